@@ -1,0 +1,41 @@
+import { InjectionToken } from '@angular/core';
+
+export type LatLongFormat = 'DDMMSS' | 'DDMM' | 'DD';
+
+export interface PeerAddress {
+  dns?: string;
+  ipv4?: string;
+  ipv6?: string;
+  port?: number;
+  useSsl?: boolean;
+  path?: string;
+}
+
+/** What was chosen when the application was built. */
+export interface Environment {
+  production: boolean;
+  /** Label of the configuration when it has none. */
+  name: string;
+  version: string;
+  defaultAppName?: string;
+  defaultLocale: string;
+  defaultLatLongFormat?: LatLongFormat;
+  defaultPeer?: PeerAddress | null;
+  /** Offered when the user chooses a server. */
+  defaultPeers?: PeerAddress[];
+  /** Path under which the application is served, ending with "/". */
+  baseUrl: string;
+  /** Oldest software version of a server that the application can speak to. */
+  peerMinVersion?: string;
+  /** Keep the GraphQL client's cache on the device. */
+  persistCache?: boolean;
+  defaultFetchPolicy?: string;
+  /** Editors follow the server's change notifications. */
+  listenRemoteChanges?: boolean;
+  defaultAndroidInstallUrl?: string;
+  defaultDepartmentId?: number;
+  /** Pre-fills login and registration on a developer's machine. */
+  developmentAccount?: { username: string; password: string };
+}
+
+export const ENVIRONMENT = new InjectionToken<Environment>('ENVIRONMENT');

@@ -1,0 +1,9 @@
+/** A failure that the user may see. `message` is a translation key. */
+export interface AppError {
+  code: number;
+  message: string;
+  details?: unknown;
+  stack?: string;
+  /** Data for an error report. */
+  context?: unknown;
+}

@@ -1,0 +1,42 @@
+import { Observable } from 'rxjs';
+import { LoadResult, SortDirection } from '@core/functions/load-result';
+
+/** Options that a screen hands through to its service; services add their own keys. */
+export interface DataServiceOptions {
+  fetchPolicy?: string;
+  [key: string]: unknown;
+}
+
+/** What a table asks of the service behind it, wherever the records are kept. */
+export interface TableDataService<T, F = unknown> {
+  watchAll(
+    offset: number,
+    size: number,
+    sortBy?: string | null,
+    sortDirection?: SortDirection | null,
+    filter?: F | null,
+    options?: DataServiceOptions,
+  ): Observable<LoadResult<T>>;
+  saveAll(entities: T[], options?: DataServiceOptions): Promise<T[]>;
+  deleteAll(entities: T[], options?: DataServiceOptions): Promise<unknown>;
+}
+
+/** A service whose lists can also be read once. */
+export interface ListDataService<T, F = unknown> {
+  loadAll(
+    offset: number,
+    size: number,
+    sortBy?: string | null,
+    sortDirection?: SortDirection | null,
+    filter?: F | null,
+    options?: DataServiceOptions,
+  ): Promise<LoadResult<T>>;
+}
+
+/** What an entity editor asks of its service. */
+export interface EditorDataService<T> {
+  load(id: number, options?: DataServiceOptions): Promise<T | null | undefined>;
+  save(entity: T, options?: DataServiceOptions): Promise<T>;
+  delete(entity: T, options?: DataServiceOptions): Promise<unknown>;
+  listenChanges(id: number, options?: DataServiceOptions): Observable<T | null | undefined>;
+}

@@ -1,0 +1,11 @@
+/**
+ * What the device keeps, by key. Values are JSON-compatible. `ready()` includes opening the store and moving an older
+ * one into it; the other operations wait for it.
+ */
+export abstract class KeyValueStorage {
+  abstract ready(): Promise<void>;
+  abstract get<T>(key: string): Promise<T | null>;
+  abstract set<T>(key: string, value: T): Promise<void>;
+  abstract remove(key: string): Promise<void>;
+  abstract keys(): Promise<string[]>;
+}
