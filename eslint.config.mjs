@@ -73,6 +73,8 @@ export default tseslint.config(
       '@angular-eslint/no-output-rename': 'off',
       '@angular-eslint/no-input-rename': 'off',
       '@angular-eslint/prefer-on-push-component-change-detection': 'error',
+      // Constructor arguments are what a subclass chooses; services come through inject().
+      '@angular-eslint/prefer-inject': 'off',
     },
   },
   {
