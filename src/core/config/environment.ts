@@ -1,4 +1,5 @@
 import { InjectionToken } from '@angular/core';
+import type { FetchPolicy } from '@core/graphql/graphql-options';
 
 export type LatLongFormat = 'DDMMSS' | 'DDMM' | 'DD';
 
@@ -29,7 +30,7 @@ export interface Environment {
   peerMinVersion?: string;
   /** Keep the GraphQL client's cache on the device. */
   persistCache?: boolean;
-  defaultFetchPolicy?: string;
+  defaultFetchPolicy?: FetchPolicy;
   /** Editors follow the server's change notifications. */
   listenRemoteChanges?: boolean;
   defaultAndroidInstallUrl?: string;

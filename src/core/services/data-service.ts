@@ -1,9 +1,10 @@
 import { Observable } from 'rxjs';
 import { LoadResult, SortDirection } from '@core/functions/load-result';
+import type { FetchPolicy } from '@core/graphql/graphql-options';
 
 /** Options that a screen hands through to its service; services add their own keys. */
 export interface DataServiceOptions {
-  fetchPolicy?: string;
+  fetchPolicy?: FetchPolicy;
   [key: string]: unknown;
 }
 

@@ -1,0 +1,45 @@
+import type { ApolloCache, OperationVariables } from '@apollo/client/core';
+import type { DocumentNode } from 'graphql';
+import { AppError } from '@core/functions/app-error';
+
+export type FetchPolicy = 'cache-first' | 'network-only' | 'cache-and-network' | 'no-cache';
+
+export interface GraphqlQueryOptions<V extends OperationVariables = OperationVariables> {
+  query: DocumentNode;
+  variables?: V;
+  fetchPolicy?: FetchPolicy;
+  /** Stands for a failure that has no code of its own. */
+  error?: AppError;
+}
+
+export type GraphqlSubscribeOptions<V extends OperationVariables = OperationVariables> = Omit<
+  GraphqlQueryOptions<V>,
+  'fetchPolicy'
+>;
+
+/** What a mutation tells the handlers on its way to the server. */
+export interface MutationContext {
+  /** Keep the mutation on the device until the server has accepted it. */
+  tracked?: boolean;
+  /** Server type name, ":" and identifier ("TripVO:12"): mutations of one record are sent one after another. */
+  serializationKey?: string;
+  /** How the user knows the record; shown when the server refuses a mutation that was held back. */
+  recordName?: string;
+  [key: string]: unknown;
+}
+
+/** Called with the offline answer first, then with the server's. */
+export type MutationUpdate<T = unknown> = (cache: ApolloCache, result: { data?: T | null }) => void;
+
+export interface GraphqlMutateOptions<T, V extends OperationVariables = OperationVariables> {
+  mutation: DocumentNode;
+  variables?: V;
+  context?: MutationContext;
+  /** Answer given at once while offline; a function may also fill the context. */
+  offlineResponse?: T | ((context: MutationContext) => Promise<T>);
+  optimisticResponse?: T;
+  update?: MutationUpdate<T>;
+  refetchQueries?: { query: DocumentNode; variables?: OperationVariables }[];
+  awaitRefetchQueries?: boolean;
+  error?: AppError;
+}
