@@ -1,0 +1,168 @@
+import {
+  AfterContentChecked,
+  booleanAttribute,
+  ChangeDetectorRef,
+  computed,
+  contentChild,
+  Directive,
+  ElementRef,
+  inject,
+  Injector,
+  input,
+  OnDestroy,
+  OnInit,
+  Provider,
+  Type,
+} from '@angular/core';
+import {
+  ControlValueAccessor,
+  FormControl,
+  NG_VALIDATORS,
+  NG_VALUE_ACCESSOR,
+  NgControl,
+  Validators,
+} from '@angular/forms';
+import { ErrorStateMatcher } from '@angular/material/core';
+import { FloatLabelType, MatPrefix, MatSuffix } from '@angular/material/form-field';
+import { Subscription } from 'rxjs';
+
+/** The provider of a concrete field, in its own decorator: `fieldAccessor(forwardRef(() => MyField))`. */
+export function fieldAccessor(field: Type<unknown>): Provider {
+  return { provide: NG_VALUE_ACCESSOR, useExisting: field, multi: true };
+}
+
+/** For a field that is also a validator of its control. */
+export function fieldValidator(field: Type<unknown>): Provider {
+  return { provide: NG_VALIDATORS, useExisting: field, multi: true };
+}
+
+/**
+ * Base of all input fields: the value accessor of the control given as `formControl` or `formControlName`.
+ *
+ * A field shows what the form writes (`show`) and hands on what the user does (`emitChange`). The form then hears of
+ * one change, and the other fields of the same control follow.
+ */
+@Directive()
+export abstract class FieldBase<T>
+  implements ControlValueAccessor, OnInit, AfterContentChecked, OnDestroy
+{
+  readonly placeholder = input<string | null>();
+  readonly floatLabel = input<FloatLabelType | 'never' | null>('auto');
+  readonly readonly = input(false, { transform: booleanAttribute });
+  /** Not given: the field is required when its control is. */
+  readonly required = input(undefined, {
+    transform: (value: unknown) => (value == null ? undefined : booleanAttribute(value)),
+  });
+  readonly tabindex = input<number | null>();
+
+  /** What the form has written or the user has given last. Undefined before the first. */
+  value?: T | null;
+
+  /** Material has no label that never floats: such a field goes without. */
+  protected readonly label = computed(() =>
+    this.floatLabel() === 'never' ? undefined : this.placeholder(),
+  );
+  protected readonly labelMode = computed(() =>
+    this.floatLabel() === 'always' ? 'always' : 'auto',
+  );
+  /** An empty prefix or suffix would shift the text. */
+  protected readonly prefix = contentChild(MatPrefix);
+  protected readonly suffix = contentChild(MatSuffix);
+  /** For the inputs inside the field: they are in error when the form's control is. */
+  protected readonly errorStateMatcher: ErrorStateMatcher = {
+    isErrorState: (_, form) => this.defaultMatcher.isErrorState(this.formControl, form),
+  };
+  protected readonly changes = inject(ChangeDetectorRef);
+  protected readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+  /** True while the field itself writes into its control. */
+  protected writing = false;
+  protected onTouched: () => void = () => undefined;
+
+  protected ngControl: NgControl | null = null;
+  private readonly injector = inject(Injector);
+  private readonly defaultMatcher = inject(ErrorStateMatcher);
+  private onChange: (value?: T | null) => void = () => undefined;
+  private followed?: FormControl;
+  private events?: Subscription;
+
+  /** Shows a value of the form, without telling anyone. */
+  protected abstract show(value: T | null): void;
+
+  /** The control that the form has given to this field. */
+  get formControl(): FormControl {
+    return this.ngControl!.control as FormControl;
+  }
+
+  get disabled(): boolean {
+    return this.formControl.disabled;
+  }
+
+  protected get isRequired(): boolean {
+    return this.required() ?? this.formControl.hasValidator(Validators.required);
+  }
+
+  ngOnInit(): void {
+    // Not injected at construction: the form directive needs this field first, as its accessor.
+    this.ngControl = this.injector.get(NgControl, null, { self: true, optional: true });
+    if (!this.ngControl) {
+      throw new Error(
+        `Missing mandatory attribute 'formControl' or 'formControlName' in <${this.element.localName}>.`,
+      );
+    }
+  }
+
+  ngAfterContentChecked(): void {
+    // A form may replace the control behind a name.
+    if (this.formControl === this.followed) return;
+    this.followed = this.formControl;
+    this.events?.unsubscribe();
+    this.events = this.follow(this.followed);
+  }
+
+  ngOnDestroy(): void {
+    this.events?.unsubscribe();
+  }
+
+  writeValue(written?: T | null): void {
+    const value = written ?? null;
+    // What the field has just handed on comes back to it: what is being typed must not be touched.
+    if (this.writing && value === this.value) return;
+    this.value = value;
+    this.show(value);
+    this.changes.markForCheck();
+  }
+
+  registerOnChange(onChange: (value?: T | null) => void): void {
+    this.onChange = onChange;
+  }
+
+  registerOnTouched(onTouched: () => void): void {
+    this.onTouched = onTouched;
+  }
+
+  setDisabledState(_disabled: boolean): void {
+    this.changes.markForCheck();
+  }
+
+  markForCheck(): void {
+    this.changes.markForCheck();
+  }
+
+  /** Called at the start, and for each other control that takes the place of the first. */
+  protected follow(control: FormControl): Subscription {
+    return control.events.subscribe(() => this.changes.markForCheck());
+  }
+
+  /** To be called once for each change made by the user. */
+  protected emitChange(value: T | null): void {
+    this.value = value;
+    this.writing = true;
+    try {
+      // Writes the value into the other fields of the same control; the form then hears of one change.
+      this.formControl.setValue(value, { emitEvent: false, onlySelf: true });
+      this.onChange(value);
+    } finally {
+      this.writing = false;
+    }
+  }
+}
