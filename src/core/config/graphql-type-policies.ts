@@ -1,0 +1,24 @@
+import { InjectionToken } from '@angular/core';
+import { TypePolicies } from '@apollo/client';
+
+/** How the GraphQL client's cache tells the records of each server type apart. */
+export const GRAPHQL_TYPE_POLICIES = new InjectionToken<TypePolicies>('graphqlTypePolicies');
+
+const BY_ENTITY_NAME = { keyFields: ['entityName', 'id'] };
+
+export const REFERENTIAL_GRAPHQL_TYPE_POLICIES: TypePolicies = {
+  MetierVO: BY_ENTITY_NAME,
+  PmfmVO: BY_ENTITY_NAME,
+  TaxonGroupVO: BY_ENTITY_NAME,
+  TaxonNameVO: BY_ENTITY_NAME,
+  LocationVO: BY_ENTITY_NAME,
+  ReferentialVO: BY_ENTITY_NAME,
+  TaxonGroupStrategyVO: {
+    keyFields: ['__typename', 'strategyId', 'taxonGroup', ['entityName', 'id']],
+  },
+  TaxonNameStrategyVO: {
+    keyFields: ['__typename', 'strategyId', 'taxonName', ['entityName', 'id']],
+  },
+  // One PMFM can stand several times in a strategy, at one level but for other gears: the copies have no key of their own.
+  DenormalizedPmfmStrategyVO: { keyFields: false },
+};
