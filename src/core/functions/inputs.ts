@@ -1,0 +1,189 @@
+import { ElementRef } from '@angular/core';
+import { isNil, isNilOrBlank, isNotNil, toBoolean, toNumber } from './values';
+
+/** An input of the screen, or a component that behaves as one. */
+export interface InputElement {
+  value?: unknown;
+  tabIndex?: number | string;
+  /** Components may declare it in lower case. */
+  tabindex?: number | string;
+  disabled?: unknown;
+  hidden?: unknown;
+  focus?(): void;
+}
+
+export type InputOrRef = InputElement | ElementRef | null | undefined;
+
+export interface FocusInputOptions {
+  /** Exclusive, as is `maxTabindex`. */
+  minTabindex?: number;
+  maxTabindex?: number;
+  excludeEmptyInput?: boolean;
+  sortByTabIndex?: boolean;
+  debug?: boolean;
+}
+
+export function asInputElement(object: unknown): InputElement | undefined {
+  if (isInputElement(object)) return object;
+  const element = (object as ElementRef | null | undefined)?.nativeElement;
+  return isInputElement(element) ? element : undefined;
+}
+
+export function focusInput(object: InputOrRef): void {
+  const input = asInputElement(object);
+  if (input?.focus) input.focus();
+  else console.warn('Trying to focus on this element:', object);
+}
+
+export function setTabIndex(object: InputOrRef, tabIndex: number): void {
+  const element = (object as ElementRef | null | undefined)?.nativeElement;
+  if (isInputElement(object)) object.tabindex = tabIndex;
+  else if (isInputElement(element)) element.tabIndex = tabIndex;
+  else console.warn('Trying to change tabindex on this element:', object);
+}
+
+function isInputElement(object: unknown): object is InputElement {
+  return (
+    isNotNil(object) &&
+    typeof object === 'object' &&
+    ('value' in object || 'tabindex' in object || 'tabIndex' in object)
+  );
+}
+
+/** Selects the whole text of the event's input, so that typing replaces it. */
+export function selectInputContent(event: Event): boolean {
+  if (event.defaultPrevented) return false;
+  const input = event.target as Partial<HTMLInputElement> | null;
+  if (typeof input?.select !== 'function') return true;
+  if (isNilOrBlank(input.value)) return false;
+  try {
+    input.select();
+    return true;
+  } catch (error) {
+    console.error('Could not select input content', error);
+    return false;
+  }
+}
+
+/** Without an end, places the caret. */
+export function selectInputRange(input: unknown, start: number, end = start): boolean {
+  const element = input as Partial<HTMLInputElement> | null | undefined;
+  if (typeof element?.setSelectionRange !== 'function') return true;
+  if (isNilOrBlank(element.value)) return false;
+  try {
+    element.setSelectionRange(start, end);
+    return true;
+  } catch (error) {
+    console.error('Could not select input range', error);
+    return false;
+  }
+}
+
+/** -1 when there is no caret, or when it stands before the text. */
+export function getCaretPosition(input: unknown): number {
+  const element = input as Partial<HTMLInputElement> | null | undefined;
+  if (!element?.selectionStart) return -1;
+  const { selectionStart, selectionEnd, selectionDirection } = element;
+  if (!selectionDirection || selectionDirection === 'backward') return selectionStart;
+  return selectionEnd ?? selectionStart;
+}
+
+/**
+ * Moves the caret of a masked input past the next separator, or before the previous one. The key that asked for it is
+ * then used up; with no separator left, it does its usual work.
+ */
+export function moveInputCaretToSeparator(
+  event: KeyboardEvent,
+  separator: string,
+  forward = true,
+): boolean {
+  if (event.defaultPrevented || !separator) return false;
+  const input = event.target as HTMLInputElement | null;
+  if (!input) return true;
+  const caret = getCaretPosition(input);
+  console.debug(`caretPosition=${caret}`);
+  if (caret === -1) return true;
+  const { value } = input;
+  if (isNilOrBlank(value)) return false;
+  const found = forward ? value.indexOf(separator, caret) : value.lastIndexOf(separator, caret - 1);
+  const isOutermost = forward ? found === value.length - 1 : found === 0;
+  if (found === -1 || isOutermost) return true;
+  if (!selectInputRange(input, forward ? found + 1 : found - 1)) {
+    console.error('Could not move caret to next separator');
+    return false;
+  }
+  event.preventDefault();
+  event.stopPropagation();
+  return true;
+}
+
+/** Refuses the keys that type a character which no number holds. */
+export function filterNumberInput(
+  event: KeyboardEvent,
+  allowDecimals: boolean,
+  decimalSeparator?: string,
+): void {
+  // Keys without a character have longer names: "Tab", "ArrowLeft".
+  const isCharacter = event.key?.length === 1 && !event.ctrlKey && !event.metaKey;
+  const separators = decimalSeparator || '.,';
+  const allowed = /[\d-]/.test(event.key) || (allowDecimals && separators.includes(event.key));
+  if (isCharacter && !allowed) event.preventDefault();
+}
+
+/** Focuses the next input in tab order. False when there is none. */
+export function focusNextInput(
+  event: Event | null | undefined,
+  inputs: Iterable<InputOrRef>,
+  options?: FocusInputOptions,
+): boolean {
+  const minTabindex = currentTabIndex(event);
+  return focus(focusableInputs(inputs, { minTabindex, ...options }).at(0));
+}
+
+export function focusPreviousInput(
+  event: Event | null | undefined,
+  inputs: Iterable<InputOrRef>,
+  options?: FocusInputOptions,
+): boolean {
+  const maxTabindex = currentTabIndex(event);
+  return focus(focusableInputs(inputs, { maxTabindex, ...options }).at(-1));
+}
+
+function focus(input: InputElement | undefined): boolean {
+  if (input) focusInput(input);
+  return !!input;
+}
+
+/** The event is used up: the browser would move the focus too. */
+function currentTabIndex(event: Event | null | undefined): number | undefined {
+  event?.preventDefault();
+  event?.stopPropagation();
+  return (event && isInputElement(event.target) && tabIndexOf(event.target)) || undefined;
+}
+
+function tabIndexOf(input: InputElement): number | undefined {
+  return toNumber(input.tabIndex ?? input.tabindex);
+}
+
+function focusableInputs(inputs: Iterable<InputOrRef>, options: FocusInputOptions): InputElement[] {
+  const { minTabindex, maxTabindex } = options;
+  const candidates = Array.from(inputs, asInputElement).filter((input): input is InputElement => {
+    if (!input) return false;
+    const tabIndex = tabIndexOf(input) ?? 0;
+    const canFocus =
+      !toBoolean(input.disabled, false) &&
+      !toBoolean(input.hidden, false) &&
+      (isNil(minTabindex) || tabIndex > minTabindex) &&
+      (isNil(maxTabindex) || tabIndex < maxTabindex) &&
+      (!options.excludeEmptyInput || isNilOrBlank(input.value));
+    if (options.debug) {
+      console.debug(
+        `[inputs] Focusable input {canFocus: ${canFocus}, tabIndex: ${tabIndex}}`,
+        input,
+      );
+    }
+    return canFocus;
+  });
+  if (!options.sortByTabIndex) return candidates;
+  return candidates.sort((a, b) => (tabIndexOf(a) ?? 0) - (tabIndexOf(b) ?? 0));
+}

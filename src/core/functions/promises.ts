@@ -1,0 +1,20 @@
+import { isNotEmptyArray } from './arrays';
+
+/** Nothing to wait for, not even a turn of the event loop, when the duration is 0 or less. */
+export function sleep(milliseconds?: number): Promise<void> | undefined {
+  if (milliseconds !== undefined && milliseconds <= 0) return undefined;
+  return new Promise((resolve) => setTimeout(resolve, milliseconds));
+}
+
+/** Starts each promise when the one before has resolved. Gives null, not a promise, when there is none. */
+export function chainPromises<T>(
+  factories: readonly (() => Promise<T>)[] | null | undefined,
+): Promise<T[]> | null {
+  return isNotEmptyArray(factories) ? runInTurn(factories) : null;
+}
+
+async function runInTurn<T>(factories: readonly (() => Promise<T>)[]): Promise<T[]> {
+  const results: T[] = [];
+  for (const factory of factories) results.push(await factory());
+  return results;
+}

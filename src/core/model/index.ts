@@ -1,0 +1,6 @@
+export * from './data-entity';
+export * from './department';
+export * from './entity';
+export * from './entity-utils';
+export * from './person';
+export * from './referential';

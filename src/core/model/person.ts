@@ -1,0 +1,123 @@
+import { Dayjs } from 'dayjs';
+import { fromDateISOString, isNil, isNotNil, toDateISOString } from '@core/functions';
+import { Department } from './department';
+import { AsObjectOptions, Entity, EntitySource, PlainObject } from './entity';
+import { hasIdentifier } from './referential';
+
+export type UserProfile = 'ADMIN' | 'SUPERVISOR' | 'USER' | 'GUEST';
+
+/**
+ * The application's profiles, highest first, with the labels that the server uses for them. The server configuration
+ * overwrites the labels: read them when needed.
+ */
+export const UserProfileLabels: Record<UserProfile, string> = {
+  ADMIN: 'ADMIN',
+  SUPERVISOR: 'SUPERVISOR',
+  USER: 'USER',
+  GUEST: 'GUEST',
+};
+
+export class PersonUtils {
+  /** The server's label of the highest profile in the list. */
+  static getMainProfile(profiles: readonly string[] | null | undefined): string {
+    return Object.values(UserProfileLabels)[PersonUtils.getMainProfileIndex(profiles)];
+  }
+
+  /** From 0 for administrators to 3 for guests. */
+  static getMainProfileIndex(profiles: readonly string[] | null | undefined): number {
+    const labels = Object.values(UserProfileLabels);
+    const index = labels.findIndex((label) => profiles?.includes(label));
+    return index < 0 ? labels.length - 1 : index;
+  }
+
+  static hasUpperOrEqualsProfile(
+    profiles: readonly string[] | null | undefined,
+    profile: UserProfile | string,
+  ): boolean {
+    const rank = Object.keys(UserProfileLabels).indexOf(profile);
+    return rank >= 0 && PersonUtils.getMainProfileIndex(profiles) <= rank;
+  }
+
+  static readonly personToString = personToString;
+  static readonly personsToString = personsToString;
+}
+
+export class Person extends Entity {
+  static readonly TYPENAME = 'PersonVO';
+
+  static fromObject(source: EntitySource<Person>): Person;
+  static fromObject(source: EntitySource<Person> | null | undefined): Person | undefined;
+  static fromObject(source: EntitySource<Person> | null | undefined): Person | undefined {
+    if (isNil(source)) return undefined;
+    if (source instanceof Person) return source;
+    const target = new Person();
+    target.fromObject(source);
+    return target;
+  }
+
+  override __typename?: string = Person.TYPENAME;
+  firstName?: string;
+  lastName?: string;
+  /** Also the login name. */
+  email?: string;
+  creationDate?: Dayjs;
+  pubkey?: string;
+  avatar?: string;
+  statusId?: number;
+  department?: Department | null = null;
+  profiles: string[] = [];
+  /** The highest of the profiles. */
+  mainProfile?: string;
+
+  override asObject(options?: AsObjectOptions): PlainObject {
+    if (options?.minify) {
+      const { id, __typename, firstName, lastName } = this;
+      return {
+        id,
+        ...(options.keepTypename === true ? { __typename } : {}),
+        firstName,
+        lastName,
+      };
+    }
+    const target = super.asObject(options);
+    const profiles = this.mainProfile ? [this.mainProfile] : [...(this.profiles ?? [])];
+    return {
+      ...target,
+      department: this.department?.asObject(options),
+      creationDate: toDateISOString(this.creationDate),
+      profiles,
+      mainProfile: PersonUtils.getMainProfile(profiles),
+    };
+  }
+
+  override fromObject(source: EntitySource<Person>): void {
+    super.fromObject(source);
+    this.firstName = source.firstName;
+    this.lastName = source.lastName;
+    this.email = source.email;
+    this.creationDate = fromDateISOString(source.creationDate);
+    this.pubkey = source.pubkey;
+    this.avatar = source.avatar;
+    this.statusId = source.statusId;
+    this.department = Department.fromObject(source.department);
+    this.profiles = [...(source.profiles ?? [])];
+    if (isNotNil(source.mainProfile) && !this.profiles.includes(source.mainProfile)) {
+      this.profiles.push(source.mainProfile);
+    }
+    this.mainProfile = PersonUtils.getMainProfile(this.profiles);
+  }
+}
+
+/** The last name first. */
+export function personToString(person: unknown): string {
+  if (!hasIdentifier(person)) return '';
+  const { lastName, firstName } = person as Person;
+  return [lastName, firstName].filter(Boolean).join(' ');
+}
+
+export function personsToString(
+  persons: readonly unknown[] | null | undefined,
+  separator = ', ',
+): string {
+  return (persons ?? []).map(personToString).join(separator);
+}
