@@ -1,36 +1,131 @@
-import { Injectable } from '@angular/core';
-import { Observable } from 'rxjs';
-
-const soon = (): never => {
-  throw new Error('Not written yet');
-};
+import { inject, Injectable } from '@angular/core';
+import { concatMap, defer, Observable, of, switchMap } from 'rxjs';
+import { isNil } from '@core/functions/values';
+import { KeyValueStorage } from './key-value-storage';
 
 /** Answers with a value that must not be kept, such as one read from the device while offline. */
 export class Unkept<T> {
   constructor(readonly value: T) {}
 }
 
+interface Entry {
+  value: unknown;
+  /** Milliseconds since 1970. */
+  expires: number;
+}
+
+const PREFIX = 'cache#';
+/** Address of the server whose answers are kept. */
+const PEER_KEY = 'cache-peer';
+
 /**
- * Keeps answers of a server on the device for a while, by key and in groups that are emptied as a whole. Values are
- * plain records.
+ * Keeps answers of one server on the device for a while, by key and in groups that are emptied as a whole. Values are
+ * plain records; nothing (null) is never kept.
  */
 @Injectable({ providedIn: 'root' })
 export class ResponseCache {
+  /** How long new values are good, in seconds. */
+  timeToLive = 3600;
+  /** Offline nothing expires: an old answer is better than none. */
+  online = globalThis.navigator?.onLine ?? true;
+
+  private readonly storage = inject(KeyValueStorage);
+  private readonly running = new Map<string, Promise<unknown>>();
+  /** Counts how often values were removed: one whose reading began before that is not kept. */
+  private generation = 0;
+  /** Reads wait for it, so that they don't find what is being removed. */
+  private removal: Promise<unknown> = Promise.resolve();
+
   ready(): Promise<void> {
-    return soon();
+    return this.storage.ready();
   }
-  /** The kept value, else the loaded one, which is then kept. */
-  getOrSet<T>(_key: string, _load: () => Promise<T | Unkept<T>>, _group?: string): Promise<T> {
-    return soon();
+
+  /** The kept value, else the loaded one, which is then kept. Calls made at the same time share one loading. */
+  getOrSet<T>(key: string, load: () => Promise<T | Unkept<T>>, group = ''): Promise<T> {
+    const path = pathOf(group, key);
+    const running = this.running.get(path);
+    if (running) return running as Promise<T>;
+    const result = this.readOrLoad(path, load).finally(() => {
+      if (this.running.get(path) === result) this.running.delete(path);
+    });
+    this.running.set(path, result);
+    return result;
   }
+
   /** The kept value, else every value of the source, each of which is then kept. */
-  watch<T>(_key: string, _source: () => Observable<T | Unkept<T>>, _group?: string): Observable<T> {
-    return soon();
+  watch<T>(key: string, source: () => Observable<T | Unkept<T>>, group = ''): Observable<T> {
+    const path = pathOf(group, key);
+    return defer(() => this.read(path)).pipe(
+      switchMap((entry) => {
+        if (entry) return of(entry.value as T);
+        const { generation } = this;
+        return source().pipe(concatMap((value) => this.keep(path, value, generation)));
+      }),
+    );
   }
-  clearGroup(_group: string): Promise<void> {
-    return soon();
+
+  clearGroup(group: string): Promise<void> {
+    return this.removeAll(pathOf(group, ''));
   }
+
   clearAll(): Promise<void> {
-    return soon();
+    return this.removeAll(PREFIX);
   }
+
+  /** Forgets the answers of another server. True when there was another one before. */
+  usePeer(url: string): Promise<boolean> {
+    return this.remove(async () => {
+      const previous = await this.storage.get<string>(PEER_KEY);
+      if (previous === url) return false;
+      await this.removeKeys(PREFIX);
+      await this.storage.set(PEER_KEY, url);
+      return !!previous;
+    });
+  }
+
+  private async readOrLoad<T>(path: string, load: () => Promise<T | Unkept<T>>): Promise<T> {
+    const entry = await this.read(path);
+    if (entry) return entry.value as T;
+    const { generation } = this;
+    return this.keep(path, await load(), generation);
+  }
+
+  private async read(path: string): Promise<Entry | undefined> {
+    await this.removal;
+    const entry = await this.storage.get<Entry>(path);
+    return entry && (!this.online || Date.now() < entry.expires) ? entry : undefined;
+  }
+
+  private async keep<T>(path: string, value: T | Unkept<T>, generation: number): Promise<T> {
+    if (value instanceof Unkept) return value.value;
+    if (isNil(value) || generation !== this.generation) return value;
+    try {
+      await this.storage.set(path, { value, expires: Date.now() + this.timeToLive * 1000 });
+    } catch (error) {
+      console.error(`[response-cache] Unable to keep ${path}`, error);
+    }
+    return value;
+  }
+
+  private removeAll(prefix: string): Promise<void> {
+    return this.remove(() => this.removeKeys(prefix));
+  }
+
+  private remove<T>(action: () => Promise<T>): Promise<T> {
+    this.generation++;
+    this.running.clear();
+    const result = this.removal.then(action);
+    this.removal = result.catch(() => undefined);
+    return result;
+  }
+
+  private async removeKeys(prefix: string): Promise<void> {
+    for (const key of await this.storage.keys()) {
+      if (key.startsWith(prefix)) await this.storage.remove(key);
+    }
+  }
+}
+
+function pathOf(group: string, key: string): string {
+  return `${PREFIX}${group}#${key}`;
 }

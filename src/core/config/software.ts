@@ -1,0 +1,52 @@
+import { Dayjs } from 'dayjs';
+import { fromDateISOString, isNil, toDateISOString } from '@core/functions';
+import {
+  AsObjectOptions,
+  Entity,
+  EntitySource,
+  EntityUtils,
+  KeyValue,
+  PlainObject,
+} from '@core/model';
+
+/** The option values of one program that works with the server, by option key. */
+export class Software extends Entity {
+  static readonly TYPENAME: string = 'SoftwareVO';
+
+  static fromObject(source: SoftwareSource): Software;
+  static fromObject(source: SoftwareSource | null | undefined): Software | null | undefined;
+  static fromObject(source: SoftwareSource | null | undefined): Software | null | undefined {
+    if (isNil(source) || source instanceof Software) return source;
+    const target = new Software();
+    target.fromObject(source);
+    return target;
+  }
+
+  override __typename?: string = Software.TYPENAME;
+  label?: string;
+  name?: string;
+  creationDate?: Dayjs;
+  statusId?: number;
+  properties: Record<string, string> = {};
+
+  override asObject(options?: AsObjectOptions): PlainObject {
+    const target = super.asObject(options);
+    target['creationDate'] = toDateISOString(this.creationDate);
+    return target;
+  }
+
+  override fromObject(source: SoftwareSource): void {
+    super.fromObject(source);
+    this.label = source.label;
+    this.name = source.name;
+    this.creationDate = fromDateISOString(source.creationDate);
+    this.statusId = source.statusId;
+    this.properties = Array.isArray(source.properties)
+      ? EntityUtils.getArrayAsMap(source.properties)
+      : { ...source.properties };
+  }
+}
+
+export type SoftwareSource = Omit<EntitySource<Software>, 'properties'> & {
+  properties?: Record<string, string> | KeyValue<string>[] | null;
+};

@@ -1,0 +1,56 @@
+import { del, get, keys, promisifyRequest, set, UseStore } from 'idb-keyval';
+import { StorageDriver } from './storage-driver';
+
+const STORE_NAME = 'values';
+
+/** Keeps values in the browser's database, as they are. */
+export class IndexedDbDriver implements StorageDriver {
+  readonly name = 'IndexedDB';
+  private connection?: Promise<IDBDatabase>;
+
+  constructor(private readonly databaseName: string) {}
+
+  get(key: string): Promise<unknown> {
+    return get(key, this.useStore);
+  }
+
+  set(key: string, value: unknown): Promise<void> {
+    return set(key, value, this.useStore);
+  }
+
+  remove(key: string): Promise<void> {
+    return del(key, this.useStore);
+  }
+
+  keys(): Promise<string[]> {
+    return keys<string>(this.useStore);
+  }
+
+  async drop(): Promise<void> {
+    (await this.connection)?.close();
+    this.connection = undefined;
+    await promisifyRequest(indexedDB.deleteDatabase(this.databaseName));
+  }
+
+  private readonly useStore: UseStore = async (mode, callback) => {
+    const database = await this.connect();
+    return callback(database.transaction(STORE_NAME, mode).objectStore(STORE_NAME));
+  };
+
+  private connect(): Promise<IDBDatabase> {
+    this.connection ??= this.open().catch((error) => {
+      this.connection = undefined;
+      throw error;
+    });
+    return this.connection;
+  }
+
+  private async open(): Promise<IDBDatabase> {
+    const request = indexedDB.open(this.databaseName);
+    request.onupgradeneeded = () => request.result.createObjectStore(STORE_NAME);
+    const database = await promisifyRequest(request);
+    // Browsers close connections on their own account; the next access opens a new one.
+    database.onclose = () => (this.connection = undefined);
+    return database;
+  }
+}
