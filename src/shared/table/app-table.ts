@@ -1,0 +1,372 @@
+import { Directive, EventEmitter, Input, Output } from '@angular/core';
+import { AppFormUtils } from '@core/form/app-form-utils';
+import {
+  AppError,
+  createPromiseEventEmitter,
+  emitPromiseEvent,
+  ErrorCodes,
+  PromiseEvent,
+} from '@core/functions';
+import { Alerts } from '@core/messages/alerts';
+import { Entity } from '@core/model';
+import { CellValueListeners } from './cell-value-listeners';
+import { TableAction, TableBase } from './table-base';
+import { NEW_ROW_ID, TableElement } from './table-element';
+
+export * from './table-columns';
+export type { TableAction } from './table-base';
+
+export interface OpenRowEvent<T> {
+  id: number | undefined;
+  row: TableElement<T>;
+}
+
+export interface BeforeSaveDetail {
+  action: TableAction;
+  valid: boolean;
+}
+export interface BeforeSaveAnswer {
+  /** Go on with the action. */
+  confirmed: boolean;
+  save: boolean;
+}
+
+/**
+ * Base of every list and table. A concrete table gives its columns and its data source, and a template with the table,
+ * its sort control and its paginator. Rows are edited in the table, one at a time, or on a page or in a modal of their
+ * own.
+ */
+@Directive()
+export abstract class AppTable<T extends Entity, F = unknown> extends TableBase<T, F> {
+  /** False: rows can't be opened, and no new one is created by detail. */
+  @Input() allowRowDetail = true;
+
+  @Output() readonly onOpenRow = new EventEmitter<OpenRowEvent<T>>();
+  @Output() readonly onNewRow = new EventEmitter<Event | undefined>();
+  @Output() readonly onStartEditingRow = new EventEmitter<TableElement<T>>();
+  @Output() readonly onConfirmEditCreateRow = new EventEmitter<TableElement<T>>();
+  @Output() readonly onCancelOrDeleteRow = new EventEmitter<TableElement<T>>();
+  @Output() readonly onAfterDeletedRows = new EventEmitter<TableElement<T>[]>();
+  /** Questions to one listener. */
+  @Output() readonly onBeforeDeleteRows: EventEmitter<
+    PromiseEvent<boolean, { rows: TableElement<T>[] }>
+  > = createPromiseEventEmitter();
+  @Output() readonly onBeforeSave: EventEmitter<PromiseEvent<BeforeSaveAnswer, BeforeSaveDetail>> =
+    createPromiseEventEmitter();
+
+  private readonly cellListeners = new CellValueListeners();
+
+  override ngOnDestroy(): void {
+    super.ngOnDestroy();
+    this.cellListeners.stopAll();
+  }
+
+  /** False: the click did nothing. */
+  clickRow(event: Event | undefined, row: TableElement<T>): boolean {
+    if (row.id === NEW_ROW_ID || row.editing) return true;
+    if (event?.defaultPrevented || this.loading) return false;
+    if (this.inlineEdition) return this.onEditRow(event, row);
+    event?.stopPropagation();
+    event?.preventDefault();
+    void this.openClickedRow(row);
+    return true;
+  }
+
+  /** Closes the row that was edited, and opens this one. */
+  onEditRow(event: Event | undefined, row: TableElement<T>): boolean {
+    if (this.disabled) return false;
+    if (row === this.editedRow) return true;
+    if (event?.defaultPrevented || !this.confirmEditCreate()) return false;
+    if (!row.editing && !this.loading) this.dataSource?.startEdit(row);
+    this.startEditing(row);
+    return true;
+  }
+
+  /** True when a row was added in the table. */
+  addRow(event?: Event): boolean {
+    if (this.disabled) return false;
+    if (!this.inlineEdition) {
+      void this.openNewRowDetail(event);
+      return false;
+    }
+    if (!this.confirmEditCreate(event)) return false;
+    void this.addRowToTable();
+    return true;
+  }
+
+  /** The row is in the table at once, and is edited when it has been prepared. */
+  async addRowToTable(): Promise<TableElement<T>> {
+    const dataSource = this.requireDataSource();
+    await dataSource.asyncCreateNew();
+    const row = dataSource.getRow(NEW_ROW_ID);
+    if (!row) throw new Error('Could not add row to table');
+    this.startEditing(row);
+    this.updateRowCount();
+    this.markAsDirty({ emitEvent: false });
+    this.markForCheck();
+    return row;
+  }
+
+  /** Closes a row, by default the edited one. False: it is invalid, and shows its errors. */
+  confirmEditCreate(event?: Event, row = this.editedRow): boolean {
+    if (!row?.editing) return true;
+    event?.stopPropagation();
+    if (!row.confirmEditCreate()) {
+      this.onRefused(row);
+      return false;
+    }
+    if (row === this.editedRow) this.editedRow = undefined;
+    if (row.validator?.dirty) this.markAsDirty();
+    this.onConfirmEditCreateRow.emit(row);
+    return true;
+  }
+
+  confirmAndAddRow(event?: Event, row?: TableElement<T>): boolean {
+    return this.confirmEditCreate(event, row) && this.addRow(event);
+  }
+
+  /** Takes the edits of a row back; a row without edits, or a new one, is deleted. */
+  async cancelOrDelete(
+    event: Event | undefined,
+    row: TableElement<T>,
+    confirmed?: boolean,
+  ): Promise<void> {
+    event?.stopPropagation();
+    const asks = this.confirmBeforeDelete || this.onBeforeDeleteRows.observed;
+    if (row.id !== NEW_ROW_ID && asks && !confirmed && !(await this.canDeleteRows([row]))) return;
+    if (row === this.editedRow) this.editedRow = undefined;
+    try {
+      await this.dataSource?.cancelOrDelete(row);
+    } catch (error) {
+      this.setError(error);
+      return;
+    }
+    this.onCancelOrDeleteRow.emit(row);
+    this.updateRowCount();
+    this.markForCheck();
+  }
+
+  async openRow(id: number | undefined, row: TableElement<T>): Promise<boolean> {
+    if (!this.allowRowDetail) return false;
+    if (!this.onOpenRow.observed) {
+      return this.router.navigate([id], { relativeTo: this.route, queryParams: {} });
+    }
+    this.onOpenRow.emit({ id, row });
+    return true;
+  }
+
+  async openNewRowDetail(event?: Event): Promise<boolean> {
+    if (!this.allowRowDetail) return false;
+    if (!this.onNewRow.observed) {
+      return this.router.navigate(['new'], { relativeTo: this.route });
+    }
+    this.onNewRow.emit(event);
+    return true;
+  }
+
+  moveRow(id: number, delta: number): void {
+    this.dataSource?.move(id, delta);
+  }
+
+  /** False when there was nothing to save. Fails, with the error shown, when a row is invalid or the service refuses. */
+  async save(): Promise<boolean> {
+    if (this.readOnly) throw tableError('TABLE_READ_ONLY');
+    this.resetError();
+    try {
+      await this.confirmEditedRow();
+      return await this.saveRows();
+    } catch (error) {
+      this.setError(error);
+      throw error;
+    }
+  }
+
+  /** Reloads, without the changes that are not saved. */
+  cancel(_event?: Event): void {
+    this.onRefresh.emit();
+  }
+
+  /** False: the action must not go on. A failed save has shown its error. */
+  override async saveBeforeAction(action: TableAction): Promise<boolean> {
+    if (!this.hasUnsavedRows) return true;
+    const { confirmed, save } = await this.askBeforeSave(action);
+    return confirmed && (!save || this.savePending());
+  }
+
+  isAllSelected(): boolean {
+    const count = this.selection.selected.length;
+    return count === this.totalRowCount || count === this.visibleRowCount;
+  }
+
+  async masterToggle(): Promise<void> {
+    if (this.loading) return;
+    if (this.isAllSelected()) this.selection.clear();
+    else this.selection.select(...(this.dataSource?.rows ?? []));
+  }
+
+  /** Gives the number of deleted rows. */
+  async deleteSelection(_event?: Event): Promise<number> {
+    if (this.readOnly) throw tableError('TABLE_READ_ONLY');
+    if (this.disabled || this.loading || this.selection.isEmpty()) return 0;
+    if (!(await this.canDeleteRows(this.selection.selected))) return 0;
+    if (!(await this.saveBeforeAction('delete'))) return 0;
+    const rows = [...this.selection.selected].sort((a, b) => b.id - a.id);
+    try {
+      await this.dataSource?.deleteAll(rows);
+    } catch (error) {
+      this.setError(error);
+      return 0;
+    }
+    this.onDeleted(rows);
+    return rows.length;
+  }
+
+  async canDeleteRows(rows: TableElement<T>[]): Promise<boolean> {
+    if (this.onBeforeDeleteRows.observed && !(await this.askBeforeDelete(rows))) return false;
+    return !this.confirmBeforeDelete || this.askDeleteConfirmation();
+  }
+
+  askDeleteConfirmation(event?: Event): Promise<boolean> {
+    return this.askConfirmation(true, event);
+  }
+  askRestoreConfirmation(event?: Event): Promise<boolean> {
+    return this.askConfirmation(false, event);
+  }
+
+  /** The values of one cell, by the path of its control, in whichever row is edited. */
+  registerCellValueChanges(
+    name: string,
+    formPath?: string,
+    emitInitialValue?: boolean,
+  ): EventEmitter<unknown> {
+    if (!this.cellListeners.has(name)) {
+      this.registerSubscription(
+        this.onStartEditingRow.subscribe((row) => this.startCellValueChanges(name, row)),
+      );
+    }
+    return this.cellListeners.register(name, formPath, emitInitialValue);
+  }
+  startCellValueChanges(name: string, row: TableElement<T>): void {
+    this.cellListeners.start(name, row.validator);
+  }
+  stopCellValueChanges(name: string): void {
+    this.cellListeners.stop(name);
+  }
+
+  private startEditing(row: TableElement<T>): void {
+    if (!row.editing) return;
+    this.editedRow = row;
+    this.onStartEditingRow.emit(row);
+  }
+
+  private async openClickedRow(row: TableElement<T>): Promise<void> {
+    const id = row.currentData.id;
+    if (id == null) console.warn('[table] Opening a row without id', row.currentData);
+    this.markAsLoading();
+    try {
+      await this.openRow(id, row);
+    } finally {
+      this.markAsLoaded();
+    }
+  }
+
+  /** Shows the errors of a row; one whose checks still run is confirmed when they have ended. */
+  private onRefused(row: TableElement<T>): void {
+    const form = row.validator;
+    if (!form) return;
+    if (form.pending) {
+      void AppFormUtils.waitWhilePending(form)?.then(() => this.confirmEditCreate(undefined, row));
+    } else if (this.debug) AppFormUtils.logFormErrors(form, '[table]');
+    AppFormUtils.markAsTouched(form);
+    this.markForCheck();
+  }
+
+  private async confirmEditedRow(): Promise<void> {
+    const form = this.editedRow?.validator;
+    if (form?.pending) await AppFormUtils.waitWhilePending(form);
+    if (!this.confirmEditCreate()) throw tableError('TABLE_INVALID_ROW_ERROR');
+  }
+
+  private async saveRows(): Promise<boolean> {
+    const dataSource = this.requireDataSource();
+    const refuses = dataSource.refusesSave;
+    const saved = await dataSource.save();
+    if (saved) this.renewSelection((row) => dataSource.getRow(row.id));
+    if (!refuses) this.markAsPristine();
+    return saved;
+  }
+
+  private async savePending(): Promise<boolean> {
+    const refuses = this.dataSource?.refusesSave;
+    try {
+      const saved = await this.save();
+      // The owner of the rows has not saved them yet.
+      if (saved) this.markAsDirty({ emitEvent: false });
+      return saved || !refuses;
+    } catch {
+      return false;
+    }
+  }
+
+  private async askBeforeSave(action: TableAction): Promise<BeforeSaveAnswer> {
+    const save = this.mustSaveBefore(action);
+    if (!save || !this.onBeforeSave.observed) return { confirmed: true, save };
+    const question = emitPromiseEvent(this.onBeforeSave, 'beforeSave', {
+      detail: { action, valid: this.valid },
+    });
+    return unlessCancelled(question, { confirmed: false, save: false });
+  }
+
+  private mustSaveBefore(action: TableAction): boolean {
+    const choices: Record<TableAction, boolean | undefined> = {
+      delete: this.saveBeforeDelete,
+      filter: this.saveBeforeFilter,
+      sort: this.saveBeforeSort,
+    };
+    return choices[action] ?? true;
+  }
+
+  private askBeforeDelete(rows: TableElement<T>[]): Promise<boolean> {
+    const question = emitPromiseEvent(this.onBeforeDeleteRows, 'canDelete', { detail: { rows } });
+    return unlessCancelled(question, false);
+  }
+
+  private async askConfirmation(immediate: boolean, event?: Event): Promise<boolean> {
+    const answer = await Alerts.askActionConfirmation(
+      this.alertCtrl,
+      this.translate,
+      immediate,
+      event,
+    );
+    return answer === true;
+  }
+
+  private onDeleted(rows: TableElement<T>[]): void {
+    this.selection.clear();
+    if (this.editedRow && rows.includes(this.editedRow)) this.editedRow = undefined;
+    this.updateRowCount();
+    this.markAsDirty({ emitEvent: false });
+    this.markForCheck();
+    this.onAfterDeletedRows.emit(rows);
+  }
+
+  private requireDataSource() {
+    if (!this.dataSource) throw new Error('[table] dataSource not set !');
+    return this.dataSource;
+  }
+}
+
+function tableError(name: 'TABLE_READ_ONLY' | 'TABLE_INVALID_ROW_ERROR'): AppError {
+  return { code: ErrorCodes[name], message: `ERROR.${name}` };
+}
+
+/** The answer to a question, or another one when the user has cancelled it. Other failures are passed on. */
+async function unlessCancelled<R>(question: Promise<R>, cancelled: R): Promise<R> {
+  try {
+    return await question;
+  } catch (error) {
+    if (error === 'CANCELLED') return cancelled;
+    console.error('[table] A question to the owner of the table failed', error);
+    throw error;
+  }
+}

@@ -1,0 +1,26 @@
+import dayjs from 'dayjs';
+
+/**
+ * Copies data with everything in it, so that an edit can be taken back. Classes are kept, dates and other values
+ * without own fields to change are shared, and so is the parent above the copied record.
+ */
+export function deepCopy<T>(value: T, copies = new Map<unknown, unknown>()): T {
+  if (typeof value !== 'object' || value === null || isImmutable(value)) return value;
+  if (copies.has(value)) return copies.get(value) as T;
+  if (Array.isArray(value)) {
+    const list: unknown[] = [];
+    copies.set(value, list);
+    value.forEach((item) => list.push(deepCopy(item, copies)));
+    return list as T;
+  }
+  const copy = Object.create(Object.getPrototypeOf(value)) as Record<string, unknown>;
+  copies.set(value, copy);
+  for (const [key, field] of Object.entries(value)) {
+    copy[key] = key === 'parent' ? (copies.get(field) ?? field) : deepCopy(field, copies);
+  }
+  return copy as T;
+}
+
+function isImmutable(value: object): boolean {
+  return value instanceof Date || dayjs.isDayjs(value);
+}

@@ -1,0 +1,627 @@
+import { SelectionModel } from '@angular/cdk/collections';
+import { Location } from '@angular/common';
+import {
+  AfterViewInit,
+  ChangeDetectorRef,
+  Directive,
+  EventEmitter,
+  inject,
+  Injector,
+  Input,
+  OnDestroy,
+  OnInit,
+  Output,
+  reflectComponentType,
+  Type,
+  ViewChild,
+} from '@angular/core';
+import { MatPaginator } from '@angular/material/paginator';
+import { MatSort, MatSortable, SortDirection } from '@angular/material/sort';
+import { ActivatedRoute, Router } from '@angular/router';
+import { AlertController, ModalController, Platform, ToastController } from '@ionic/angular';
+import { TranslateService } from '@ngx-translate/core';
+import {
+  BehaviorSubject,
+  catchError,
+  distinctUntilChanged,
+  EMPTY,
+  map,
+  merge,
+  Observable,
+  of,
+  Subject,
+  Subscription,
+  switchMap,
+  tap,
+  timer,
+} from 'rxjs';
+import { ChildForm, FormUpdateOptions } from '@core/form/child-form';
+import { AppFormUtils } from '@core/form/app-form-utils';
+import { AppError, changeCaseToUnderscore, startsWithUpperCase } from '@core/functions';
+import { LoadResult } from '@core/functions/load-result';
+import { ShowToastOptions, ToastResult, Toasts } from '@core/messages/toasts';
+import { Entity } from '@core/model';
+import { LocalSettingsService } from '@core/settings/local-settings.service';
+import { MatAutocompleteFieldConfigHolder } from '@shared/fields/autocomplete-config-holder';
+import {
+  MatAutocompleteFieldAddOptions,
+  MatAutocompleteFieldConfig,
+} from '@shared/fields/autocomplete-field-config';
+import { EntitiesTableDataSource } from './entities-table-data-source';
+import { TableSelectColumnsModal } from './select-columns.modal';
+import {
+  ColumnItem,
+  DEFAULT_PAGE_SIZE,
+  DEFAULT_PAGE_SIZE_OPTIONS,
+  DISPLAY_COLUMNS_SETTING_KEY,
+  isReservedColumn,
+  SORTED_COLUMN_SETTING_KEY,
+  withReservedColumns,
+} from './table-columns';
+import { TableElement } from './table-element';
+
+/** What a table does after saving what is pending. A change of page counts as a sort. */
+export type TableAction = 'delete' | 'filter' | 'sort';
+
+/** The loading indicator stays on during shorter pauses, so that it doesn't flicker. */
+const IDLE_DELAY_MS = 250;
+
+/**
+ * The half of `AppTable` that shows rows: columns chosen by the user, paging and sorting, loading, and the state that
+ * parents read.
+ */
+@Directive()
+export abstract class TableBase<T extends Entity, F = unknown>
+  implements ChildForm, OnInit, AfterViewInit, OnDestroy
+{
+  protected readonly injector = inject(Injector);
+  protected readonly route = inject(ActivatedRoute);
+  protected readonly router = inject(Router);
+  protected readonly location = inject(Location);
+  protected readonly platform = inject(Platform);
+  protected readonly settings = inject(LocalSettingsService);
+  protected readonly translate = inject(TranslateService);
+  protected readonly alertCtrl = inject(AlertController);
+  protected readonly toastCtrl = inject(ToastController);
+  protected readonly cd = inject(ChangeDetectorRef);
+  readonly modalCtrl = inject(ModalController);
+
+  /** Prefix of the translation keys of the column headers. */
+  @Input() i18nColumnPrefix = 'COMMON.';
+  /** Context in which the headers are translated. */
+  @Input() i18nColumnSuffix?: string;
+  /** Load once at the start, instead of waiting for a refresh. */
+  @Input() autoLoad = true;
+  @Input() readOnly = false;
+  /** Rows are edited in the table, and not on a page or in a modal of their own. */
+  @Input() inlineEdition = false;
+  /** The first field of a new row takes the focus. */
+  @Input() focusFirstColumn = false;
+  @Input() confirmBeforeDelete = false;
+  /** These three are on by default, except in a read-only table. */
+  @Input() saveBeforeDelete?: boolean;
+  @Input() saveBeforeSort?: boolean;
+  @Input() saveBeforeFilter?: boolean;
+  @Input() debug = false;
+  @Input() defaultSortBy?: string;
+  @Input() defaultSortDirection?: SortDirection;
+  /** -1: all rows on one page. */
+  @Input() defaultPageSize = DEFAULT_PAGE_SIZE;
+  @Input() defaultPageSizeOptions: readonly number[] = DEFAULT_PAGE_SIZE_OPTIONS;
+
+  /** A sort or another page was accepted, and the reload follows. */
+  @Output() readonly onSort = new EventEmitter<void>();
+  /** Emit on it to reload. Unsaved changes are dropped. */
+  @Output() readonly onRefresh = new EventEmitter<unknown>();
+
+  readonly loadingSubject = new BehaviorSubject(true);
+  readonly selection = new SelectionModel<TableElement<T>>(true, []);
+  readonly mobile = this.platform.is('mobile');
+  /** Key of the settings kept for this table. */
+  settingsId = '';
+  displayedColumns: string[] = [];
+  /** Hidden by the program and not by the user. */
+  excludesColumns: string[] = [];
+  totalRowCount = 0;
+  visibleRowCount = 0;
+  /** The row being edited. */
+  editedRow?: TableElement<T>;
+  /** A text or a translation key. */
+  error: string | null = null;
+
+  protected initialized = false;
+
+  private readonly subscription = new Subscription();
+  private readonly autocomplete = new MatAutocompleteFieldConfigHolder({
+    getUserAttributes: (field, attributes) =>
+      this.settings.getFieldDisplayAttributes(field, attributes),
+  });
+  private readonly firstLoad$ = new Subject<void>();
+  private readonly sort$ = new BehaviorSubject<MatSort | undefined>(undefined);
+  private readonly paginator$ = new BehaviorSubject<MatPaginator | undefined>(undefined);
+  private busySubscription?: Subscription;
+  private currentDataSource?: EntitiesTableDataSource<T, F> | null;
+  private currentFilter?: F | null;
+  private unsavedChanges = false;
+  private active = true;
+
+  constructor(
+    public columns: string[],
+    dataSource?: EntitiesTableDataSource<T, F> | null,
+    filter?: F | null,
+  ) {
+    this.currentDataSource = dataSource;
+    this.currentFilter = filter;
+  }
+
+  @ViewChild(MatSort)
+  set sort(sort: MatSort | undefined) {
+    if (sort === this.sort) return;
+    this.sort$.next(sort);
+    // Its headers have just been drawn.
+    if (sort && this.disabled) queueMicrotask(() => (sort.disabled = this.disabled));
+  }
+  get sort(): MatSort | undefined {
+    return this.sort$.value;
+  }
+
+  @ViewChild(MatPaginator)
+  set paginator(paginator: MatPaginator | undefined) {
+    if (paginator !== this.paginator) this.paginator$.next(paginator);
+  }
+  get paginator(): MatPaginator | undefined {
+    return this.paginator$.value;
+  }
+
+  @Input()
+  set dataSource(dataSource: EntitiesTableDataSource<T, F> | null | undefined) {
+    if (dataSource) this.setDatasource(dataSource);
+  }
+  get dataSource(): EntitiesTableDataSource<T, F> | null | undefined {
+    return this.currentDataSource;
+  }
+
+  @Input()
+  set filter(filter: F | null | undefined) {
+    void this.setFilter(filter);
+  }
+  get filter(): F | null | undefined {
+    return this.currentFilter;
+  }
+
+  @Input()
+  set disabled(disabled: boolean) {
+    if (disabled === this.disabled) return;
+    if (disabled) this.disable({ emitEvent: false });
+    else this.enable({ emitEvent: false });
+  }
+  get disabled(): boolean {
+    return !this.active;
+  }
+  get enabled(): boolean {
+    return this.active;
+  }
+
+  get loading(): boolean {
+    return this.loadingSubject.value;
+  }
+  get loaded(): boolean {
+    return !this.loading;
+  }
+  get empty(): boolean {
+    return this.loading || this.totalRowCount === 0;
+  }
+
+  /** Something was changed since the owner gave the list, or since the last load or save. */
+  get dirty(): boolean {
+    return this.hasUnsavedRows || this.dataSource?.dirty === true;
+  }
+  get valid(): boolean {
+    return this.editedForm?.valid ?? true;
+  }
+  get invalid(): boolean {
+    return this.editedForm?.invalid ?? false;
+  }
+  get pending(): boolean {
+    return this.editedForm?.pending ?? false;
+  }
+
+  get pageSize(): number {
+    return this.paginator?.pageSize || this.defaultPageSize || DEFAULT_PAGE_SIZE;
+  }
+  set pageSize(size: number) {
+    this.defaultPageSize = size;
+    if (this.paginator) this.paginator.pageSize = size;
+  }
+  get pageOffset(): number {
+    return this.paginator ? this.paginator.pageIndex * this.pageSize : 0;
+  }
+
+  get sortActive(): string | undefined {
+    return this.sort ? this.sort.active || undefined : this.defaultSortBy;
+  }
+  get sortDirection(): SortDirection | undefined {
+    const direction = this.sort ? this.sort.direction : this.defaultSortDirection;
+    if (!direction) return undefined;
+    return direction === 'desc' ? 'desc' : 'asc';
+  }
+
+  get autocompleteFields(): Record<string, MatAutocompleteFieldConfig> {
+    return this.autocomplete.fields;
+  }
+
+  ngOnInit(): void {
+    if (this.initialized) return;
+    this.initialized = true;
+    this.inlineEdition = this.inlineEdition && !this.readOnly;
+    this.saveBeforeDelete ??= !this.readOnly;
+    this.saveBeforeSort ??= !this.readOnly;
+    this.saveBeforeFilter ??= !this.readOnly;
+    this.settingsId ||= this.generateTableId();
+    this.displayedColumns = this.getDisplayColumns();
+    this.restoreSort();
+    this.followRefreshes();
+    if (this.dataSource) this.listenDatasource(this.dataSource);
+  }
+
+  ngAfterViewInit(): void {
+    const sorted$ = this.sort$.pipe(
+      switchMap((sort) => sort?.sortChange ?? EMPTY),
+      tap(() => this.toFirstPage()),
+      map(() => true),
+    );
+    const paged$ = this.paginator$.pipe(
+      switchMap((paginator) => paginator?.page ?? EMPTY),
+      map(() => false),
+    );
+    this.registerSubscription(
+      merge(sorted$, paged$).subscribe((sorted) => void this.onSortOrPageChange(sorted)),
+    );
+  }
+
+  ngOnDestroy(): void {
+    this.subscription.unsubscribe();
+    this.dataSource?.close();
+  }
+
+  abstract saveBeforeAction(action: TableAction): Promise<boolean>;
+
+  markAsDirty(options?: FormUpdateOptions): void {
+    this.setUnsavedChanges(true, options);
+  }
+  markAsPristine(options?: FormUpdateOptions): void {
+    this.setUnsavedChanges(false, options);
+  }
+  markAsUntouched(options?: FormUpdateOptions): void {
+    if (!this.unsavedChanges && !this.editedRow) return;
+    this.unsavedChanges = false;
+    this.editedRow = undefined;
+    this.redraw(options);
+  }
+  markAsTouched(options?: FormUpdateOptions): void {
+    if (this.editedRow?.validator) {
+      AppFormUtils.markAsTouched(this.editedRow.validator, options);
+    }
+    this.redraw(options);
+  }
+
+  markAsLoading(options?: FormUpdateOptions): void {
+    this.setLoading(true, options);
+  }
+  markAsLoaded(options?: FormUpdateOptions): void {
+    this.setLoading(false, options);
+  }
+  setLoading(loading: boolean, options?: FormUpdateOptions): void {
+    if (loading === this.loading) return;
+    this.loadingSubject.next(loading);
+    this.redraw(options);
+  }
+
+  disable(options?: FormUpdateOptions): void {
+    this.active = false;
+    this.disableSort();
+    this.redraw(options);
+  }
+  enable(options?: FormUpdateOptions): void {
+    this.active = true;
+    this.enableSort();
+    this.redraw(options);
+  }
+  enableSort(): void {
+    if (this.sort) this.sort.disabled = false;
+  }
+  disableSort(): void {
+    if (this.sort) this.sort.disabled = true;
+  }
+
+  setDatasource(dataSource: EntitiesTableDataSource<T, F>): void {
+    if (this.currentDataSource) throw new Error('[table] dataSource already set !');
+    this.currentDataSource = dataSource;
+    if (this.initialized) this.listenDatasource(dataSource);
+  }
+
+  /** Shows the table as loading while its data source is busy. */
+  listenDatasource(dataSource?: EntitiesTableDataSource<T, F> | null): void {
+    if (!dataSource) throw new Error('[table] dataSource not set !');
+    if (this.busySubscription) this.unregisterSubscription(this.busySubscription);
+    this.busySubscription = this.registerSubscription(
+      dataSource.$busy
+        .pipe(
+          distinctUntilChanged(),
+          switchMap((busy) => (busy ? of(true) : timer(IDLE_DELAY_MS).pipe(map(() => false)))),
+        )
+        .subscribe((busy) => this.setLoading(busy)),
+    );
+  }
+
+  /** Saves what is pending, and keeps the old filter when that is refused. Options without `emitEvent`: no reload. */
+  async setFilter(filter: F | null | undefined, options?: FormUpdateOptions): Promise<void> {
+    const refused =
+      this.saveBeforeFilter && this.hasUnsavedRows && !(await this.saveBeforeAction('filter'));
+    if (!refused) this.applyFilter(filter, { emitEvent: options ? options.emitEvent : true });
+  }
+
+  applyFilter(filter: F | null | undefined, options: FormUpdateOptions): void {
+    this.currentFilter = filter;
+    if (options.emitEvent !== true) return;
+    this.toFirstPage();
+    this.onRefresh.emit();
+  }
+
+  getDisplayColumns(): string[] {
+    const userColumns = this.getUserColumns();
+    if (!userColumns) return this.columns.filter((column) => this.getShowColumn(column));
+    const chosen = userColumns.filter((column) => this.columns.includes(column));
+    const columns = [...new Set([...chosen, ...this.getRequiredColumns()])].filter(
+      (column) => this.columns.includes(column) && !isReservedColumn(column),
+    );
+    return withReservedColumns(this.columns, columns).filter((column) =>
+      this.getShowColumn(column),
+    );
+  }
+
+  updateColumns(): void {
+    this.displayedColumns = this.getDisplayColumns();
+    if (!this.loading) this.markForCheck();
+  }
+
+  /** Those that the user has chosen, if ever. */
+  getUserColumns(): string[] | undefined {
+    return this.settings.getPageSettings<string[]>(this.settingsId, DISPLAY_COLUMNS_SETTING_KEY);
+  }
+
+  getRequiredColumns(): string[] {
+    return ['id'];
+  }
+
+  getShowColumn(column: string): boolean {
+    return !this.excludesColumns.includes(column);
+  }
+  setShowColumn(column: string, show: boolean, options?: FormUpdateOptions): void {
+    if (show === this.getShowColumn(column)) return;
+    this.excludesColumns = show
+      ? this.excludesColumns.filter((excluded) => excluded !== column)
+      : [...this.excludesColumns, column];
+    if (options?.emitEvent !== false && this.displayedColumns.length) this.updateColumns();
+  }
+
+  /** The sort that the user chose last, else the one that the table declares, else by identifier. */
+  getSortedColumn(): MatSortable {
+    const start = this.defaultSortDirection || 'asc';
+    return this.getStoredSort() ?? { id: this.defaultSortBy || 'id', start, disableClear: false };
+  }
+
+  /** What the user can choose from. */
+  getCurrentColumns(): ColumnItem[] {
+    const columns = new Set([...this.displayedColumns, ...this.columns]);
+    const required = this.getRequiredColumns();
+    return [...columns]
+      .filter((column) => !isReservedColumn(column) && this.getShowColumn(column))
+      .map((name) => ({
+        name,
+        label: this.getI18nColumnName(name),
+        visible: this.displayedColumns.includes(name),
+        canHide: !required.includes(name),
+      }));
+  }
+
+  async openSelectColumnsModal(_event?: Event): Promise<void> {
+    const modal = await this.modalCtrl.create({
+      component: TableSelectColumnsModal,
+      componentProps: { columns: this.getCurrentColumns() },
+    });
+    await modal.present();
+    const { data } = await modal.onDidDismiss<ColumnItem[]>();
+    if (!data) return;
+    const chosen = data
+      .filter(({ visible, canHide }) => visible || canHide === false)
+      .map(({ name }) => name);
+    this.displayedColumns = withReservedColumns(this.columns, chosen);
+    this.markForCheck();
+    await this.settings.savePageSetting(this.settingsId, chosen, DISPLAY_COLUMNS_SETTING_KEY);
+  }
+
+  getI18nColumnName(column: string): string {
+    return this.i18nColumnPrefix + changeCaseToUnderscore<never>(column).toUpperCase();
+  }
+
+  /** The same for all records of a page, and in every build. */
+  generateTableId(): string {
+    const path = this.location
+      .path(true)
+      .split('?')[0]
+      .replace(/\/-?\d+/g, '_id');
+    return `${path}_${reflectComponentType(this.constructor as Type<unknown>)?.selector}`;
+  }
+
+  /** Keeps a subscription until the table is destroyed. */
+  registerSubscription(subscription: Subscription): Subscription {
+    this.subscription.add(subscription);
+    return subscription;
+  }
+  unregisterSubscription(subscription: Subscription): void {
+    this.subscription.remove(subscription);
+    subscription.unsubscribe();
+  }
+
+  registerAutocompleteField<E = unknown, G = unknown>(
+    fieldName: string,
+    options?: MatAutocompleteFieldAddOptions<E, G>,
+  ): MatAutocompleteFieldConfig<E, G> {
+    return this.autocomplete.add(fieldName, options);
+  }
+
+  showToast(options: ShowToastOptions): Promise<ToastResult | void> {
+    return Toasts.show(this.toastCtrl, this.translate, options);
+  }
+
+  resetError(): void {
+    this.setError(null);
+  }
+
+  trackByFn(_index: number, row: TableElement<T>): unknown {
+    return row.id;
+  }
+
+  startsWithUpperCase(text: string | null | undefined, prefix: string): boolean {
+    return startsWithUpperCase(text, prefix);
+  }
+
+  /** Rows were changed or added and not saved, in the open row too. */
+  protected get hasUnsavedRows(): boolean {
+    return this.unsavedChanges || this.editedForm?.dirty === true;
+  }
+
+  protected markForCheck(): void {
+    this.cd.markForCheck();
+  }
+
+  protected redraw(options?: FormUpdateOptions): void {
+    if (options?.emitEvent !== false) this.markForCheck();
+  }
+
+  protected setError(error: unknown): void {
+    const message = (error as Partial<AppError> | null)?.message ?? error;
+    const text = message == null ? null : String(message);
+    if (text === this.error) return;
+    this.error = text;
+    this.markForCheck();
+  }
+
+  /** Counts again after rows were added or removed here. */
+  protected updateRowCount(): void {
+    const count = this.dataSource?.rows.length ?? 0;
+    this.totalRowCount += count - this.visibleRowCount;
+    this.visibleRowCount = count;
+  }
+
+  /** Replaces the selected rows after they were rebuilt; those without successor are not selected any more. */
+  protected renewSelection(
+    successor: (row: TableElement<T>) => TableElement<T> | null | undefined,
+  ): void {
+    if (this.selection.isEmpty()) return;
+    const rows = this.selection.selected.map(successor).filter((row) => row != null);
+    this.selection.setSelection(...rows);
+  }
+
+  private get editedForm() {
+    return this.editedRow?.editing ? this.editedRow.validator : null;
+  }
+
+  private setUnsavedChanges(unsaved: boolean, options?: FormUpdateOptions): void {
+    if (unsaved === this.unsavedChanges) return;
+    this.unsavedChanges = unsaved;
+    this.redraw(options);
+  }
+
+  /** Without a sort chosen or declared, the service's own order holds. */
+  private restoreSort(): void {
+    if (!this.defaultSortBy && !this.getStoredSort()) return;
+    const { id, start } = this.getSortedColumn();
+    this.defaultSortBy = id;
+    this.defaultSortDirection = start;
+  }
+
+  private getStoredSort(): MatSortable | undefined {
+    const stored = this.settings.getPageSettings<string>(
+      this.settingsId,
+      SORTED_COLUMN_SETTING_KEY,
+    );
+    const parts = stored?.split(':') ?? [];
+    if (parts.length !== 2 || !this.columns.includes(parts[0])) return undefined;
+    return { id: parts[0], start: parts[1] === 'desc' ? 'desc' : 'asc', disableClear: false };
+  }
+
+  private followRefreshes(): void {
+    this.registerSubscription(
+      merge(this.onRefresh, this.firstLoad$)
+        .pipe(switchMap(() => this.load()))
+        .subscribe((result) => this.onLoaded(result)),
+    );
+    if (this.autoLoad) this.firstLoad$.next();
+  }
+
+  private load(): Observable<LoadResult<T> | null> {
+    this.error = null;
+    this.unsavedChanges = false;
+    this.selection.clear();
+    this.editedRow = undefined;
+    if (!this.dataSource) return of(null);
+    return this.dataSource
+      .watchAll(this.pageOffset, this.pageSize, this.sortActive, this.sortDirection, this.filter)
+      .pipe(
+        catchError((error) => {
+          this.setError(error);
+          return of(null);
+        }),
+      );
+  }
+
+  private onLoaded(result: LoadResult<T> | null): void {
+    this.countRows(result);
+    if (result && this.dataSource?.rowsReplaced) {
+      this.renewSelectionByEntity();
+      this.markAsUntouched({ emitEvent: false });
+      this.markAsPristine({ emitEvent: false });
+    }
+    this.markForCheck();
+  }
+
+  private countRows(result: LoadResult<T> | null): void {
+    const loaded = result?.data?.length ?? 0;
+    this.visibleRowCount = loaded;
+    this.totalRowCount = result?.data
+      ? (result.total ?? (this.paginator?.pageIndex ?? 0) * this.pageSize + loaded)
+      : 0;
+    // Rows that the user has added stay beside those of the service.
+    if (result) this.updateRowCount();
+  }
+
+  private renewSelectionByEntity(): void {
+    if (this.selection.isEmpty()) return;
+    const rows = new Map(this.dataSource?.rows.map((row) => [row.currentData.id, row]));
+    rows.delete(undefined);
+    this.renewSelection((row) => rows.get(row.currentData.id));
+  }
+
+  private toFirstPage(): void {
+    if (this.paginator) this.paginator.pageIndex = 0;
+  }
+
+  private async onSortOrPageChange(sorted: boolean): Promise<void> {
+    try {
+      if (!(await this.saveBeforeAction('sort'))) return;
+    } catch (error) {
+      console.error('[table] Could not sort or change the page', error);
+      return;
+    }
+    if (sorted) this.storeSort();
+    this.onSort.emit();
+    this.onRefresh.emit();
+  }
+
+  private storeSort(): void {
+    const value = `${this.sortActive}:${this.sortDirection ?? 'asc'}`;
+    void this.settings.savePageSetting(this.settingsId, value, SORTED_COLUMN_SETTING_KEY);
+  }
+}
