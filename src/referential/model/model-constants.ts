@@ -72,7 +72,7 @@ export const QualitativeValueIds = {
 };
 
 export const QualitativeLabels = {
-  DISCARD_OR_LANDING: { LANDING: 'LANDING', DISCARD: 'DISCARD' },
+  DISCARD_OR_LANDING: { LANDING: 'LAN', DISCARD: 'DIS' },
   SURVIVAL_SAMPLING_TYPE: {
     SURVIVAL: 'SURVIVAL',
     CATCH_HAUL: 'CATCH_HAUL',

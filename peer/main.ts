@@ -1,0 +1,21 @@
+import { parseArgs } from 'node:util';
+import { SAMPLE_ACCOUNTS } from './sample/persons';
+import { startPeer } from './server';
+import { settings } from './settings';
+
+const { values } = parseArgs({
+  options: {
+    port: { type: 'string', default: String(settings.port) },
+    data: { type: 'string', default: 'data/peer.sqlite' },
+    fresh: { type: 'boolean' },
+    large: { type: 'boolean' },
+    app: { type: 'string' },
+    test: { type: 'boolean' },
+  },
+});
+
+const { url, close } = await startPeer({ ...values, port: Number(values.port) });
+console.log(JSON.stringify({ url, accounts: SAMPLE_ACCOUNTS, password: settings.password }));
+for (const signal of ['SIGINT', 'SIGTERM'] as const) {
+  process.once(signal, () => void close().then(() => process.exit(0)));
+}

@@ -1,0 +1,46 @@
+import type { Context } from './context';
+import { Codes, codedError } from './errors';
+import { LEVELS, refersTo } from './kinds';
+import type { Doc } from './store';
+
+/** What a client sends: an absent field keeps its value, null clears it. A new record has no identifier of the server. */
+export type Input = Partial<Doc> & { id?: number | null };
+
+/** Refuses what was made from an older state of the record than the one that is stored. */
+export function checkUpdateDate(
+  stored: { updateDate?: string },
+  input: { updateDate?: string },
+): void {
+  if (stored.updateDate && !(input.updateDate && input.updateDate >= stored.updateDate)) {
+    throw codedError(Codes.BAD_UPDATE_DATE, 'The record was changed since it was read');
+  }
+}
+
+/** Inserts or updates a record, with new dates. */
+export function save<T extends Doc = Doc>({ store }: Context, kind: string, input: Input): T {
+  const isNew = input.id == null || input.id < 0;
+  const stored = isNew ? undefined : store.get(kind, input.id);
+  if (stored) checkUpdateDate(stored, input);
+  else if (!isNew) throw codedError(Codes.NOT_FOUND, `No ${kind} with the identifier ${input.id}`);
+  const updateDate = store.now(stored?.updateDate);
+  return store.put(kind, {
+    ...stored,
+    ...input,
+    id: stored?.id ?? store.nextId(kind),
+    creationDate: stored?.creationDate ?? updateDate,
+    updateDate,
+  } as unknown as T);
+}
+
+/** Deletes a record, unless another one refers to it. */
+export function remove({ store }: Context, kind: string, id: number): void {
+  if (!store.get(kind, id)) return;
+  const user = store.kinds.find((other) =>
+    store.all(other).some((doc) => {
+      if (other === kind && doc.id === id) return false;
+      return (LEVELS[other] === kind && doc.levelId === id) || refersTo(doc, kind, id);
+    }),
+  );
+  if (user) throw codedError(Codes.DENY_DELETION, `${kind} ${id} is in use by a record of ${user}`);
+  store.remove(kind, id);
+}

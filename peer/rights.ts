@@ -1,0 +1,39 @@
+import type { Context, Profile } from './context';
+
+/**
+ * Who may use an operation. ANYONE needs no login, ACCOUNT an account of any status and profile. What is not named here
+ * is open for reading to every profile, and for writing to administrators.
+ */
+const RIGHTS: Record<string, Profile | 'ANYONE' | 'ACCOUNT'> = {
+  authChallenge: 'ANYONE',
+  authenticate: 'ANYONE',
+  account: 'ANYONE',
+  isEmailExists: 'ANYONE',
+  createAccount: 'ANYONE',
+  sendAccountConfirmationEmail: 'ANYONE',
+  confirmAccountEmail: 'ANYONE',
+  configuration: 'ANYONE',
+  referentials: 'ANYONE',
+  referentialsCount: 'ANYONE',
+
+  saveAccount: 'ACCOUNT',
+  updateAccount: 'ACCOUNT',
+  userEvents: 'ACCOUNT',
+  saveUserEvent: 'ACCOUNT',
+  deleteUserEvents: 'ACCOUNT',
+
+  trashEntity: 'USER',
+  deleteTrashEntity: 'USER',
+  deleteReferentials: 'SUPERVISOR',
+  saveStrategy: 'SUPERVISOR',
+  deleteStrategy: 'SUPERVISOR',
+  clearCache: 'ADMIN',
+  cacheStatistics: 'ADMIN',
+};
+
+export function requireRight(operation: string, context: Context, toWrite = false): void {
+  const right = RIGHTS[operation] ?? (toWrite ? 'ADMIN' : 'GUEST');
+  if (right === 'ANYONE') return;
+  if (right === 'ACCOUNT') context.requireAccount();
+  else context.require(right, toWrite);
+}

@@ -1,0 +1,27 @@
+import type { Store } from '../store';
+import { fillGears } from './gears';
+import { fillMany } from './many';
+import { fillLocations } from './locations';
+import { fillPersons } from './persons';
+import { fillPmfms } from './pmfms';
+import { fillPrograms } from './programs';
+import { fillSmallTables } from './small-tables';
+import { fillSoftware } from './software';
+import { fillSpecies } from './species';
+import { fillVessels } from './vessels';
+
+/** Fills an empty store with data that looks like that of a fisheries institute. */
+export function fillWithSamples(store: Store, large = false): void {
+  store.transaction(() => {
+    fillSoftware(store);
+    fillPersons(store);
+    fillSmallTables(store);
+    fillLocations(store);
+    fillSpecies(store);
+    fillGears(store);
+    fillPmfms(store);
+    fillPrograms(store);
+    fillVessels(store);
+    if (large) fillMany(store);
+  });
+}

@@ -1,0 +1,67 @@
+import { KeyPair } from '../keys';
+import { settings } from '../settings';
+import type { Store } from '../store';
+import { fill, lines } from './fill';
+
+export const SAMPLE_ACCOUNTS = [
+  'admin@example.org',
+  'supervisor@example.org',
+  'user@example.org',
+  'guest@example.org',
+  'disabled@example.org',
+];
+
+const DEPARTMENTS = `
+  FRS  | Fisheries Research Station
+  OBS  | Observers at Sea
+  PORT | Port Sampling Office
+  REG  | Regional Fisheries Committee
+  UNIV | Marine Biology Laboratory
+`;
+
+/** Who logs in comes first; the others are observers without an account. */
+const PERSONS = `
+  Claire  | Morvan     | 1 | ADMIN      | admin@example.org
+  Ewan    | Tregear    | 1 | SUPERVISOR | supervisor@example.org
+  Maëlle  | Le Bris    | 2 | USER       | user@example.org
+  Tomás   | Ribeira    | 4 | GUEST      | guest@example.org
+  Ingrid  | Solberg    | 2 | USER       | disabled@example.org
+  Yann    | Kerlidou   | 2 | USER       | yann.kerlidou@example.org
+  Aoife   | Brennan    | 2 | USER       | aoife.brennan@example.org
+  Pieter  | Van Damme  | 3 | USER       | pieter.vandamme@example.org
+  Lucía   | Ferreiro   | 3 | USER       | lucia.ferreiro@example.org
+  Gwenola | Tanguy     | 3 | USER       | gwenola.tanguy@example.org
+  Rory    | Sinclair   | 2 | SUPERVISOR | rory.sinclair@example.org
+  Nadia   | Benhamou   | 5 | USER       | nadia.benhamou@example.org
+  Jens    | Mikkelsen  | 5 | USER       | jens.mikkelsen@example.org
+  Solène  | Guivarc'h  | 1 | USER       | solene.guivarch@example.org
+`;
+
+export function fillPersons(store: Store): void {
+  const departments = lines(DEPARTMENTS, 'label', 'name');
+  fill(
+    store,
+    'Department',
+    departments.map((department) => ({
+      ...department,
+      logo: `/api/images/department-${department['label'].toLowerCase()}.svg`,
+      siteUrl: `https://${department['label'].toLowerCase()}.example.org`,
+    })),
+  );
+  const persons = lines(PERSONS, 'firstName', 'lastName', 'department', 'profile', 'email');
+  fill(
+    store,
+    'Person',
+    persons.map(({ department, profile, email, ...names }) => ({
+      ...names,
+      email,
+      entityName: undefined,
+      department: { id: Number(department) },
+      profiles: [profile],
+      statusId: email === 'disabled@example.org' ? 0 : 1,
+      pubkey: SAMPLE_ACCOUNTS.includes(email)
+        ? KeyPair.ofPerson(email, settings.password).pubkey
+        : undefined,
+    })),
+  );
+}

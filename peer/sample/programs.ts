@@ -1,0 +1,239 @@
+import {
+  ProgramPrivilegeIds,
+  TaxonGroupTypeIds,
+} from '../../src/referential/model/model-constants';
+import type { Store } from '../store';
+import { fill, idOf, lines } from './fill';
+
+const PROGRAMS = [
+  {
+    label: 'SEA-OBS',
+    name: 'Observers at sea',
+    description: 'Catches, discards and survival on board of volunteer vessels',
+    properties: {
+      'brenthal.trip.observers.enable': 'true',
+      'brenthal.trip.metiers.enable': 'true',
+      'brenthal.trip.gear.rankOrder.enable': 'true',
+      'brenthal.trip.map.center': '47.5,-5',
+      'brenthal.trip.operation.batch.individualCount.compute': 'true',
+      'brenthal.trip.operation.batch.taxonGroups.noWeight': 'CRE,LBE',
+      'brenthal.trip.operation.latitude.defaultSign': '+',
+      'brenthal.trip.operation.longitude.defaultSign': '-',
+    },
+  },
+  {
+    label: 'BIO-PORT',
+    name: 'Biological sampling of landings',
+    description: 'Lengths, ages and maturity of landed fish, by quarter',
+    properties: {
+      'brenthal.program.strategy.editor': 'sampling',
+      'brenthal.landing.editor': 'sampling',
+      'brenthal.landing.strategy.enable': 'true',
+      'brenthal.landing.observers.enable': 'true',
+      'brenthal.landing.dateTime.enable': 'true',
+      'brenthal.landing.vesselBasePortLocation.enable': 'true',
+      'brenthal.observedLocation.createLanding.history.enable': 'false',
+      'brenthal.i18nSuffix': 'SAMPLING.',
+    },
+  },
+  {
+    label: 'AUCTION',
+    name: 'Control of sizes at auctions',
+    description: 'Undersized and spoiled fish among the lots on sale',
+    properties: {
+      'brenthal.landing.editor': 'control',
+      'brenthal.observedLocation.location.level.ids': '3',
+      'brenthal.observedLocation.endDateTime.enable': 'true',
+      'brenthal.vessel.type.enable': 'true',
+    },
+  },
+];
+
+/** What is measured: level, quantities in their order. "!" makes one mandatory; "@OTB" restricts it to a gear. */
+const AT_SEA = `
+  TRIP                     | SELF_SAMPLING_PROGRAM, CREW_COUNT, SEA_STATE
+  PHYSICAL_GEAR            | MESH_SIZE!@OTB, MESH_SIZE!@GTR, HEADLINE_LENGTH@OTB, NET_LENGTH@GTR, GEAR_COUNT@FPO
+  OPERATION                | IS_SAMPLING, TRIP_PROGRESS, BOTTOM_DEPTH!, GEAR_DEPTH@OTB, GEAR_DEPTH!@GTR, TOWING_SPEED@OTB, SOAKING_TIME@GTR, SURVIVAL_SAMPLING_TYPE
+  CATCH_BATCH              | BATCH_ESTIMATED_WEIGHT, BATCH_CALCULATED_WEIGHT
+  SORTING_BATCH            | DISCARD_OR_LANDING!, BATCH_MEASURED_WEIGHT, BATCH_ESTIMATED_WEIGHT, BATCH_CALCULATED_WEIGHT
+  SORTING_BATCH_INDIVIDUAL | DISCARD_OR_LANDING!, LENGTH_TOTAL_CM!, DISCARD_REASON
+  SAMPLE                   | TAG_ID, LENGTH_TOTAL_CM, SEX, IS_DEAD
+  SURVIVAL_TEST            | TAG_ID!, LENGTH_TOTAL_CM!, IS_DEAD
+  INDIVIDUAL_MONITORING    | TAG_ID!, IS_DEAD, DEATH_TIME, VERTEBRAL_COLUMN_ANALYSIS
+  INDIVIDUAL_RELEASE       | TAG_ID!, IS_DEAD
+  EXPENSE                  | FUEL_COST
+`;
+
+const POTS = `
+  TRIP          | CREW_COUNT, SEA_STATE
+  PHYSICAL_GEAR | GEAR_COUNT!
+  OPERATION     | BOTTOM_DEPTH!, SOAKING_TIME
+  CATCH_BATCH   | BATCH_ESTIMATED_WEIGHT
+  SORTING_BATCH | DISCARD_OR_LANDING!, BATCH_MEASURED_WEIGHT
+`;
+
+const FISH = `
+  LANDING | STRATEGY_LABEL!
+  SAMPLE  | TAG_ID, LENGTH_TOTAL_CM!, INDIVIDUAL_WEIGHT, SEX!, MATURITY, AGE, MORSE_CODE
+`;
+
+const LOBSTERS = `
+  LANDING | STRATEGY_LABEL!
+  SAMPLE  | TAG_ID, LENGTH_CARAPACE_MM!, SEX!, MORSE_CODE
+`;
+
+const LOTS = `
+  OBSERVED_LOCATION | SEA_STATE
+  LANDING           | CONTROLLED_SPECIES!, SAMPLE_INDIV_COUNT
+  SAMPLE            | SIZE_CATEGORY!, BATCH_MEASURED_WEIGHT, SAMPLE_INDIV_COUNT!, OUT_OF_SIZE_WEIGHT, OUT_OF_SIZE_INDIV_COUNT, OUT_OF_SIZE_PCT, PARASITIZED_INDIV_COUNT, PARASITIZED_INDIV_PCT, DIRTY_INDIV_COUNT, DIRTY_INDIV_PCT
+  PRODUCT           | SIZE_CATEGORY, PACKAGING
+  PRODUCT_SALE      | SALE_RANK_ORDER, SALE_ESTIMATED_RATIO, AVERAGE_PRICE_WEI, AVERAGE_PACKAGING_PRICE, TOTAL_PRICE, PACKAGING, SIZE_CATEGORY
+  PACKET_SALE       | SALE_RANK_ORDER, SALE_ESTIMATED_RATIO, AVERAGE_PRICE_WEI, AVERAGE_PACKAGING_PRICE, TOTAL_PRICE
+`;
+
+/** Program, strategy, gears, commercial species, scientific names, quantities, expected samples by quarter. */
+const STRATEGIES = [
+  [
+    'SEA-OBS',
+    'SEA-OBS-FISH',
+    'Trawls and nets',
+    'OTB,OTT,GTR,GNS',
+    'MNZ,HKE,SOL,LEZ,NEP,COD,HAD,WHG,SKA',
+    '',
+    AT_SEA,
+  ],
+  ['SEA-OBS', 'SEA-OBS-POTS', 'Pots', 'FPO', 'CRE,LBE,SCR,WHE', '', POTS],
+  [
+    'BIO-PORT',
+    '2026-BIO-0001',
+    'Common sole, Bay of Biscay',
+    'OTB,GTR',
+    '',
+    'Solea solea',
+    FISH,
+    40,
+    60,
+  ],
+  [
+    'BIO-PORT',
+    '2026-BIO-0002',
+    'Monkfish, Celtic Sea',
+    'OTB,OTT',
+    '',
+    'Lophius piscatorius',
+    FISH,
+    25,
+    25,
+  ],
+  [
+    'BIO-PORT',
+    '2026-BIO-0003',
+    'Norway lobster',
+    'OTT',
+    '',
+    'Nephrops norvegicus',
+    LOBSTERS,
+    0,
+    30,
+  ],
+  [
+    'AUCTION',
+    'AUCTION-2026',
+    'All auctions',
+    'OTB,OTT,GTR,GNS,FPO',
+    'SOL,HKE,MNZ,NEP,SCE',
+    '',
+    LOTS,
+  ],
+] as const;
+
+const QUARTERS = [
+  ['2026-01-01T00:00:00.000Z', '2026-03-31T00:00:00.000Z'],
+  ['2026-04-01T00:00:00.000Z', '2026-06-30T00:00:00.000Z'],
+];
+
+export function fillPrograms(store: Store): void {
+  const common = {
+    gearClassification: { id: 1 },
+    taxonGroupType: { id: TaxonGroupTypeIds.FAO },
+    locationClassifications: [{ id: 1 }],
+    locations: [],
+  };
+  fill(
+    store,
+    'Program',
+    PROGRAMS.map((program) => ({ ...common, ...program })),
+  );
+  let nextPmfm = 1;
+
+  const strategies = STRATEGIES.map((words, index) => {
+    const [program, label, name, gears, groups, taxa, levels, ...efforts] = words;
+    const strategyId = index + 1;
+    const programId = idOf(store, 'Program', program);
+    const list = (text: string) => text.split(',').filter((word) => word);
+    const pmfms = lines(levels, 'level', 'pmfms').flatMap(({ level, pmfms }) =>
+      pmfms.split(', ').map((text, rank) => {
+        const [, pmfm, mandatory, gear] = /^(\w+)(!?)(?:@(\w+))?$/.exec(text)!;
+        return {
+          id: nextPmfm++,
+          strategyId,
+          pmfmId: idOf(store, 'Pmfm', pmfm),
+          acquisitionLevel: level,
+          rankOrder: rank + 1,
+          acquisitionNumber: 1,
+          isMandatory: !!mandatory,
+          gearIds: gear ? [idOf(store, 'Gear', gear)] : [],
+        };
+      }),
+    );
+    const appliedPeriods = efforts.map((acquisitionNumber, quarter) => ({
+      appliedStrategyId: strategyId,
+      startDate: QUARTERS[quarter][0],
+      endDate: QUARTERS[quarter][1],
+      acquisitionNumber,
+    }));
+    return {
+      id: strategyId,
+      label,
+      name,
+      programId,
+      levelId: programId,
+      analyticReference: appliedPeriods.length ? 'P101-0001-01-DF' : undefined,
+      gears: list(gears).map((gear) => ({ id: idOf(store, 'Gear', gear) })),
+      taxonGroups: list(groups).map((group, rank) => ({
+        strategyId,
+        priorityLevel: rank + 1,
+        taxonGroup: { id: idOf(store, 'TaxonGroup', group) },
+      })),
+      taxonNames: store
+        .all('TaxonName')
+        .filter((taxon) => taxon.name === taxa)
+        .map(({ id }) => ({ strategyId, priorityLevel: 1, taxonName: { id } })),
+      appliedStrategies: [
+        {
+          id: strategyId,
+          strategyId,
+          location: { id: idOf(store, 'Location', 'FRA') },
+          appliedPeriods,
+        },
+      ],
+      departments: [
+        {
+          id: strategyId,
+          strategyId,
+          department: { id: 1 },
+          privilege: { id: ProgramPrivilegeIds.MANAGER },
+        },
+      ],
+      pmfms,
+    };
+  });
+  fill(store, 'Strategy', strategies);
+
+  const sole = idOf(store, 'Strategy', '2026-BIO-0001');
+  fill(store, 'RealizedEffort', [
+    { strategyId: sole, date: '2026-02-10T00:00:00.000Z', number: 22 },
+    { strategyId: sole, date: '2026-03-05T00:00:00.000Z', number: 18 },
+    { strategyId: sole, date: '2026-04-20T00:00:00.000Z', number: 15 },
+  ]);
+}

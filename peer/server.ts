@@ -1,0 +1,128 @@
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
+import type { AddressInfo, Socket } from 'node:net';
+import type { GraphQLSchema } from 'graphql';
+import { createHandler } from 'graphql-http/lib/use/http';
+import { authenticate, credentialsOf, type Peer } from './context';
+import { Codes } from './errors';
+import { sendJson } from './json';
+import { Challenges } from './keys';
+import { CONFIGURATION_ID } from './operations/configuration';
+import { prepareAnswer, receive } from './requests';
+import { fillWithSamples } from './sample';
+import { createSchema } from './schema';
+import { settings } from './settings';
+import { acceptSockets } from './sockets';
+import { appFiles, sendFile } from './static-files';
+import { Store } from './store';
+import { Switches } from './switches';
+import { answerTest } from './test-routes';
+
+export interface PeerOptions {
+  /** 0 takes any free one. */
+  port?: number;
+  /** File that keeps the data; without one, everything is forgotten at the end. */
+  data?: string;
+  /** Start with the sample data alone. */
+  fresh?: boolean;
+  /** Add the many records that measurements need. */
+  large?: boolean;
+  /** Folder of a built application to serve as well. */
+  app?: string;
+  /** Open the switches for tests under /test/. */
+  test?: boolean;
+}
+
+export interface RunningPeer {
+  url: string;
+  close(): Promise<void>;
+}
+
+/** Starts a peer on this computer's own address: nobody else can reach it. */
+export async function startPeer(options: PeerOptions = {}): Promise<RunningPeer> {
+  const store = new Store(options.data ?? ':memory:', options.fresh);
+  if (store.empty) fillWithSamples(store, options.large);
+  let url = '';
+  const peer: Peer = {
+    store,
+    challenges: new Challenges(settings.secret),
+    switches: new Switches(),
+    url: () => url,
+    appUrl: () => (options.app ? url : settings.appUrl),
+  };
+  const schema = createSchema();
+  const sockets = acceptSockets(schema, peer);
+  const answerGraphql = graphqlHandler(schema, peer);
+  const connections = new Set<Socket>();
+
+  const server = createServer((request, response) => {
+    const path = new URL(request.url ?? '/', 'http://peer').pathname;
+    response.setHeader('Access-Control-Allow-Origin', '*');
+    response.setHeader('Access-Control-Allow-Headers', 'Authorization, Content-Type');
+    response.setHeader('Access-Control-Allow-Methods', 'GET, POST, OPTIONS');
+    response.setHeader('Access-Control-Max-Age', '600');
+    if (request.method === 'OPTIONS') return void response.writeHead(204).end();
+    if (options.test && path.startsWith('/test/')) {
+      return void answerTest(peer, path, request, response, () => sockets.closeAll());
+    }
+    if (peer.switches.values.silent) return undefined;
+    if (path === '/graphql') return void answerGraphql(request, response);
+    if (path === '/api/node/info') return sendJson(response, 200, nodeInfo(peer));
+    if (path === '/api/favicon') return void sendFile(response, 'images/favicon.svg');
+    if (path.startsWith('/api/images/')) return void sendFile(response, path.slice('/api/'.length));
+    if (options.app) return void appFiles(options.app, path, request, response);
+    return sendJson(response, 404, { code: Codes.NOT_FOUND, message: 'Nothing here' });
+  });
+  server.on('upgrade', sockets.upgrade);
+  server.on('connection', (socket) => {
+    connections.add(socket);
+    socket.on('close', () => connections.delete(socket));
+  });
+  await new Promise<void>((resolve, reject) => {
+    server.once('error', reject);
+    server.listen(options.port ?? 0, '127.0.0.1', resolve);
+  });
+  url = `http://localhost:${(server.address() as AddressInfo).port}`;
+
+  return {
+    url,
+    async close() {
+      sockets.closeAll();
+      const closed = new Promise((resolve) => server.close(resolve));
+      connections.forEach((socket) => socket.destroy());
+      await closed;
+      store.close();
+    },
+  };
+}
+
+function nodeInfo({ store, switches }: Peer) {
+  const configuration = store.get('Software', CONFIGURATION_ID);
+  return {
+    softwareName: 'brenthal-peer',
+    softwareVersion: switches.values.version ?? settings.version,
+    nodeLabel: configuration?.label,
+    nodeName: configuration?.name,
+  };
+}
+
+function graphqlHandler(schema: GraphQLSchema, peer: Peer) {
+  const names = new WeakMap<IncomingMessage, string[]>();
+  const answer = createHandler({
+    schema,
+    context: ({ raw }) => authenticate(peer, credentialsOf(raw.headers.authorization)) as never,
+    async onSubscribe(request, { operationName, query, variables }) {
+      const known = receive(peer, query, operationName, variables);
+      names.set(request.raw, known);
+      return prepareAnswer(peer, known);
+    },
+    onOperation(request) {
+      if (peer.switches.losesAnswer(names.get(request.raw) ?? [])) request.raw.socket.destroy();
+    },
+  });
+  return async (request: IncomingMessage, response: ServerResponse) => {
+    if (!authenticate(peer, credentialsOf(request.headers.authorization))) {
+      return sendJson(response, 401, { code: Codes.UNAUTHORIZED, message: 'Credentials refused' });
+    }
+    return answer(request, response);
+  };
+}
