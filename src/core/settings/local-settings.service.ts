@@ -1,15 +1,37 @@
-import { Injectable } from '@angular/core';
+import { inject, Injectable } from '@angular/core';
+import { Platform } from '@ionic/angular';
+import { TranslateService } from '@ngx-translate/core';
 import { Dayjs } from 'dayjs';
-import { Observable } from 'rxjs';
-import { LatLongFormat } from '@core/config/environment';
+import { debounceTime, filter, Observable, Subject } from 'rxjs';
+import { ENVIRONMENT, LatLongFormat } from '@core/config/environment';
+import {
+  optionAsBoolean,
+  optionAsInt,
+  optionAsNumbers,
+  optionAsStrings,
+} from '@core/config/option-values';
+import {
+  fromDateISOString,
+  getPropertyByPath,
+  isNil,
+  isNilOrBlank,
+  toBoolean,
+} from '@core/functions';
+import { Peer } from '@core/network/peer';
+import { KeyValueStorage } from '@core/storage/key-value-storage';
 import { FormFieldDefinition } from '@shared/fields/form-field-definition';
 import {
+  DEFAULT_LOCAL_SETTINGS,
   HistoryPageReference,
+  LOCAL_SETTINGS_OPTIONS,
   LocalSettings,
   OfflineFeature,
   PageSettings,
+  SETTINGS_STORAGE_KEY,
   UsageMode,
 } from './local-settings';
+import { indexOfFeature, readFeature } from './offline-features';
+import { addPage, PageHistoryOptions, removePage, toHistoryPage } from './page-history';
 
 export interface ApplySettingsOptions {
   /** Write now and wait for it. */
@@ -17,159 +39,341 @@ export interface ApplySettingsOptions {
   emitEvent?: boolean;
 }
 
-export interface PageHistoryOptions {
-  removePathQueryParams?: boolean;
-  removeTitleSmallTag?: boolean;
-}
-
-const soon = (): never => {
-  throw new Error('Not written yet');
-};
+const PERSIST_DELAY_MS = 2000;
+const DEFAULT_DISPLAY_ATTRIBUTES = ['label', 'name'];
 
 /** Keeps the settings of this installation, in memory and on the device. */
 @Injectable({ providedIn: 'root' })
 export class LocalSettingsService {
-  readonly onChange: Observable<LocalSettings> = new Observable();
-  readonly optionDefs: FormFieldDefinition[] = [];
+  private readonly storage = inject(KeyValueStorage);
+  private readonly platform = inject(Platform);
+  private readonly translate = inject(TranslateService);
+  private readonly environment = inject(ENVIRONMENT);
+  private readonly defaults: LocalSettings = {
+    accountInheritance: true,
+    locale: this.environment.defaultLocale,
+    latLongFormat: this.environment.defaultLatLongFormat ?? 'DDMM',
+    pageHistoryMaxSize: 3,
+    ...inject(DEFAULT_LOCAL_SETTINGS, { optional: true }),
+  };
+
+  private data: LocalSettings = {};
+  private starting?: Promise<LocalSettings>;
+  private _started = false;
+  private readonly changes = new Subject<LocalSettings>();
+  private readonly persistRequests = new Subject<void>();
+
+  readonly onChange: Observable<LocalSettings> = this.changes.asObservable();
+  readonly optionDefs: FormFieldDefinition[] = Object.values(
+    inject(LOCAL_SETTINGS_OPTIONS, { optional: true }) ?? {},
+  );
+
+  constructor() {
+    this.resetData();
+    this.persistRequests
+      .pipe(
+        debounceTime(PERSIST_DELAY_MS),
+        filter(() => this._started),
+      )
+      .subscribe(() => {
+        this.persist().catch((error) => console.error('[settings] Unable to store', error));
+      });
+  }
 
   get started(): boolean {
-    return soon();
+    return this._started;
   }
+
+  /** The record itself: `apply` replaces it. */
   get settings(): LocalSettings {
-    return soon();
+    return this.data;
   }
+
   get locale(): string {
-    return soon();
+    return this.data.locale || this.translationLocale;
   }
+
   get latLongFormat(): LatLongFormat {
-    return soon();
+    return this.data.latLongFormat || 'DDMM';
   }
+
   get usageMode(): UsageMode {
-    return soon();
+    return this.data.usageMode || (this.mobile ? 'FIELD' : 'DESK');
   }
+
   get mobile(): boolean {
-    return soon();
+    return toBoolean(this.data.mobile, this.platform.is('mobile'));
   }
-  set mobile(_value: boolean) {
-    soon();
+
+  set mobile(value: boolean) {
+    this.data.mobile = value;
   }
+
   get touchUi(): boolean {
-    return soon();
+    return !!this.data.touchUi;
   }
-  set touchUi(_value: boolean) {
-    soon();
+
+  set touchUi(value: boolean) {
+    this.data.touchUi = value;
   }
+
   get pageHistory(): HistoryPageReference[] {
-    return soon();
+    return this.data.pageHistory ?? [];
   }
 
   start(): Promise<LocalSettings> {
-    return soon();
+    if (this._started) return Promise.resolve(this.data);
+    this.starting ??= this.restore();
+    return this.starting;
   }
+
   ready(): Promise<LocalSettings> {
-    return soon();
-  }
-  isUsageMode(_mode: UsageMode): boolean {
-    return soon();
-  }
-  isOnFieldMode(_mode?: UsageMode): boolean {
-    return soon();
+    return this.start();
   }
 
-  apply(_changes: Partial<LocalSettings>, _options?: ApplySettingsOptions): Promise<void> {
-    return soon();
+  isUsageMode(mode: UsageMode): boolean {
+    return this.usageMode === mode;
   }
+
+  isOnFieldMode(mode?: UsageMode): boolean {
+    return (mode || this.usageMode) === 'FIELD';
+  }
+
+  /** Lists that are not named in the changes stay the same objects. */
+  async apply(changes: Partial<LocalSettings>, options?: ApplySettingsOptions): Promise<void> {
+    this.data = { ...this.data, ...changes };
+    const writing = this.persistLocally(options?.persistImmediate);
+    if (options?.emitEvent !== false) this.changes.next(this.data);
+    await writing;
+  }
+
   applyProperty<K extends keyof LocalSettings>(
-    _field: K,
-    _value: LocalSettings[K],
-    _options?: ApplySettingsOptions,
+    field: K,
+    value: LocalSettings[K],
+    options?: ApplySettingsOptions,
   ): Promise<void> {
-    return soon();
+    return this.apply({ [field]: value }, options);
   }
 
-  getProperty(_key: string | FormFieldDefinition, _default?: unknown): string | undefined {
-    return soon();
+  getProperty(option: string | FormFieldDefinition, defaultValue?: unknown): string | undefined {
+    const definition = typeof option === 'string' ? undefined : option;
+    const key = definition?.key ?? (option as string);
+    const value = this.data.properties?.[key] ?? defaultValue ?? definition?.defaultValue;
+    return (value ?? undefined) as string | undefined;
   }
+
   getPropertyAsBoolean(
-    _key: string | FormFieldDefinition,
-    _default?: unknown,
+    option: string | FormFieldDefinition,
+    defaultValue?: unknown,
   ): boolean | undefined {
-    return soon();
+    return optionAsBoolean(this.getProperty(option, defaultValue));
   }
-  getPropertyAsInt(_key: string | FormFieldDefinition, _default?: unknown): number | undefined {
-    return soon();
+
+  getPropertyAsInt(
+    option: string | FormFieldDefinition,
+    defaultValue?: unknown,
+  ): number | undefined {
+    return optionAsInt(this.getProperty(option, defaultValue));
   }
+
   getPropertyAsNumbers(
-    _key: string | FormFieldDefinition,
-    _default?: unknown,
+    option: string | FormFieldDefinition,
+    defaultValue?: unknown,
   ): number[] | undefined {
-    return soon();
+    return optionAsNumbers(this.getProperty(option, defaultValue));
   }
+
   getPropertyAsStrings(
-    _key: string | FormFieldDefinition,
-    _default?: unknown,
+    option: string | FormFieldDefinition,
+    defaultValue?: unknown,
   ): string[] | undefined {
-    return soon();
-  }
-  setProperty(_key: string | FormFieldDefinition, _value: unknown): void {
-    soon();
-  }
-  getFieldDisplayAttributes(_fieldName: string, _defaultAttributes?: string[]): string[] {
-    return soon();
-  }
-  registerOption(_definition: FormFieldDefinition): void {
-    soon();
-  }
-  registerOptions(_definitions?: FormFieldDefinition[]): void {
-    soon();
+    return optionAsStrings(this.getProperty(option, defaultValue));
   }
 
-  getPageSettings<T = PageSettings>(_pageId: string, _settingName?: string): T | undefined {
-    return soon();
-  }
-  savePageSetting(_pageId: string, _value: unknown, _settingName?: string): Promise<void> {
-    return soon();
-  }
-  getPageFieldDefaultValue<T = unknown>(_pageId: string, _fieldName: string): T | undefined {
-    return soon();
+  /** In memory only: the value reaches the device with the next write of the record. */
+  setProperty(option: string | FormFieldDefinition, value: unknown): void {
+    const key = typeof option === 'string' ? option : option.key;
+    this.data.properties ??= {};
+    this.data.properties[key] = isNil(value) ? undefined : String(value);
   }
 
-  getOfflineFeature<F = Record<string, unknown>>(_name: string): OfflineFeature<F> | undefined {
-    return soon();
+  /** What the user wants to see of the items of a list field. */
+  getFieldDisplayAttributes(fieldName: string, defaultAttributes?: string[]): string[] {
+    return (
+      this.getPropertyAsStrings(`brenthal.field.${fieldName}.attributes`) ??
+      defaultAttributes ??
+      DEFAULT_DISPLAY_ATTRIBUTES
+    );
   }
-  getOfflineFeatureLastSyncDate(_name: string): Dayjs | undefined {
-    return soon();
+
+  registerOption(definition: FormFieldDefinition): void {
+    if (this.optionDefs.some(({ key }) => key === definition.key)) {
+      throw new Error(`Additional additional property {${definition.key}} already define.`);
+    }
+    this.debug(`Adding additional property {${definition.key}}`);
+    this.optionDefs.push(definition);
   }
-  hasOfflineFeature(_name?: string): boolean {
-    return soon();
+
+  registerOptions(definitions?: FormFieldDefinition[]): void {
+    definitions?.forEach((definition) => this.registerOption(definition));
   }
-  saveOfflineFeature<F = Record<string, unknown>>(_feature: OfflineFeature<F>): void {
-    soon();
+
+  getPageSettings<T = PageSettings>(pageId: string, settingName?: string): T | undefined {
+    const path = isNilOrBlank(settingName) ? pageKey(pageId) : `${pageKey(pageId)}.${settingName}`;
+    return getPropertyByPath<T>(this.data.pages, path);
   }
-  markOfflineFeatureAsSync(_name: string): void {
-    soon();
+
+  /** @param settingName without a dot; the value stands for all settings of the page when there is none */
+  async savePageSetting(pageId: string, value: unknown, settingName?: string): Promise<void> {
+    const pages = (this.data.pages ??= {});
+    const key = pageKey(pageId);
+    if (settingName) (pages[key] ??= {})[settingName] = value;
+    else pages[key] = value as PageSettings;
+    await this.persistLocally();
   }
+
+  getPageFieldDefaultValue<T = unknown>(pageId: string, fieldName: string): T | undefined {
+    return this.getPageSettings<T>(pageId, `field.${fieldName}.defaultValue`);
+  }
+
+  getOfflineFeature<F = Record<string, unknown>>(name: string): OfflineFeature<F> | undefined {
+    const features = this.data.offlineFeatures;
+    if (!features?.length) return undefined;
+    if (!name) throw new Error("Missing 'featureName' argument");
+    const feature = features[indexOfFeature(features, name)];
+    return feature ? (readFeature(feature) as OfflineFeature<F>) : undefined;
+  }
+
+  getOfflineFeatureLastSyncDate(name: string): Dayjs | undefined {
+    return fromDateISOString(this.getOfflineFeature(name)?.lastSyncDate);
+  }
+
+  hasOfflineFeature(name?: string): boolean {
+    return name ? !!this.getOfflineFeature(name) : !!this.data.offlineFeatures?.length;
+  }
+
+  saveOfflineFeature<F = Record<string, unknown>>(feature: OfflineFeature<F>): void {
+    feature.name = feature.name.toLowerCase();
+    const features = (this.data.offlineFeatures ??= []);
+    const index = indexOfFeature(features, feature.name);
+    features.splice(index < 0 ? features.length : index, 1, feature as OfflineFeature);
+    void this.persistLocally();
+  }
+
+  markOfflineFeatureAsSync(name: string): void {
+    const feature = this.getOfflineFeature(name) ?? { name };
+    this.saveOfflineFeature({ ...feature, lastSyncDate: new Date().toISOString() });
+  }
+
+  /** Makes the lists offer a new import: what was imported came from another server. */
+  outdateOfflineFeatures(): void {
+    if (!this.data.offlineFeatures?.length) return;
+    this.data.offlineFeatures = this.data.offlineFeatures.map((feature) => ({
+      ...readFeature(feature),
+      lastSyncDate: new Date(0).toISOString(),
+    }));
+    void this.persistLocally();
+  }
+
   removeOfflineFeatures(): void {
-    soon();
+    if (!this.data.offlineFeatures) return;
+    this.data.offlineFeatures = [];
+    void this.persistLocally();
   }
 
-  addToPageHistory(_page: HistoryPageReference, _options?: PageHistoryOptions): Promise<void> {
-    return soon();
+  async addToPageHistory(page: HistoryPageReference, options?: PageHistoryOptions): Promise<void> {
+    const history = this.pageHistory;
+    addPage(history, toHistoryPage(page, options));
+    history.splice(this.data.pageHistoryMaxSize ?? history.length);
+    await this.applyProperty('pageHistory', history);
   }
-  removePageHistory(_path: string): Promise<boolean> {
-    return soon();
+
+  async removePageHistory(path: string): Promise<boolean> {
+    const history = this.pageHistory;
+    const removed = removePage(history, path);
+    if (removed) await this.applyProperty('pageHistory', history);
+    return removed;
   }
+
   clearPageHistory(): Promise<void> {
-    return soon();
+    return this.applyProperty('pageHistory', [], { persistImmediate: true });
   }
 
-  restoreLocally(): Promise<LocalSettings> {
-    return soon();
+  async restoreLocally(): Promise<LocalSettings> {
+    const stored = parseSettings(await this.storage.get<string>(SETTINGS_STORAGE_KEY));
+    if (stored) {
+      console.info('[settings] Restoring previous settings...');
+      // The device itself knows these two.
+      delete stored.mobile;
+      delete stored.touchUi;
+      Object.assign(this.data, stored);
+    }
+    this.changes.next(this.data);
+    return this.data;
   }
-  persistLocally(_immediate?: boolean): Promise<void> {
-    return soon();
+
+  /** Without the flag, the record is written once nothing has changed for a while. */
+  async persistLocally(immediate?: boolean): Promise<void> {
+    if (immediate) await this.persist();
+    else this.persistRequests.next();
   }
+
   resetData(): void {
-    soon();
+    this.data = {
+      ...this.data,
+      ...this.defaults,
+      locale: this.translationLocale,
+      mobile: undefined,
+      usageMode: undefined,
+      pageHistory: [],
+      peerUrl: Peer.fromObject(this.environment.defaultPeer)?.url,
+    };
+    if (this._started) this.changes.next(this.data);
+  }
+
+  private get translationLocale(): string {
+    return (
+      this.translate.getCurrentLang() ||
+      this.translate.getFallbackLang() ||
+      this.defaults.locale ||
+      this.environment.defaultLocale
+    );
+  }
+
+  private async restore(): Promise<LocalSettings> {
+    console.info('[settings] Starting settings...');
+    await this.platform.ready();
+    this.data.mobile = this.mobile;
+    this.data.touchUi = this.mobile || this.platform.is('phablet') || this.platform.is('tablet');
+    this.data.usageMode = this.mobile ? 'FIELD' : 'DESK';
+    await this.restoreLocally();
+    this._started = true;
+    return this.data;
+  }
+
+  private async persist(): Promise<void> {
+    this.debug('Store local settings');
+    await this.storage.set(SETTINGS_STORAGE_KEY, JSON.stringify(this.data));
+  }
+
+  private debug(message: string): void {
+    if (!this.environment.production) console.debug(`[settings] ${message}`);
+  }
+}
+
+function pageKey(pageId: string): string {
+  return pageId.replace(/\//g, '__');
+}
+
+/** An unreadable text counts as none: the next write replaces it, and nobody is locked out of the application. */
+function parseSettings(text: string | null): LocalSettings | undefined {
+  if (isNilOrBlank(text)) return undefined;
+  try {
+    const value: unknown = JSON.parse(text);
+    if (value && typeof value === 'object') return value as LocalSettings;
+    throw new Error('Not a record');
+  } catch (error) {
+    console.error('[settings] Unable to read the stored settings. Using the defaults', error);
+    return undefined;
   }
 }
