@@ -1,0 +1,521 @@
+import { inject, Injectable, Injector } from '@angular/core';
+import { ToastController } from '@ionic/angular';
+import { TranslateService } from '@ngx-translate/core';
+import {
+  asyncScheduler,
+  defer,
+  filter,
+  finalize,
+  from,
+  fromEvent,
+  merge,
+  Observable,
+  observeOn,
+  Subject,
+  Subscription,
+  switchMap,
+  tap,
+  throttleTime,
+  timer,
+} from 'rxjs';
+import { ENVIRONMENT } from '@core/config/environment';
+import { AppError, ErrorCodes, LoadResult } from '@core/functions';
+import { ProgressBarService } from '@core/messages/progress-bar.service';
+import { Toasts } from '@core/messages/toasts';
+import {
+  EntityStore,
+  EntityStoreOptions,
+  EntityStoreQuery,
+  EntityStoreSaveAllOptions,
+  idOf,
+} from './entity-store';
+import { LOCAL_STORAGE_TYPE_POLICIES } from './entity-store-policy';
+import { StorageService } from './storage.service';
+import { TAB_LOCKS, TabLock } from './tab-lock';
+
+const STORE_NAMES_KEY = 'entities';
+const FIRST_WRITE_MS = 2000;
+const WRITE_PERIOD_MS = 10_000;
+
+export interface EntitiesStorageOptions extends EntityStoreOptions {
+  /** Name of the store; by default that of the record's type. */
+  entityName?: string;
+}
+
+export interface EntitiesStorageQuery<T> extends EntityStoreQuery<T> {
+  /** Reads the trash of the type. */
+  trash?: boolean;
+}
+
+/**
+ * The offline data: one store for each type of record, and a trash beside it. Changes are in memory at once and reach
+ * the device in runs, at the latest when the page is hidden. One tab at a time owns the data.
+ */
+@Injectable({ providedIn: 'root' })
+export class EntitiesStorage {
+  static readonly TRASH_PREFIX = 'Trash#';
+  static readonly REMOTE_PREFIX = 'Remote#';
+
+  private readonly storage = inject(StorageService);
+  private readonly progress = inject(ProgressBarService);
+  private readonly injector = inject(Injector);
+  private readonly policies = inject(LOCAL_STORAGE_TYPE_POLICIES, { optional: true }) ?? {};
+  private readonly lock = new TabLock(inject(TAB_LOCKS), 'brenthal-entities');
+  private readonly debug = !inject(ENVIRONMENT).production;
+
+  private readonly stores = new Map<string, EntityStore<object>>();
+  /** Stores that this run could not read, and must therefore never write. */
+  private readonly unreadable = new Set<string>();
+  /** Names in the device's list: only these stores are read at the next start. */
+  private readonly listed = new Set<string>();
+  private listOutdated = false;
+
+  private _started = false;
+  private starting: Promise<void> | null = null;
+  private openElsewhere = false;
+  private writing: Promise<void> | null = null;
+  private writeLoop: Subscription | null = null;
+  /** The last write failed, and the user has been told. */
+  private failing = false;
+  private readonly saved = new Subject<void>();
+  private readonly startEvents = new Subject<void>();
+
+  readonly onStart: Observable<void> = this.startEvents.asObservable();
+
+  get started(): boolean {
+    return this._started;
+  }
+
+  get dirty(): boolean {
+    return this.listOutdated || [...this.stores.values()].some((store) => store.dirty);
+  }
+
+  ready(): Promise<void> {
+    return this._started ? Promise.resolve() : this.start();
+  }
+
+  start(): Promise<void> {
+    if (this._started) return Promise.resolve();
+    this.starting ??= this.open();
+    return this.starting;
+  }
+
+  async stop(): Promise<void> {
+    this._started = false;
+    this.starting = null;
+    this.writeLoop?.unsubscribe();
+    try {
+      await this.writeChanges();
+    } finally {
+      this.lock.free();
+    }
+  }
+
+  async restart(): Promise<void> {
+    if (this._started) await this.stop();
+    await this.start();
+  }
+
+  /** Settles once the device has everything that was saved before. */
+  async persist(): Promise<void> {
+    await this.available();
+    await this.writeChanges();
+  }
+
+  watchAll<T extends object>(
+    entityName: string,
+    query?: EntitiesStorageQuery<T>,
+    options?: EntityStoreOptions,
+  ): Observable<LoadResult<T>> {
+    return defer(() => {
+      const endProgress = this.beginProgress();
+      return from(this.available()).pipe(
+        switchMap(() => {
+          const name = query?.trash ? trashOf(entityName) : entityName;
+          return this.getEntityStore<T>(name).watchAll(query, options);
+        }),
+        tap(endProgress),
+        finalize(endProgress),
+      );
+    });
+  }
+
+  loadAll<T extends object>(
+    entityName: string,
+    query?: EntityStoreQuery<T>,
+    options?: EntityStoreOptions,
+  ): Promise<LoadResult<T>> {
+    return this.run(async () => {
+      const store = this.getEntityStore<T>(entityName, { create: false });
+      return store ? store.loadAll(query, options) : { data: [], total: 0 };
+    });
+  }
+
+  /** What it returns belongs to the store: turn it into a model before changing it. */
+  load<T extends object>(
+    id: number,
+    entityName: string,
+    options?: EntityStoreOptions,
+  ): Promise<T | undefined> {
+    return this.run(() => this.getEntityStore<T>(entityName, { create: false })?.load(id, options));
+  }
+
+  async nextValue(entityOrName: string | object): Promise<number> {
+    return this.nextValues(entityOrName, 1);
+  }
+
+  /** Reserves identifiers; returns the first, which is the highest. */
+  async nextValues(entityOrName: string | object, count: number): Promise<number> {
+    await this.available();
+    const name = this.detectEntityName(entityOrName);
+    const store = this.getEntityStore(name);
+    const first = store.currentValue() - 1;
+    for (let i = 0; i < count; i++) store.nextValue();
+    if (this.debug) {
+      console.debug(
+        `[entities-storage] Reserving range [${first},${store.currentValue()}] for ${name}'s sequence`,
+      );
+    }
+    return first;
+  }
+
+  async currentValue(entityOrName: string | object): Promise<number> {
+    await this.available();
+    return this.getEntityStore(this.detectEntityName(entityOrName)).currentValue();
+  }
+
+  /** The returned record carries the identifier, which may differ from the one given. */
+  async save<T extends object>(entity: T, options?: EntitiesStorageOptions): Promise<T> {
+    if (!entity) return entity;
+    return this.run(() => {
+      const saved = this.storeOf(entity, options).save(entity, options);
+      this.saved.next();
+      return saved;
+    });
+  }
+
+  async saveAll<T extends object>(
+    entities: T[],
+    options?: EntitiesStorageOptions & EntityStoreSaveAllOptions,
+  ): Promise<T[]> {
+    if (!entities.length && !options?.reset) return entities;
+    return this.run(() => this.storeOf(entities[0], options).saveAll(entities, options));
+  }
+
+  async delete<T extends object>(
+    entity: T,
+    options?: EntitiesStorageOptions,
+  ): Promise<T | undefined> {
+    const id = entity && idOf(entity);
+    if (id == null) return undefined;
+    return this.deleteById(id, {
+      ...options,
+      entityName: options?.entityName ?? this.detectEntityName(entity),
+    });
+  }
+
+  async deleteById<T extends object>(
+    id: number,
+    options: EntitiesStorageOptions,
+  ): Promise<T | undefined> {
+    if (!options?.entityName) throw new Error("Missing argument 'opts' or 'entityName'");
+    const [deleted] = await this.deleteMany<T>([id], options);
+    return deleted;
+  }
+
+  async deleteMany<T extends object>(ids: number[], options: EntitiesStorageOptions): Promise<T[]> {
+    const name = options?.entityName;
+    if (!name) throw new Error("Missing argument 'opts' or 'opts.entityName'");
+    return this.run(() => {
+      const deleted =
+        this.getEntityStore<T>(name, { create: false })?.deleteMany(ids, options) ?? [];
+      if (deleted.length) this.saved.next();
+      return deleted;
+    });
+  }
+
+  /** The record receives its identifier in the trash. */
+  async moveToTrash<T extends object>(entity: T, options?: EntitiesStorageOptions): Promise<T> {
+    if (!entity) return entity;
+    const entityName = options?.entityName ?? this.detectEntityName(entity);
+    const id = idOf(entity);
+    const [moved] = await this.moveManyToTrash<T>(id == null ? [] : [id], {
+      ...options,
+      entityName,
+    });
+    if (!moved) return this.saveToTrash(withoutId(entity), { ...options, entityName });
+    return Reflect.set(entity, 'id', idOf(moved)) ? entity : moved;
+  }
+
+  async moveManyToTrash<T extends object>(
+    ids: number[],
+    options: EntitiesStorageOptions,
+  ): Promise<T[]> {
+    const name = options?.entityName;
+    if (!name) throw new Error("Missing argument 'opts.entityName'");
+    return this.run(async () => {
+      const store = this.getEntityStore<T>(name, { create: false });
+      if (!store) return [];
+      const records = await Promise.all(ids.map((id) => store.load(id)));
+      const moved = await this.fillTrash(
+        name,
+        records.filter((record) => record !== undefined),
+        options,
+      );
+      store.deleteMany(ids, options);
+      if (moved.length) this.saved.next();
+      return moved;
+    });
+  }
+
+  async saveToTrash<T extends object>(entity: T, options?: EntitiesStorageOptions): Promise<T> {
+    if (!entity) return entity;
+    const entityName = trashOf(options?.entityName ?? this.detectEntityName(entity));
+    return this.save(entity, { ...options, entityName });
+  }
+
+  async deleteFromTrash<T extends object>(
+    entity: T,
+    options?: EntitiesStorageOptions,
+  ): Promise<T | undefined> {
+    const id = entity && idOf(entity);
+    if (id == null) return undefined;
+    return this.deleteFromTrashById(id, {
+      ...options,
+      entityName: options?.entityName ?? this.detectEntityName(entity),
+    });
+  }
+
+  async deleteFromTrashById<T extends object>(
+    id: number,
+    options: EntitiesStorageOptions,
+  ): Promise<T | undefined> {
+    if (!options?.entityName) throw new Error("Missing argument 'opts' or 'entityName'");
+    return this.deleteById(id, { ...options, entityName: trashOf(options.entityName) });
+  }
+
+  async clearTrash(entityName: string): Promise<void> {
+    await this.available();
+    const trash = this.getEntityStore(trashOf(entityName), { create: false });
+    if (!trash) return;
+    trash.reset();
+    this.saved.next();
+  }
+
+  getEntityStore<T extends object>(name: string): EntityStore<T>;
+  getEntityStore<T extends object>(
+    name: string,
+    options: { create?: boolean },
+  ): EntityStore<T> | undefined;
+  getEntityStore<T extends object>(
+    name: string,
+    options?: { create?: boolean },
+  ): EntityStore<T> | undefined {
+    if (this.unreadable.has(name)) {
+      throw createError('ERROR.ENTITY_STORE_UNREADABLE');
+    }
+    let store = this.stores.get(name);
+    if (!store && options?.create !== false) {
+      store = new EntityStore(name, this.storage, this.policies[name]);
+      this.stores.set(name, store);
+    }
+    return store as unknown as EntityStore<T> | undefined;
+  }
+
+  detectEntityName(value: string | object | null | undefined): string {
+    if (typeof value === 'string') return value;
+    const model = value?.constructor as { TYPENAME?: string } | undefined;
+    const name = (value as { __typename?: string } | null)?.__typename || model?.TYPENAME;
+    if (!name) throw new Error(`Unable to detect entityName of object: ${value}`);
+    return name;
+  }
+
+  private storeOf<T extends object>(entity: T, options?: EntitiesStorageOptions): EntityStore<T> {
+    return this.getEntityStore<T>(options?.entityName ?? this.detectEntityName(entity));
+  }
+
+  /** The copies must be on the device before their originals may leave it. */
+  private async fillTrash<T extends object>(
+    entityName: string,
+    records: T[],
+    options: EntitiesStorageOptions,
+  ): Promise<T[]> {
+    const trash = this.getEntityStore<T>(trashOf(entityName));
+    const moved = trash.saveAll(records.map(withoutId), options);
+    try {
+      await this.writeStore(trash);
+    } catch (error) {
+      trash.deleteMany(moved.map((record) => idOf(record)!));
+      throw error;
+    }
+    return moved;
+  }
+
+  private async run<R>(task: () => R | Promise<R>): Promise<R> {
+    const endProgress = this.beginProgress();
+    try {
+      await this.available();
+      return await task();
+    } finally {
+      endProgress();
+    }
+  }
+
+  private beginProgress(): () => void {
+    let running = true;
+    this.progress.increase();
+    return () => {
+      if (running) this.progress.decrease();
+      running = false;
+    };
+  }
+
+  private async available(): Promise<void> {
+    await this.ready();
+    if (this.openElsewhere) throw createError('ERROR.OFFLINE_DATA_IN_OTHER_TAB');
+  }
+
+  private async open(): Promise<void> {
+    console.info('[entities-storage] Starting entity storage...');
+    const startTime = Date.now();
+    this.openElsewhere = !(await this.lock.acquire(() => this.takeOver()));
+    if (this.openElsewhere) {
+      console.warn('[entities-storage] The offline data is open in another tab');
+    } else {
+      await this.restoreLocally();
+      this.writeLoop = this.watchChanges();
+    }
+    this._started = true;
+    this.starting = null;
+    console.info(`[entities-storage] Starting [OK] in ${Date.now() - startTime}ms`);
+    this.startEvents.next();
+  }
+
+  private takeOver(): void {
+    console.info('[entities-storage] The other tab has been closed');
+    this._started = false;
+    void this.start();
+  }
+
+  private async restoreLocally(): Promise<void> {
+    const names = (await this.storage.get<string[]>(STORE_NAMES_KEY)) ?? [];
+    names.forEach((name) => this.listed.add(name));
+    const counts = await Promise.all(names.map((name) => this.restoreStore(name)));
+    if (this.debug) {
+      const total = counts.reduce((sum, count) => sum + count, 0);
+      console.debug(`[entities-storage] ${total} records restored from ${names.length} stores`);
+    }
+  }
+
+  private async restoreStore(name: string): Promise<number> {
+    const store = this.getEntityStore(name);
+    try {
+      return await store.restore();
+    } catch (error) {
+      console.error(`[entities-storage] Cannot restore ${name}`, error);
+      // After a failed change of layout, the records are there and will be written again.
+      if (!store.dirty) {
+        this.stores.delete(name);
+        this.unreadable.add(name);
+      }
+      return 0;
+    }
+  }
+
+  /** A save is written at once when nothing was written in the last ten seconds. */
+  private watchChanges(): Subscription {
+    const changes = merge(
+      this.saved.pipe(observeOn(asyncScheduler)),
+      timer(FIRST_WRITE_MS, WRITE_PERIOD_MS),
+    ).pipe(
+      filter(() => this.dirty),
+      throttleTime(WRITE_PERIOD_MS, asyncScheduler, { leading: true, trailing: true }),
+    );
+    const leaving = merge(
+      fromEvent(document, 'visibilitychange').pipe(filter(() => document.hidden)),
+      fromEvent(document, 'pause'),
+      fromEvent(window, 'pagehide'),
+    );
+    return merge(changes, leaving).subscribe(() => {
+      this.writeChanges().catch(() => console.warn('[entities-storage] Will try again'));
+    });
+  }
+
+  /** Waits for the run under way, which may have begun before the last change. */
+  private async writeChanges(): Promise<void> {
+    await this.writing?.catch(() => undefined);
+    while (this.dirty) {
+      this.writing ??= this.storeLocally().finally(() => (this.writing = null));
+      await this.writing;
+    }
+  }
+
+  private async storeLocally(): Promise<void> {
+    const endProgress = this.beginProgress();
+    try {
+      await this.writeStores();
+      this.failing = false;
+    } catch (error) {
+      if (!this.failing) this.showError('ERROR.ENTITY_STORAGE_PERSIST_FAILED');
+      this.failing = true;
+      throw error;
+    } finally {
+      endProgress();
+    }
+  }
+
+  /** A store that fails does not keep the others from the device. */
+  private async writeStores(): Promise<void> {
+    let failure: unknown;
+    for (const store of this.stores.values()) {
+      try {
+        if ((await this.writeStore(store)) === 0) this.listed.delete(store.name);
+      } catch (error) {
+        console.error(`[entities-storage] Error while persisting ${store.name}`, error);
+        failure ??= error;
+      }
+    }
+    await this.writeList();
+    if (failure) throw failure;
+  }
+
+  /** A store is listed first, so that whatever is written of it will be found again. */
+  private async writeStore(
+    store: Pick<EntityStore<object>, 'name' | 'cache' | 'persist'>,
+  ): Promise<number> {
+    if (store.cache.length && !this.listed.has(store.name)) {
+      this.listed.add(store.name);
+      await this.writeList();
+    }
+    return store.persist();
+  }
+
+  private async writeList(): Promise<void> {
+    this.listOutdated = true;
+    const names = [...this.listed];
+    await (names.length
+      ? this.storage.set(STORE_NAMES_KEY, names)
+      : this.storage.remove(STORE_NAMES_KEY));
+    this.listOutdated = false;
+  }
+
+  private showError(message: string): void {
+    Toasts.show(this.injector.get(ToastController), this.injector.get(TranslateService), {
+      type: 'error',
+      message,
+      showCloseButton: true,
+    }).catch((error) => console.error('[entities-storage] Cannot show an error', error));
+  }
+}
+
+function trashOf(entityName: string): string {
+  return EntitiesStorage.TRASH_PREFIX + entityName;
+}
+
+function withoutId<T extends object>(record: T): T {
+  return { ...record, id: undefined };
+}
+
+function createError(message: string): AppError {
+  return { code: ErrorCodes.ENTITY_STORAGE_UNAVAILABLE, message };
+}

@@ -1,0 +1,140 @@
+import { KeyValueStorage } from './key-value-storage';
+
+type Identified = { id: number };
+
+/** Where the records of one store lie on the device. */
+export interface StoreLayout<T> {
+  /** Nothing when the device holds no store in this layout. */
+  read(): Promise<T[] | null>;
+  remove(): Promise<void>;
+}
+
+async function readArray<V>(storage: KeyValueStorage, key: string): Promise<V[] | null> {
+  const value = await storage.get<V[]>(key);
+  return Array.isArray(value) ? value : null;
+}
+
+function hasId<T extends Partial<Identified>>(record: T | null | undefined): record is T {
+  return record?.id != null;
+}
+
+/** The whole store under one key. Positions of deleted records are empty. */
+export class ArrayLayout<T extends Identified> implements StoreLayout<T> {
+  constructor(
+    private readonly storage: KeyValueStorage,
+    private readonly key: string,
+  ) {}
+
+  async read(): Promise<T[] | null> {
+    const positions = await readArray<T | null>(this.storage, this.key);
+    return positions && positions.filter(hasId);
+  }
+
+  write(positions: (T | null)[]): Promise<void> {
+    return positions.length ? this.storage.set(this.key, [...positions]) : this.remove();
+  }
+
+  remove(): Promise<void> {
+    return this.storage.remove(this.key);
+  }
+}
+
+/** One key for each record, and a list of identifiers that says which of them count. */
+export class ByIdLayout<T extends Identified> implements StoreLayout<T> {
+  readonly listKey: string;
+  /** Records with a key on the device. */
+  private readonly written = new Set<number>();
+  /** Last operation on each key: a deletion must not overtake the write that is under way. */
+  private readonly pending = new Map<string, Promise<void>>();
+
+  constructor(
+    private readonly storage: KeyValueStorage,
+    private readonly key: string,
+  ) {
+    this.listKey = `${key}#ids`;
+  }
+
+  /** @param spares stand in for listed records that have no key: an interrupted change of layout left them behind */
+  async read(spares: T[] = []): Promise<T[] | null> {
+    const ids = await readArray<number>(this.storage, this.listKey);
+    if (!ids) return null;
+    ids.forEach((id) => this.written.add(id));
+    const records = await Promise.all(ids.map((id) => this.readRecord(id)));
+    return records
+      .map((record, i) => record ?? spares.find((spare) => spare.id === ids[i]))
+      .filter(hasId);
+  }
+
+  readRecord(id: number): Promise<T | null> {
+    return this.storage.get<T>(this.keyOf(id));
+  }
+
+  /**
+   * Writes what it can, then fails with the first error.
+   * @param first the list makes this layout valid: it must not exist before all records do
+   */
+  async write(
+    ids: number[],
+    records: T[],
+    first: boolean,
+    onWritten: (record: T) => void,
+  ): Promise<void> {
+    if (!ids.length) return this.remove();
+    const list = () => this.storage.set(this.listKey, ids);
+    const writeRecords = records.map(
+      (record) => () =>
+        this.inOrder(record.id, async (key) => {
+          await this.storage.set(key, record);
+          this.written.add(record.id);
+          onWritten(record);
+        }),
+    );
+    if (first) {
+      await runAll(writeRecords);
+      await list();
+    } else {
+      await runAll([list, ...writeRecords]);
+    }
+    const held = new Set(ids);
+    await runAll(
+      [...this.written].filter((id) => !held.has(id)).map((id) => () => this.forget(id)),
+    );
+  }
+
+  forget(id: number): Promise<void> {
+    return this.inOrder(id, async (key) => {
+      await this.storage.remove(key);
+      this.written.delete(id);
+    });
+  }
+
+  /** The list goes last: it names the records that are still to be removed. */
+  async remove(): Promise<void> {
+    await runAll([...this.written].map((id) => () => this.forget(id)));
+    await this.storage.remove(this.listKey);
+  }
+
+  private keyOf(id: number): string {
+    return `${this.key}#${id}`;
+  }
+
+  private async inOrder(id: number, task: (key: string) => Promise<void>): Promise<void> {
+    const key = this.keyOf(id);
+    const previous = this.pending.get(key);
+    const current = previous ? previous.then(() => task(key)) : task(key);
+    const settled = current.catch(() => undefined);
+    this.pending.set(key, settled);
+    try {
+      await current;
+    } finally {
+      if (this.pending.get(key) === settled) this.pending.delete(key);
+    }
+  }
+}
+
+/** Runs all tasks side by side to their end, whatever fails, then fails with the first error. */
+async function runAll(tasks: (() => Promise<void>)[]): Promise<void> {
+  const results = await Promise.allSettled(tasks.map((task) => task()));
+  const failed = results.find((result) => result.status === 'rejected');
+  if (failed) throw failed.reason;
+}

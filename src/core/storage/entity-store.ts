@@ -1,0 +1,348 @@
+import { BehaviorSubject, map, Observable, switchMap } from 'rxjs';
+import { AppError, ErrorCodes, LoadResult, SortDirection } from '@core/functions';
+import { EntityUtils, PlainObject } from '@core/model';
+import { ArrayLayout, ByIdLayout, StoreLayout } from './entity-store-layouts';
+import { EntityStoreTypePolicy } from './entity-store-policy';
+import { KeyValueStorage } from './key-value-storage';
+
+export interface EntityStoreQuery<T = PlainObject> {
+  offset?: number | null;
+  /** 0 asks only for the count; negative or absent means no limit. */
+  size?: number | null;
+  sortBy?: string | null;
+  sortDirection?: SortDirection | null;
+  filter?: ((record: T) => boolean) | null;
+}
+
+export interface EntityStoreOptions {
+  /** False: watchers are not told. */
+  emitEvent?: boolean;
+  /** Whole records where memory holds light copies. */
+  fullLoad?: boolean;
+}
+
+export interface EntityStoreSaveAllOptions extends EntityStoreOptions {
+  /** The records become the whole content. */
+  reset?: boolean;
+}
+
+type Held<T> = T & { id: number };
+
+interface RecordStatus {
+  position: number;
+  /** The device does not have the record in its present form yet; memory then holds it whole. */
+  changed: boolean;
+}
+
+const LARGE_STORE_SIZE = 1000;
+
+/**
+ * The records of one type, in memory and on the device. Those made offline exist nowhere else: memory gives up a whole
+ * record only once the device has it, and the device an older layout only once the new one is complete.
+ */
+export class EntityStore<T extends object = PlainObject> {
+  readonly isByIdMode: boolean;
+  readonly storageKey: string;
+  readonly storageKeyById: string;
+
+  /** A deleted record leaves its position empty, so that the index stays valid. */
+  private positions: (Held<T> | null)[] = [];
+  private readonly index = new Map<number, RecordStatus>();
+  /** The lowest local identifier handed out. */
+  private sequence = 0;
+  /** Raised by every change. */
+  private version = 0;
+  private writtenVersion = 0;
+
+  private readonly changes = new BehaviorSubject<void>(undefined);
+  private readonly emptyFields: Readonly<Record<string, undefined>> | null;
+  private readonly arrayLayout: ArrayLayout<Held<T>>;
+  private readonly byIdLayout: ByIdLayout<Held<T>>;
+  /** Still on the device, until the store is complete in its own layout. */
+  private olderLayout: StoreLayout<Held<T>> | null = null;
+  private lastWrite: Promise<unknown> = Promise.resolve();
+
+  constructor(
+    readonly name: string,
+    storage: KeyValueStorage,
+    private readonly policy: EntityStoreTypePolicy = {},
+  ) {
+    this.isByIdMode = policy.mode === 'by-id';
+    this.storageKey = `entities#${name}`;
+    this.arrayLayout = new ArrayLayout(storage, this.storageKey);
+    this.byIdLayout = new ByIdLayout(storage, this.storageKey);
+    this.storageKeyById = this.byIdLayout.listKey;
+    const excludes = (this.isByIdMode && policy.lightFieldsExcludes) || [];
+    this.emptyFields = excludes.length
+      ? Object.fromEntries(excludes.map((field) => [field, undefined]))
+      : null;
+  }
+
+  get cache(): readonly (T | null)[] {
+    return this.positions;
+  }
+
+  get dirty(): boolean {
+    return this.version !== this.writtenVersion;
+  }
+
+  currentValue(): number {
+    return this.sequence;
+  }
+
+  nextValue(): number {
+    this.version++;
+    return --this.sequence;
+  }
+
+  /** Keeps a copy. A new identifier stands on the returned record, and on the given one unless that is frozen. */
+  save<R extends T>(record: R, options?: EntityStoreOptions): R {
+    const saved = this.put(record);
+    this.markAsDirty(options);
+    return saved;
+  }
+
+  /** Fills an empty store, or replaces the content with the option `reset`; else saves one by one. */
+  saveAll<R extends T>(records: R[], options?: EntityStoreSaveAllOptions): R[] {
+    if (!records.length && !options?.reset) return records;
+    console.info(`[entity-store] Saving ${records.length} ${this.name}`);
+    if (options?.reset) this.sequence = 0;
+    const saved =
+      options?.reset || !this.positions.length
+        ? this.replaceAll(records)
+        : records.map((record) => this.put(record));
+    this.markAsDirty(options);
+    return saved;
+  }
+
+  delete(id: number, options?: EntityStoreOptions): T | undefined {
+    return this.deleteMany([id], options)[0];
+  }
+
+  deleteMany(ids: number[], options?: EntityStoreOptions): T[] {
+    const deleted = ids.map((id) => this.take(id)).filter((record) => record !== undefined);
+    if (deleted.length) this.markAsDirty(options);
+    return deleted;
+  }
+
+  async load(id: number, options?: EntityStoreOptions): Promise<T | undefined> {
+    const held = this.find(id);
+    if (!held || !this.emptyFields || options?.fullLoad === false) return held;
+    if (this.index.get(id)?.changed) return held;
+    const whole = await this.byIdLayout.readRecord(id);
+    // Saved or deleted while the device was reading.
+    if (this.find(id) !== held) return this.load(id, options);
+    return whole ?? held;
+  }
+
+  async loadAll(query?: EntityStoreQuery<T>, options?: EntityStoreOptions): Promise<LoadResult<T>> {
+    const result = this.reduceAndSort(this.positions, query);
+    if (!options?.fullLoad || !this.emptyFields) return result;
+    return { ...result, data: await this.loadWhole(result.data) };
+  }
+
+  watchAll(query?: EntityStoreQuery<T>, options?: EntityStoreOptions): Observable<LoadResult<T>> {
+    if (options?.fullLoad && this.emptyFields) {
+      console.warn(
+        '[entity-store] WARN: Watching full entities, splited by id in entity store. This can be long! Please make sure you need full entities here.',
+      );
+      // A newer list cancels the full load of an older one, which could otherwise end last.
+      return this.changes.pipe(switchMap(() => this.loadAll(query, options)));
+    }
+    return this.changes.pipe(map(() => this.reduceAndSort(this.positions, query)));
+  }
+
+  reduceAndSort(
+    records: readonly (T | null)[],
+    query?: EntityStoreQuery<T>,
+  ): { data: T[]; total: number } {
+    let data = records.filter((record) => record !== null);
+    if (!query) return { data, total: data.length };
+    const { filter, sortBy, size } = query;
+    if (filter) data = data.filter(filter);
+    const total = data.length;
+    if (size === 0) return { data: [], total };
+    if (sortBy) EntityUtils.sort(data, sortBy, query.sortDirection || 'asc');
+    const offset = Math.max(query.offset ?? 0, 0);
+    return { data: data.slice(offset, size && size > 0 ? offset + size : undefined), total };
+  }
+
+  reset(options?: EntityStoreOptions): void {
+    this.saveAll([], { ...options, reset: true });
+  }
+
+  markAsDirty(options?: EntityStoreOptions): void {
+    this.version++;
+    this.emit(options);
+  }
+
+  markAsPristine(options?: EntityStoreOptions): void {
+    for (const status of this.index.values()) status.changed = false;
+    this.writtenVersion = this.version;
+    this.emit(options);
+  }
+
+  /** Settles once the device has what the store holds now. Returns the number of positions. */
+  persist(options?: { skipIfPristine?: boolean }): Promise<number> {
+    const write = this.lastWrite.then(() => this.write(options?.skipIfPristine ?? true));
+    this.lastWrite = write.catch(() => undefined);
+    return write;
+  }
+
+  /** Reads the store from the device; returns the number of records. */
+  async restore(options?: EntityStoreOptions): Promise<number> {
+    const array = await this.arrayLayout.read();
+    const byId = await this.byIdLayout.read(array ?? undefined);
+    const [current, older] = this.isByIdMode ? [byId, array] : [array, byId];
+    this.sequence = 0;
+    this.replaceAll(current ?? older ?? []);
+    const count = this.index.size;
+    if (count >= LARGE_STORE_SIZE) {
+      console.warn(
+        `[entity-store] ${count} ${this.name} restored. Check if not too many elements?!`,
+      );
+    }
+    if (older) {
+      await this.migrate();
+    } else {
+      this.markAsPristine({ emitEvent: false });
+      this.positions = this.positions.map((record) => record && this.toLightCopy(record));
+    }
+    this.emit(options);
+    return count;
+  }
+
+  /** A failure leaves the records in use and the older layout on the device; the next write tries again. */
+  private async migrate(): Promise<void> {
+    console.warn(
+      `[entity-store] Moving ${this.name} to ${this.isByIdMode ? 'one key for each record' : 'one array'}`,
+    );
+    this.olderLayout = this.isByIdMode ? this.arrayLayout : this.byIdLayout;
+    this.markAsDirty({ emitEvent: false });
+    try {
+      await this.persist();
+    } catch (details) {
+      console.error(`[entity-store] Cannot move ${this.name}`, details);
+      const error: AppError = {
+        code: ErrorCodes.ENTITY_STORAGE_MIGRATION_FAILED,
+        message: 'ERROR.ENTITY_STORAGE_MIGRATION_FAILED',
+        details,
+      };
+      throw error;
+    }
+  }
+
+  private async write(skipIfPristine: boolean): Promise<number> {
+    if (skipIfPristine && !this.dirty) return this.positions.length;
+    const version = this.version;
+    const count = this.positions.length;
+    if (this.isByIdMode) {
+      await this.writeById(skipIfPristine);
+    } else {
+      await this.arrayLayout.write(this.positions);
+    }
+    await this.olderLayout?.remove();
+    this.olderLayout = null;
+    this.writtenVersion = version;
+    return count;
+  }
+
+  private writeById(onlyChanged: boolean): Promise<void> {
+    const records = this.positions.filter((record) => record !== null);
+    // Of a light copy, the device has the whole record: only changed ones may be written.
+    const written =
+      onlyChanged || this.emptyFields
+        ? records.filter(({ id }) => this.index.get(id)?.changed)
+        : records;
+    console.info(`[entity-store] Writing ${written.length}/${records.length} ${this.name}`);
+    return this.byIdLayout.write(
+      records.map(({ id }) => id),
+      written,
+      !!this.olderLayout,
+      (record) => this.onWritten(record),
+    );
+  }
+
+  private onWritten(record: Held<T>): void {
+    const status = this.index.get(record.id);
+    if (!status || this.positions[status.position] !== record) return;
+    status.changed = false;
+    this.positions[status.position] = this.toLightCopy(record);
+  }
+
+  private toLightCopy(record: Held<T>): Held<T> {
+    return this.emptyFields ? Object.freeze({ ...record, ...this.emptyFields }) : record;
+  }
+
+  private loadWhole(rows: T[]): Promise<T[]> {
+    return Promise.all(rows.map(async (row) => (await this.load(idOf(row)!)) ?? row));
+  }
+
+  private find(id: number): Held<T> | undefined {
+    const status = this.index.get(id);
+    return (status && this.positions[status.position]) ?? undefined;
+  }
+
+  private put<R extends T>(record: R): R {
+    const id = this.identify(record);
+    const position = this.index.get(id)?.position ?? this.positions.length;
+    return this.keep(record, id, position);
+  }
+
+  private identify(record: T): number {
+    const id = idOf(record);
+    if (id == null) return this.nextValue();
+    if (this.index.has(id)) return id;
+    if (id < 0 && id > this.sequence) {
+      console.warn(
+        '[entity-store] Trying to save a local entity with an id > sequence. Will replace id by sequence next value',
+      );
+      return this.nextValue();
+    }
+    this.sequence = Math.min(this.sequence, id);
+    return id;
+  }
+
+  private replaceAll<R extends T>(records: (R | null)[]): R[] {
+    const { skipNonLocalEntities } = this.policy;
+    const kept = records.filter(
+      (record) => record !== null && !(skipNonLocalEntities && (idOf(record) ?? -1) >= 0),
+    ) as R[];
+    this.positions = [];
+    this.index.clear();
+    this.sequence = kept.reduce((low, record) => Math.min(low, idOf(record) ?? 0), this.sequence);
+    return kept.map((record, position) =>
+      this.keep(record, idOf(record) ?? this.nextValue(), position),
+    );
+  }
+
+  private keep<R extends T>(record: R, id: number, position: number): R {
+    const kept = Object.freeze({ ...record, id });
+    this.positions[position] = kept;
+    this.index.set(id, { position, changed: true });
+    const known = idOf(record) === id || Reflect.set(record, 'id', id);
+    return known ? record : kept;
+  }
+
+  private take(id: number): T | undefined {
+    const record = this.find(id);
+    if (!record) return undefined;
+    this.positions[this.index.get(id)!.position] = null;
+    this.index.delete(id);
+    if (this.isByIdMode) {
+      // The next write removes what remains.
+      this.byIdLayout
+        .forget(id)
+        .catch((error) => console.warn(`[entity-store] Cannot remove ${this.name}#${id}`, error));
+    }
+    return record;
+  }
+
+  private emit(options?: EntityStoreOptions): void {
+    if (options?.emitEvent !== false) this.changes.next();
+  }
+}
+
+export function idOf(record: object): number | null | undefined {
+  return (record as { id?: number | null }).id;
+}
