@@ -1,0 +1,636 @@
+import { inject, Injectable } from '@angular/core';
+import { BehaviorSubject, Observable, skip, Subject, Subscription } from 'rxjs';
+import {
+  AppError,
+  DateValue,
+  ErrorCodes,
+  fromDateISOString,
+  isNil,
+  isNotNil,
+  ServerErrorCodes,
+} from '@core/functions';
+import {
+  Department,
+  Person,
+  PersonUtils,
+  StatusIds,
+  UserProfile,
+  UserProfileLabels,
+} from '@core/model';
+import { FileService } from '@core/device/file.service';
+import { FetchPolicy } from '@core/graphql/graphql-options';
+import { ConnectionSequence } from '@core/network/connection-sequence';
+import { NetworkService } from '@core/network/network.service';
+import { UsageMode } from '@core/settings/local-settings';
+import { FormFieldDefinition } from '@shared/fields/form-field-definition';
+import { Account } from './account';
+import { AccountRequests, LOAD_ACCOUNT_ERROR } from './account-requests';
+import { UPDATE_ACCOUNT_SUBSCRIPTION } from './account.queries';
+import { Authenticator, isRefusal } from './authenticator';
+import { Base58 } from './base58';
+import { CryptoService, KeyPair } from './crypto.service';
+import { LoginStorage } from './login-storage';
+
+/** "token": a signed token. "basic": user name and password. "basic-and-token": these until the token is there. */
+export type AuthTokenType = 'token' | 'basic' | 'basic-and-token';
+
+export interface AuthData {
+  username: string;
+  password: string;
+  /** Log in with what the device holds, even where there is a network. */
+  offline?: boolean;
+}
+
+export interface RegisterData {
+  /** The e-mail address. */
+  username: string;
+  password: string;
+  account: Account;
+}
+
+export interface LoadAccountOptions {
+  offline?: boolean;
+  fetchPolicy?: FetchPolicy;
+}
+
+/** One login. It is replaced as a whole, so that work begun for another user can tell that its time is over. */
+class LoginState {
+  loaded = false;
+  pubkey: string | null = null;
+  keypair: KeyPair | null = null;
+  authToken: string | null = null;
+  /** Never stored. */
+  authBasic: string | null = null;
+  /** The server that the credentials are meant for. */
+  peerUrl: string | undefined;
+  account = new Account();
+  person?: Person;
+}
+
+class MissingCredentialsError extends Error {}
+
+const NOT_LOGGED = 'User not logged';
+const ACTIVE_STATUS: (number | undefined)[] = [StatusIds.ENABLE, StatusIds.TEMPORARY];
+
+/**
+ * Who is logged in, and what they may do. A login outlives restarts and work without network; credentials reach only
+ * the server that they were made for.
+ */
+@Injectable({ providedIn: 'root' })
+export class AccountService extends AccountRequests {
+  private readonly network = inject(NetworkService);
+  private readonly crypto = inject(CryptoService);
+  private readonly authenticator = inject(Authenticator);
+  private readonly loginStorage = inject(LoginStorage);
+  private readonly files = inject(FileService);
+
+  private data = new LoginState();
+  private _tokenType: AuthTokenType = 'token';
+  private _started = false;
+  private starting: Promise<void> | null = null;
+  /** The stored login could not be checked, as the server did not answer. */
+  private restoreLater = false;
+
+  private readonly loginEvents = new Subject<Account>();
+  private readonly logoutEvents = new Subject<void>();
+  private readonly tokenChanges = new BehaviorSubject<string | null>(null);
+  private readonly basicChanges = new BehaviorSubject<string | null>(null);
+  private readonly fields = new BehaviorSubject<FormFieldDefinition[]>([]);
+
+  readonly onLogin: Observable<Account> = this.loginEvents.asObservable();
+  readonly onLogout: Observable<void> = this.logoutEvents.asObservable();
+  readonly onAuthTokenChange: Observable<string | null> = this.tokenChanges.pipe(skip(1));
+  readonly onAuthBasicChange: Observable<string | null> = this.basicChanges.pipe(skip(1));
+  readonly $additionalFields: Observable<FormFieldDefinition[]> = this.fields.asObservable();
+
+  constructor() {
+    super();
+    this.onAuthTokenChange.subscribe((token) => this.graphql.setAuthToken(token));
+    this.onAuthBasicChange.subscribe((credentials) => this.graphql.setAuthBasic(credentials));
+    this.network.onStart.subscribe(({ url }) => this.onPeer(url));
+    inject(ConnectionSequence).join('authentication', () => this.onConnected());
+  }
+
+  get started(): boolean {
+    return this._started;
+  }
+
+  /** Nothing while nobody is logged in. */
+  get account(): Account | undefined {
+    return this.data.loaded ? this.data.account : undefined;
+  }
+
+  get person(): Person | undefined {
+    if (!this.data.loaded) return undefined;
+    return (this.data.person ??= this.data.account.asPerson());
+  }
+
+  get department(): Department | undefined {
+    return this.person?.department ?? undefined;
+  }
+
+  get tokenType(): AuthTokenType {
+    return this._tokenType;
+  }
+
+  set tokenType(value: AuthTokenType) {
+    if (value === this._tokenType) return;
+    console.info(`[account] Using authentication token type: ${value}`);
+    this._tokenType = value;
+    this.adoptTokenType().catch((error) => console.error('[account] Cannot authenticate', error));
+  }
+
+  isLogin(): boolean {
+    return !!this.data.pubkey && this.data.loaded;
+  }
+
+  isAuth(): boolean {
+    return !!this.data.pubkey && !!this.data.keypair?.secretKey;
+  }
+
+  ready(): Promise<void> {
+    return this.start();
+  }
+
+  start(): Promise<void> {
+    if (this._started) return Promise.resolve();
+    this.starting ??= this.restoreAtStart();
+    return this.starting;
+  }
+
+  async stop(): Promise<void> {
+    this._started = false;
+    this.starting = null;
+    this.reset();
+  }
+
+  async restart(): Promise<void> {
+    const { authBasic } = this.data;
+    await this.stop();
+    this.data.authBasic = authBasic;
+    await this.start();
+  }
+
+  async login(auth: AuthData): Promise<Account> {
+    const { username, password } = auth;
+    if (!username || !password) throw new Error('Missing required username or password');
+    const offline =
+      this.settings.hasOfflineFeature() && (this.network.offline || auth.offline === true);
+    try {
+      const data = await this.useKeys(username, password);
+      const token = await this.loginStorage.readToken(data.peerUrl);
+      if (token?.startsWith(`${data.pubkey}:`)) data.authToken = token;
+      if (!offline) await this.authenticateAs(data, auth);
+      await this.loadAtLogin(username, offline);
+      await this.saveLocally();
+    } catch (error) {
+      this.reset();
+      throw error;
+    }
+    if (offline) this.workOffline();
+    return this.publishLogin();
+  }
+
+  async register({ username, password, account }: RegisterData): Promise<Account> {
+    if (this.isLogin()) throw new Error('User already login. Please logout before register.');
+    if (!username || !password) throw new Error('Missing required username por password');
+    try {
+      const data = await this.useKeys(username, password);
+      account.pubkey = data.pubkey!;
+      account.settings.locale = this.settings.locale;
+      account.settings.latLongFormat = this.settings.latLongFormat;
+      account.department.id ??= this.environment.defaultDepartmentId;
+      await this.saveAccount(account, data.keypair!);
+      await this.authenticateAs(data, { username, password });
+      this.hold(account);
+      await this.saveLocally();
+    } catch (error) {
+      console.error('[account] Cannot register', error);
+      this.reset();
+      throw error;
+    }
+    return this.publishLogin();
+  }
+
+  /** A failure ends the login. */
+  async authenticate(auth?: AuthData): Promise<void> {
+    try {
+      await this.authenticateAs(this.data, auth);
+    } catch (error) {
+      console.error('[account] Authentication failed', error);
+      this.reset();
+      throw error;
+    }
+  }
+
+  /** Tries the given token first, if there is one. */
+  async authenticateAndGetToken(token?: string | null): Promise<string> {
+    const { pubkey, keypair } = this.data;
+    if (!pubkey) throw new Error(NOT_LOGGED);
+    console.info('[account] Authentication on pod...');
+    const accepted = await this.authenticator.getToken(pubkey, keypair, token);
+    if (this.data.pubkey !== pubkey) throw new Error(NOT_LOGGED);
+    this.tokenChanges.next(accepted);
+    console.info(`[account] Authenticated {${pubkey.substring(0, 8)}}`);
+    return accepted;
+  }
+
+  /** Nothing when nobody was logged in, or could stay so. */
+  async restoreLocally(): Promise<Account | undefined> {
+    const { authBasic } = this.data;
+    const data = new LoginState();
+    this.data = data;
+    this.restoreLater = false;
+    data.peerUrl = this.peerUrl;
+    const stored = await this.loginStorage.read(data.peerUrl);
+    if (!stored || this.data !== data) return undefined;
+    Object.assign(data, stored, { authBasic });
+    if (this.network.online && !(await this.authenticateAgain(data))) return undefined;
+    const record = await this.loginStorage.readAccount(stored.pubkey);
+    if (this.data !== data) return undefined;
+    if (!record) {
+      this.reset();
+      return undefined;
+    }
+    this.hold(Account.fromObject(record));
+    if (data.authToken !== stored.authToken) await this.saveLocally();
+    return this.publishLogin();
+  }
+
+  async saveLocally(): Promise<void> {
+    const { pubkey, keypair, authToken, account, peerUrl } = this.data;
+    if (!pubkey) throw new Error(NOT_LOGGED);
+    this.fetchAvatar(account.avatar);
+    await this.loginStorage.write({ pubkey, keypair, authToken }, account, peerUrl);
+  }
+
+  async logout(): Promise<void> {
+    const { pubkey, authToken, authBasic } = this.data;
+    this.data = new LoginState();
+    this.restoreLater = false;
+    this.graphql.setUser(null);
+    try {
+      await this.loginStorage.remove(this.settings.hasOfflineFeature(), pubkey);
+      await this.settings.clearPageHistory();
+    } finally {
+      this.logoutEvents.next();
+      this.dropCredentials(!!authToken, !!authBasic);
+    }
+  }
+
+  /** Loads the account of whoever holds the keys. A failure leaves the account that was there. */
+  async loadData(options?: LoadAccountOptions): Promise<Account> {
+    const { data } = this;
+    if (!data.pubkey) throw new Error(NOT_LOGGED);
+    let record: Account | undefined;
+    try {
+      record = await this.loadAccount(options);
+    } catch (error) {
+      const { code, message } = (error ?? {}) as Partial<AppError>;
+      if (isNotNil(code) && message) throw error;
+      console.error('[account] Cannot load the account', error);
+      throw { ...LOAD_ACCOUNT_ERROR, details: error };
+    }
+    if (!record) throw LOAD_ACCOUNT_ERROR;
+    if (this.data !== data) throw new Error(NOT_LOGGED);
+    return this.hold(record);
+  }
+
+  async loadAccount(options?: LoadAccountOptions): Promise<Account | undefined> {
+    const { fetchPolicy, offline } = options ?? {};
+    const local =
+      offline ||
+      (this.network.offline && fetchPolicy !== 'network-only' && fetchPolicy !== 'no-cache');
+    const record = local
+      ? this.data.pubkey && (await this.loginStorage.readAccount(this.data.pubkey))
+      : await this.loadRemotely(fetchPolicy ?? 'no-cache');
+    if (record) return Account.fromObject(record);
+    console.warn('[account] Account not found !');
+    return undefined;
+  }
+
+  /** Saves the user's own account. */
+  async saveRemotely(account: Account): Promise<Account> {
+    const { data } = this;
+    if (!data.pubkey || !data.keypair) throw new Error(NOT_LOGGED);
+    if (account.pubkey !== data.pubkey) throw new Error('Not user account');
+    const saved = await this.saveAccount(account, data.keypair);
+    if (this.data !== data) return saved;
+    this.hold(saved);
+    await this.saveLocally();
+    return this.publishLogin();
+  }
+
+  /** Only a server that no longer knows the user ends the login. */
+  async refresh(): Promise<Account> {
+    const { data } = this;
+    if (!data.pubkey) throw new Error(NOT_LOGGED);
+    if (this.network.offline) throw new Error('Cannot check account in offline mode');
+    try {
+      await this.loadData();
+      await this.saveLocally();
+      return this.publishLogin();
+    } catch (error) {
+      if (this.data === data && isAccountGone(error)) await this.logout();
+      throw error;
+    }
+  }
+
+  listenChanges(): Subscription {
+    if (!this.data.pubkey) return Subscription.EMPTY;
+    return this.graphql
+      .subscribe<{ updateAccount: { updateDate?: DateValue | null } | null }>({
+        query: UPDATE_ACCOUNT_SUBSCRIPTION,
+        variables: { interval: 10 },
+        error: {
+          code: ErrorCodes.SUBSCRIBE_ACCOUNT_ERROR,
+          message: 'ERROR.ACCOUNT.SUBSCRIBE_ACCOUNT_ERROR',
+        },
+      })
+      .subscribe({
+        next: ({ updateAccount }) => this.onRemoteChange(updateAccount?.updateDate),
+        error: (error) => this.onListenError(error),
+      });
+  }
+
+  hasMinProfile(profile: UserProfile | string): boolean {
+    return this.hasStatus(ACTIVE_STATUS) && this.hasUpperOrEqualsProfile(profile);
+  }
+
+  hasExactProfile(profile: UserProfile): boolean {
+    const label = UserProfileLabels[profile];
+    return this.hasStatus(ACTIVE_STATUS) && !!this.account?.profiles.includes(label);
+  }
+
+  hasProfileAndIsEnable(profile: UserProfile | string): boolean {
+    return this.hasStatus([StatusIds.ENABLE]) && this.hasUpperOrEqualsProfile(profile);
+  }
+
+  isAdmin(): boolean {
+    return this.hasProfileAndIsEnable('ADMIN');
+  }
+
+  isSupervisor(): boolean {
+    return this.hasProfileAndIsEnable('SUPERVISOR');
+  }
+
+  isUser(): boolean {
+    return this.hasProfileAndIsEnable('USER');
+  }
+
+  isOnlyGuest(): boolean {
+    return this.hasStatus(ACTIVE_STATUS) && !this.hasUpperOrEqualsProfile('USER');
+  }
+
+  isUsageMode(mode: UsageMode): boolean {
+    return this.settings.isUsageMode(mode);
+  }
+
+  canUserWriteDataForDepartment(recorderDepartment?: { id?: number | null } | null): boolean {
+    if (isNil(recorderDepartment?.id)) {
+      if (this.isAdmin()) return true;
+      console.warn('Unable to check if user has right: invalid recorderDepartment');
+      return false;
+    }
+    if (!this.hasStatus([StatusIds.ENABLE])) return false;
+    const departmentId = this.account?.department.id;
+    if (isNil(departmentId)) {
+      console.warn(
+        'User account has no department ! Unable to check write right against recorderDepartment',
+      );
+      return false;
+    }
+    return departmentId === recorderDepartment?.id || this.hasUpperOrEqualsProfile('SUPERVISOR');
+  }
+
+  /** Definitions of the values that the application adds to accounts. */
+  get additionalFields(): FormFieldDefinition[] {
+    return this.fields.value;
+  }
+
+  getAdditionalField(key: string): FormFieldDefinition | undefined {
+    return this.additionalFields.find((field) => field.key === key);
+  }
+
+  registerAdditionalField(definition: FormFieldDefinition): void {
+    if (this.getAdditionalField(definition.key)) {
+      throw new Error(`Additional account field {key: ${definition.key}} already define.`);
+    }
+    this.fields.next([...this.fields.value, definition]);
+  }
+
+  getPageSettings<T>(pageId: string, settingName?: string): T | undefined {
+    return this.settings.getPageSettings<T>(pageId, settingName);
+  }
+
+  savePageSetting(pageId: string, value: unknown, settingName?: string): Promise<void> {
+    return this.settings.savePageSetting(pageId, value, settingName);
+  }
+
+  private get peerUrl(): string | undefined {
+    return this.network.peer?.url ?? this.settings.settings.peerUrl;
+  }
+
+  private async restoreAtStart(): Promise<void> {
+    await this.settings.ready();
+    try {
+      await this.restoreLocally();
+    } catch (error) {
+      console.error('[account] Cannot restore the login', error);
+      this.reset();
+    }
+    this._started = true;
+    this.starting = null;
+  }
+
+  /** Its place in the connection sequence: the client speaks to the server again. */
+  private async onConnected(): Promise<void> {
+    if (!this._started) return this.ready();
+    if (this.restoreLater) await this.restoreLocally();
+    else if (this.isLogin() && this.network.online) await this.reauthenticate();
+  }
+
+  private async reauthenticate(): Promise<void> {
+    const { data } = this;
+    const { authToken } = data;
+    console.debug('[account] Restarting, to retry to authenticate...');
+    if (!(await this.authenticateAgain(data)) || this.data !== data) return;
+    if (data.authToken !== authToken) await this.saveLocally();
+    this.publishLogin();
+  }
+
+  /** Credentials made for one server are never shown to another. */
+  private onPeer(url: string): void {
+    const { data } = this;
+    if (!data.pubkey || data.peerUrl === url) return;
+    const { authToken, authBasic } = data;
+    Object.assign(data, { peerUrl: url, authToken: null, authBasic: null });
+    this.dropCredentials(!!authToken, !!authBasic);
+  }
+
+  /** The configuration often arrives after the login has been restored. */
+  private async adoptTokenType(): Promise<void> {
+    await this.starting?.catch(() => undefined);
+    const { data } = this;
+    const unused = this._tokenType === 'basic' ? 'authToken' : 'authBasic';
+    const used = this._tokenType === 'basic' ? 'authBasic' : 'authToken';
+    const held = !!data[unused];
+    data[unused] = null;
+    this.dropCredentials(held && unused === 'authToken', held && unused === 'authBasic');
+    if (this.isLogin() && this.network.online && !data[used]) await this.reauthenticate();
+  }
+
+  private async useKeys(username: string, password: string): Promise<LoginState> {
+    const data = new LoginState();
+    data.peerUrl = this.peerUrl;
+    this.data = data;
+    try {
+      data.keypair = await this.crypto.scryptKeypair(username, password);
+    } catch (details) {
+      throw { code: ErrorCodes.UNKNOWN_ERROR, message: 'ERROR.SCRYPT_ERROR', details };
+    }
+    data.pubkey = Base58.encode(data.keypair.publicKey);
+    return data;
+  }
+
+  private async authenticateAs(data: LoginState, auth?: AuthData): Promise<void> {
+    if (this._tokenType !== 'token') this.useBasic(data, auth);
+    if (this._tokenType === 'basic') return;
+    try {
+      data.authToken = await this.authenticateAndGetToken(data.authToken);
+    } finally {
+      if (data.authBasic) {
+        data.authBasic = null;
+        this.basicChanges.next(null);
+      }
+    }
+  }
+
+  private useBasic(data: LoginState, auth?: AuthData): void {
+    if (!data.authBasic && auth?.username && auth.password) {
+      data.authBasic = this.crypto.encodeBase64(`${auth.username}:${auth.password}`);
+    }
+    if (data.authBasic) {
+      this.basicChanges.next(data.authBasic);
+    } else if (this._tokenType === 'basic' || !(data.authToken || data.keypair)) {
+      // With a token or keys, "basic-and-token" can do without: nobody types a password at a restart.
+      throw new MissingCredentialsError('Missing username and password');
+    }
+  }
+
+  /** Authenticates without asking the user for anything. False when nobody is logged in any longer. */
+  private async authenticateAgain(data: LoginState): Promise<boolean> {
+    try {
+      await this.authenticateAs(data);
+      return true;
+    } catch (error) {
+      if (this.data !== data) return false;
+      console.error('[account] Authentication failed', error);
+      const hasOfflineData = this.settings.hasOfflineFeature();
+      if (error instanceof MissingCredentialsError || (isRefusal(error) && !hasOfflineData)) {
+        await this.logout();
+        return false;
+      }
+      if (hasOfflineData) {
+        console.warn('[account] Unable to authenticate on pod: forcing offline mode');
+        this.workOffline();
+        return true;
+      }
+      if (data.loaded) return true;
+      this.reset();
+      this.restoreLater = true;
+      return false;
+    }
+  }
+
+  private workOffline(): void {
+    console.info(`[account] Logged in {${this.data.pubkey?.substring(0, 8)}}, offline: true`);
+    this.network
+      .setForceOffline(true, { showToast: false })
+      .catch((error) => console.error('[account] Cannot work offline', error));
+  }
+
+  private async loadAtLogin(username: string, offline: boolean): Promise<void> {
+    try {
+      await this.loadData({ offline, fetchPolicy: 'network-only' });
+    } catch (error) {
+      if ((error as AppError).code !== ErrorCodes.LOAD_ACCOUNT_ERROR) throw error;
+      const isEmail = !offline && username.includes('@');
+      if (isEmail && !(await this.isEmailExists(username).catch(() => Promise.reject(error)))) {
+        throw {
+          code: ErrorCodes.UNKNOWN_ACCOUNT_EMAIL,
+          message: 'ERROR.UNKNOWN_ACCOUNT_EMAIL',
+        };
+      }
+      throw { code: ErrorCodes.BAD_PASSWORD, message: 'ERROR.BAD_PASSWORD' };
+    }
+  }
+
+  /** Updates the account in place: whoever holds it sees the new values. */
+  private hold(account: Account): Account {
+    const { data } = this;
+    if (account !== data.account) data.account.fromObject(account);
+    const { settings } = data.account;
+    data.account.avatar ||= `${this.environment.baseUrl}assets/img/person.png`;
+    settings.locale ||= this.settings.locale;
+    settings.latLongFormat ||= this.settings.latLongFormat ?? 'DDMM';
+    data.loaded = true;
+    return data.account;
+  }
+
+  private publishLogin(): Account {
+    const { pubkey, account } = this.data;
+    this.graphql.setUser(pubkey);
+    this.loginEvents.next(account);
+    return account;
+  }
+
+  private reset(): void {
+    const { authToken, authBasic } = this.data;
+    this.data = new LoginState();
+    this.graphql.setUser(null);
+    this.dropCredentials(!!authToken, !!authBasic);
+  }
+
+  private dropCredentials(hadToken: boolean, hadBasic: boolean): void {
+    if (hadToken || this.tokenChanges.value) this.tokenChanges.next(null);
+    if (hadBasic || this.basicChanges.value) this.basicChanges.next(null);
+  }
+
+  /** Brings the image into the browser's cache, for the time without network. */
+  private fetchAvatar(avatar: string | undefined): void {
+    if (!avatar || !/^https?:\/\//.test(avatar) || this.network.offline) return;
+    this.files
+      .getImage(avatar, { thumbnail: true })
+      .catch((error) => console.warn('[account] Cannot fetch the avatar', error));
+  }
+
+  private onRemoteChange(updateDate: DateValue | null | undefined): void {
+    // Compared as instants: servers write the same one in several ways.
+    const known = this.data.account.updateDate?.valueOf();
+    if (known === fromDateISOString(updateDate)?.valueOf()) return;
+    this.refresh().catch((error) => console.warn('[account] Cannot refresh the account', error));
+  }
+
+  private onListenError(error: unknown): void {
+    if (!isAccountGone(error)) {
+      console.warn('[account] No longer listening to changes of the account', error);
+      return;
+    }
+    console.info('[account] The server no longer knows the user: forced to log out');
+    this.logout().catch((reason) => console.error('[account] Cannot log out', reason));
+  }
+
+  private hasStatus(statusIds: (number | undefined)[]): boolean {
+    return !!this.account?.pubkey && statusIds.includes(this.account.statusId);
+  }
+
+  private hasUpperOrEqualsProfile(profile: UserProfile | string): boolean {
+    return PersonUtils.hasUpperOrEqualsProfile(this.account?.profiles, profile);
+  }
+}
+
+function isAccountGone(error: unknown): boolean {
+  const { code } = (error ?? {}) as Partial<AppError>;
+  return code === ServerErrorCodes.UNAUTHORIZED || code === ServerErrorCodes.NOT_FOUND;
+}

@@ -1,0 +1,79 @@
+import { inject, Injectable } from '@angular/core';
+import { AppError, ErrorCodes } from '@core/functions';
+import { GraphqlService } from '@core/graphql/graphql.service';
+import { NetworkService } from '@core/network/network.service';
+import { AUTH_CHALLENGE_QUERY, AUTH_QUERY } from './account.queries';
+import { CryptoService, KeyPair } from './crypto.service';
+
+const MAX_FRESH_TOKENS = 3;
+
+const UNAUTHORIZED_ERROR: AppError = {
+  code: ErrorCodes.UNAUTHORIZED,
+  message: 'ERROR.UNAUTHORIZED',
+};
+const CHALLENGE_ERROR: AppError = {
+  code: ErrorCodes.AUTH_CHALLENGE_ERROR,
+  message: 'ERROR.AUTH_CHALLENGE_ERROR',
+};
+
+interface AuthChallenge {
+  challenge: string;
+  pubkey: string;
+  signature: string;
+}
+
+/** Proves to the server who the user is: with a token that it accepted before, else by signing its challenge. */
+@Injectable({ providedIn: 'root' })
+export class Authenticator {
+  private readonly graphql = inject(GraphqlService);
+  private readonly network = inject(NetworkService);
+  private readonly crypto = inject(CryptoService);
+
+  async getToken(pubkey: string, keypair: KeyPair | null, held?: string | null): Promise<string> {
+    if (held && (await this.isAccepted(held))) return held;
+    if (!keypair) throw UNAUTHORIZED_ERROR;
+    for (let i = 0; i < MAX_FRESH_TOKENS; i++) {
+      const token = await this.createToken(pubkey, keypair);
+      if (await this.isAccepted(token)) return token;
+    }
+    throw { code: ErrorCodes.AUTH_SERVER_ERROR, message: 'ERROR.AUTH_SERVER_ERROR' };
+  }
+
+  private async isAccepted(token: string): Promise<boolean> {
+    const answer = await this.graphql.query<{ authenticate: boolean }>({
+      query: AUTH_QUERY,
+      variables: { token },
+      fetchPolicy: 'no-cache',
+      error: UNAUTHORIZED_ERROR,
+    });
+    return answer?.authenticate === true;
+  }
+
+  private async createToken(pubkey: string, keypair: KeyPair): Promise<string> {
+    const answer = await this.graphql.query<{ authChallenge: AuthChallenge | null }>({
+      query: AUTH_CHALLENGE_QUERY,
+      fetchPolicy: 'network-only',
+      error: CHALLENGE_ERROR,
+    });
+    const challenge = answer?.authChallenge;
+    // Signing anything else would let a stranger use the signature elsewhere.
+    if (!challenge || !(await this.isFromServer(challenge))) throw CHALLENGE_ERROR;
+    const signature = await this.crypto.sign(challenge.challenge, keypair);
+    return `${pubkey}:${challenge.challenge}|${signature}`;
+  }
+
+  private async isFromServer({ challenge, pubkey, signature }: AuthChallenge): Promise<boolean> {
+    const expected = this.network.peer?.pubkey;
+    if (expected && expected !== pubkey) return false;
+    return this.crypto.verify(challenge, signature, pubkey).catch(() => false);
+  }
+}
+
+/**
+ * True when the server itself turned the user away. Failures without a code of their own also carry 401, with what
+ * happened as their details.
+ */
+export function isRefusal(error: unknown): boolean {
+  const { code, details } = (error ?? {}) as Partial<AppError>;
+  return code === ErrorCodes.AUTH_SERVER_ERROR || (code === ErrorCodes.UNAUTHORIZED && !details);
+}
