@@ -12,7 +12,10 @@ import {
 } from '@angular/core';
 import { FormGroup } from '@angular/forms';
 import { Subscription } from 'rxjs';
+import { AppFormUtils } from '@core/form/app-form-utils';
 import { ChildForm, FormUpdateOptions } from '@core/form/child-form';
+import { isNil } from '@core/functions';
+import { LocalSettingsService } from '@core/settings/local-settings.service';
 import { MatAutocompleteFieldConfigHolder } from '@shared/fields/autocomplete-config-holder';
 import {
   MatAutocompleteFieldAddOptions,
@@ -26,6 +29,7 @@ import {
 @Directive()
 export abstract class AppForm<T> implements ChildForm, OnInit, OnDestroy {
   protected readonly cd = inject(ChangeDetectorRef);
+  protected readonly settings = inject(LocalSettingsService);
 
   readonly tabGroupAnimationDuration: string = '200ms';
   /** Set by the form's owner, shown by its template: a translation key or a plain text. */
@@ -38,7 +42,10 @@ export abstract class AppForm<T> implements ChildForm, OnInit, OnDestroy {
   @Output() readonly onSubmit = new EventEmitter<Event | undefined>();
 
   private readonly subscription = new Subscription();
-  private readonly autocomplete = new MatAutocompleteFieldConfigHolder();
+  private readonly autocomplete = new MatAutocompleteFieldConfigHolder({
+    getUserAttributes: (fieldName, defaultAttributes) =>
+      this.settings.getFieldDisplayAttributes(fieldName, defaultAttributes),
+  });
   private group?: FormGroup;
   private _enabled = false;
 
@@ -99,39 +106,76 @@ export abstract class AppForm<T> implements ChildForm, OnInit, OnDestroy {
     this.subscription.unsubscribe();
   }
 
-  setForm(_form: FormGroup): void {
-    throw new Error('Not ready');
+  /** Takes another group; the form's own enabled state does not touch it. */
+  setForm(form: FormGroup): void {
+    if (!form || form === this.group) return;
+    this.group = form;
+    this.registerSubscription(form.statusChanges.subscribe(() => this.markForCheck()));
   }
-  setValue(_data: T | null | undefined, _options?: FormUpdateOptions): void | Promise<void> {
-    throw new Error('Not ready');
+
+  /** Fills the controls from the members of the same names. Resize form arrays first. */
+  setValue(data: T | null | undefined, options?: FormUpdateOptions): void | Promise<void> {
+    if (isNil(data)) {
+      console.warn('[form] Trying to set an empty value to form. Skipping');
+      return;
+    }
+    if (this.debug) console.debug('[form] Updating form (using entity)', data);
+    AppFormUtils.copyEntity2Form(data as object, this.form, {
+      emitEvent: false,
+      onlySelf: true,
+      ...options,
+    });
+    if (options?.emitEvent) this.markForCheck();
   }
-  reset(_data?: T | null, _options?: FormUpdateOptions): void {
-    throw new Error('Not ready');
+
+  reset(data?: T | null, options?: FormUpdateOptions): void {
+    if (this.debug && data) console.debug('[form] Resetting form (using entity)', data);
+    const value = data ? AppFormUtils.getFormValueFromEntity(data as object, this.form) : null;
+    this.form.reset(value, { emitEvent: false, onlySelf: true });
+    if (options?.emitEvent) this.markForCheck();
   }
-  enable(_options?: FormUpdateOptions): void {
-    throw new Error('Not ready');
+
+  enable(options?: FormUpdateOptions): void {
+    this.group?.enable(options);
+    this.setEnabled(true, options);
   }
-  disable(_options?: FormUpdateOptions): void {
-    throw new Error('Not ready');
+
+  disable(options?: FormUpdateOptions): void {
+    this.group?.disable(options);
+    this.setEnabled(false, options);
   }
-  markAsPristine(_options?: FormUpdateOptions): void {
-    throw new Error('Not ready');
+
+  markAsPristine(options?: FormUpdateOptions): void {
+    this.form.markAsPristine(options);
+    this.markForCheck();
   }
-  markAsUntouched(_options?: FormUpdateOptions): void {
-    throw new Error('Not ready');
+
+  markAsUntouched(options?: FormUpdateOptions): void {
+    this.form.markAsUntouched(options);
+    this.markForCheck();
   }
-  markAsTouched(_options?: FormUpdateOptions): void {
-    throw new Error('Not ready');
+
+  markAsTouched(options?: FormUpdateOptions): void {
+    AppFormUtils.markAsTouched(this.form, options);
+    this.markForCheck();
   }
-  markAsDirty(_options?: FormUpdateOptions): void {
-    throw new Error('Not ready');
+
+  markAsDirty(options?: FormUpdateOptions): void {
+    this.form.markAsDirty(options);
+    this.markForCheck();
   }
-  updateValueAndValidity(_options?: FormUpdateOptions): void {
-    throw new Error('Not ready');
+
+  updateValueAndValidity(options?: FormUpdateOptions): void {
+    AppFormUtils.updateValueAndValidity(this.form, options);
+    this.markForCheck();
   }
-  async doSubmit(_event?: Event): Promise<void> {
-    throw new Error('Not ready');
+
+  /** Submits a valid form; otherwise shows what is wrong with it. */
+  doSubmit(event?: Event): void | Promise<void> {
+    if (this.group?.valid) this.onSubmit.emit(event);
+    else this.markAsTouched({ emitEvent: true });
   }
+
   cancel(): void {
     this.onCancel.emit();
   }
@@ -151,5 +195,11 @@ export abstract class AppForm<T> implements ChildForm, OnInit, OnDestroy {
 
   protected markForCheck(): void {
     this.cd.markForCheck();
+  }
+
+  private setEnabled(enabled: boolean, options?: FormUpdateOptions): void {
+    if (this._enabled === enabled && !options?.emitEvent) return;
+    this._enabled = enabled;
+    this.markForCheck();
   }
 }

@@ -1,0 +1,595 @@
+import { Location } from '@angular/common';
+import { AfterViewInit, Directive, EventEmitter, inject, OnInit } from '@angular/core';
+import { FormGroup } from '@angular/forms';
+import { Params } from '@angular/router';
+import { ToastController } from '@ionic/angular';
+import { BehaviorSubject, Subscription } from 'rxjs';
+import { ENVIRONMENT } from '@core/config/environment';
+import { FormUpdateOptions } from '@core/form/child-form';
+import {
+  AppError,
+  ErrorCodes,
+  escapeHtml,
+  isNil,
+  isNilOrBlank,
+  isNotNil,
+  ServerErrorCodes,
+} from '@core/functions';
+import { Alerts } from '@core/messages/alerts';
+import { Entity, EntitySource } from '@core/model/entity';
+import { DateFormatPipe } from '@core/pipes/date.pipes';
+import { DataServiceOptions, EditorDataService } from '@core/services/data-service';
+import { HistoryPageReference, UsageMode } from '@core/settings/local-settings';
+import { LocalSettingsService } from '@core/settings/local-settings.service';
+import { PageHistoryOptions } from '@core/settings/page-history';
+import { AppTabEditor, AppTabEditorOptions } from './tab-editor';
+
+export abstract class AppEntityEditorOptions extends AppTabEditorOptions {
+  /** Reload when the server tells of a change; by default as the build says. */
+  enableListenChanges?: boolean;
+  /** Route parameter that holds the identifier, named by the route's `pathIdParam` too: "id" unless given. */
+  pathIdAttribute?: string;
+  autoLoad?: boolean;
+  /** In milliseconds. */
+  autoLoadDelay?: number;
+  /** Give a new entity its own address once it is saved. */
+  autoUpdateRoute?: boolean;
+  /** Open the next tab after the first save; by default not in the field. */
+  autoOpenNextTab?: boolean;
+  i18nPrefix?: string;
+}
+
+export interface UpdateViewOptions extends DataServiceOptions {
+  /** False: only fill the forms. */
+  emitEvent?: boolean;
+  openTabIndex?: number;
+  updateRoute?: boolean;
+}
+
+/** Details of an error that the application itself wrote as markup, such as a list of fields. */
+export class MarkupDetails {
+  constructor(readonly message: string) {}
+}
+
+const DETAILS_MAX_LENGTH = 70;
+const DELETE_DELAY = 500;
+
+/**
+ * Base of pages that edit one entity: loads it by the route, shows, saves and deletes it, follows its changes on the
+ * server, and keeps address, title and page history up to date.
+ */
+@Directive()
+export abstract class AppEntityEditor<T extends Entity>
+  extends AppTabEditor
+  implements OnInit, AfterViewInit
+{
+  protected override readonly toastController = inject(ToastController);
+  protected readonly settings = inject(LocalSettingsService);
+  protected readonly dateFormat = inject(DateFormatPipe);
+  private readonly location = inject(Location);
+
+  readonly title$ = new BehaviorSubject<string>('');
+  /** Emits the entity each time that it is shown anew. */
+  readonly onUpdateView = new EventEmitter<T>();
+
+  data: T | null = null;
+  saving = false;
+  /** Address of the parent page, with or without a query. */
+  defaultBackHref?: string;
+  /** Icon of the page in the page history. */
+  historyIcon?: Pick<HistoryPageReference, 'icon' | 'matIcon'>;
+  readonly i18nContext: { prefix: string; suffix: string };
+
+  protected readonly options: AppEntityEditorOptions;
+  private _usageMode?: UsageMode;
+  /** Unset before the first view, null after that of a new entity. */
+  private previousId?: number | null;
+  private loadOptions?: DataServiceOptions;
+  private remoteChanges?: Subscription;
+
+  abstract get form(): FormGroup;
+  protected abstract registerForms(): void;
+  protected abstract setValue(data: T): void | Promise<void>;
+  protected abstract canUserWrite(data: T): boolean;
+  /** May hold a small element, which the page history drops. */
+  protected abstract computeTitle(data: T): Promise<string>;
+  /** The first tab with an invalid form, or -1. */
+  protected abstract getFirstInvalidTabIndex(): number;
+
+  /** @param dataService none for an editor inside a page that loads and saves for it */
+  protected constructor(
+    protected readonly dataType: new () => T,
+    protected readonly dataService: EditorDataService<T> | null,
+    options?: AppEntityEditorOptions,
+  ) {
+    super(options);
+    this.options = {
+      enableListenChanges: inject(ENVIRONMENT, { optional: true })?.listenRemoteChanges === true,
+      pathIdAttribute: 'id',
+      autoLoad: true,
+      autoLoadDelay: 0,
+      autoUpdateRoute: true,
+      i18nPrefix: '',
+      ...options,
+    };
+    this.i18nContext = { prefix: this.options.i18nPrefix ?? '', suffix: '' };
+  }
+
+  get service(): EditorDataService<T> | null {
+    return this.dataService;
+  }
+
+  get isNewData(): boolean {
+    return isNil(this.data?.id);
+  }
+
+  get usageMode(): UsageMode | undefined {
+    return this._usageMode;
+  }
+  set usageMode(mode: UsageMode | undefined) {
+    if (mode === this._usageMode) return;
+    this._usageMode = mode;
+    this.markForCheck();
+  }
+
+  get isOnFieldMode(): boolean {
+    return this.settings.isOnFieldMode(this.usageMode);
+  }
+
+  override ngOnInit(): void {
+    super.ngOnInit();
+    this.options.autoOpenNextTab ??= !this.isOnFieldMode;
+    this.registerForms();
+    this.disable();
+  }
+
+  ngAfterViewInit(): void {
+    if (this.options.autoLoad) {
+      this.later(() => void this.loadFromRoute(), this.options.autoLoadDelay);
+    }
+  }
+
+  override ngOnDestroy(): void {
+    super.ngOnDestroy();
+    this.title$.complete();
+  }
+
+  protected async onNewEntity(_data: T, _options?: DataServiceOptions): Promise<void> {}
+  protected async onEntityLoaded(_data: T, _options?: DataServiceOptions): Promise<void> {}
+  protected async onEntitySaved(_data: T): Promise<void> {}
+  protected async onEntityDeleted(_data: T): Promise<void> {}
+
+  async loadFromRoute(): Promise<void> {
+    const { pathIdAttribute } = this.options;
+    if (!this.route?.snapshot || isNilOrBlank(pathIdAttribute)) {
+      throw new Error("Unable to load from route: missing 'route' or 'options.pathIdAttribute'.");
+    }
+    const params: Params = this.route.snapshot.params;
+    const id = params[pathIdAttribute];
+    await this.load(isNil(id) || id === 'new' ? undefined : Number(id), params);
+  }
+
+  /** Shows the entity of that identifier, or a new one. A failure is shown on the page. */
+  async load(id?: number, options?: DataServiceOptions): Promise<void> {
+    if (!this.dataService) throw new Error("Cannot load data: missing 'dataService'!");
+    this.error = null;
+    this.loadOptions = options;
+    try {
+      if (isNil(id)) {
+        const data = new this.dataType();
+        this.usageMode = this.computeUsageMode(data);
+        await this.onNewEntity(data, options);
+        await this.updateView(data, { openTabIndex: 0, ...options });
+      } else {
+        const data = await this.fetch(id, options);
+        await this.updateView(data, options);
+        this.startListenRemoteChanges();
+      }
+    } catch (error) {
+      this.setError(error);
+      this.selectedTabIndex = 0;
+    }
+    this.markAsLoaded({ emitEvent: false });
+    this.markForCheck();
+  }
+
+  async reload(): Promise<void> {
+    this.markAsLoading();
+    // Without data, the first load has failed: the route still knows what to load.
+    await (this.data ? this.load(this.data.id) : this.loadFromRoute());
+  }
+
+  override unload(): void {
+    this.form.reset();
+    this.removeChildForms();
+    this.registerForms();
+    this.ownDirty = false;
+    this.data = null;
+    this.saving = false;
+  }
+
+  /** Ends once the page has its new address, if it gets one. */
+  async updateView(data: T | null, options?: UpdateViewOptions): Promise<void> {
+    const { previousId } = this;
+    const idChanged = isNotNil(data?.id) && previousId !== undefined && previousId !== data.id;
+    const isFirstId = idChanged && previousId === null;
+    const { updateRoute, openTabIndex } = {
+      updateRoute: this.options.autoUpdateRoute && idChanged && !this.loading,
+      openTabIndex:
+        this.options.autoOpenNextTab && isFirstId && this.selectedTabIndex < this.tabCount - 1
+          ? this.selectedTabIndex + 1
+          : undefined,
+      ...options,
+    };
+
+    this.data = data;
+    this.previousId = data?.id ?? null;
+    if (data) this.showValue(data);
+    if (options?.emitEvent === false || !data) return;
+
+    this.markAsPristine();
+    this.markAsUntouched();
+    this.updateViewState(data);
+    if (!this.leaving) {
+      if (updateRoute) await this.updateTabAndRoute(data, { openTabIndex });
+      else this.updateTabIndex(openTabIndex);
+    }
+    await this.updateTitle(data);
+    this.onUpdateView.emit(data);
+  }
+
+  protected updateViewState(data: T, options?: FormUpdateOptions): void {
+    if (isNil(data.id) || this.canUserWrite(data)) {
+      this.enable(options);
+    } else {
+      this.disable(options);
+      this.tables.forEach((table) => table.enableSort());
+    }
+  }
+
+  protected updateTabIndex(index?: number): void {
+    if (isNil(index) || index === this.selectedTabIndex) return;
+    this.selectedTabIndex = index;
+    this.markForCheck();
+  }
+
+  /**
+   * Gives the page the address of its entity. The identifier goes into the query parameters first, unseen by the
+   * browser: by them the route reuse strategy recognises the page under its new address.
+   */
+  protected async updateTabAndRoute(
+    data: T,
+    options?: Pick<UpdateViewOptions, 'openTabIndex'>,
+  ): Promise<void> {
+    this.updateTabIndex(options?.openTabIndex);
+    if (!this.hasAddress) return;
+    // The tab group reports the tab it is given: with the tab noted here, that report starts no rival navigation.
+    this.queryParams = { ...this.queryParams, tab: this.selectedTabIndex };
+    const { queryParams } = this;
+    if (isNotNil(data.id)) {
+      await this.router.navigate(['.'], {
+        relativeTo: this.route,
+        queryParams: { ...queryParams, [this.options.pathIdAttribute!]: data.id },
+        skipLocationChange: true,
+      });
+    }
+    await this.updateRoute(data, queryParams);
+  }
+
+  protected async updateRoute(data: T, queryParams: Params): Promise<void> {
+    const url = this.computePageUrl(data.id ?? 'new');
+    if (!url?.length) {
+      console.warn('Skip page route update. Invalid page path: ' + url);
+      return;
+    }
+    const commands = typeof url === 'string' ? [this.router.parseUrl(url)] : url;
+    await this.router.navigate(commands, { queryParams, replaceUrl: true });
+  }
+
+  /** The page's own address, as a text or as commands for the router. */
+  protected computePageUrl(id: number | 'new'): string | unknown[] | undefined {
+    const parentUrl = this.getParentPageUrl();
+    return parentUrl && `${parentUrl}/${id}`;
+  }
+
+  protected getParentPageUrl(withQueryParams = false): string | undefined {
+    return withQueryParams ? this.defaultBackHref : this.defaultBackHref?.split('?')[0];
+  }
+
+  protected async updateTitle(data: T | null = this.data): Promise<void> {
+    if (!data) return;
+    const title = await this.computeTitle(data);
+    if (this.destroyed) return;
+    this.title$.next(title);
+    if (isNil(data.id)) return;
+    const page = await this.computePageHistory(title);
+    if (!this.destroyed) await this.addToPageHistory(page);
+  }
+
+  protected async computePageHistory(title: string): Promise<HistoryPageReference> {
+    return { title, path: this.pagePath, ...this.historyIcon };
+  }
+
+  protected async addToPageHistory(
+    page: HistoryPageReference,
+    options?: PageHistoryOptions,
+  ): Promise<void> {
+    await this.settings.addToPageHistory(page, {
+      removePathQueryParams: true,
+      removeTitleSmallTag: true,
+      ...options,
+    });
+  }
+
+  protected async removePageHistory(): Promise<void> {
+    await this.settings.removePageHistory(this.pagePath);
+  }
+
+  /** Gives true when everything is saved, also when there was nothing to save. Shows what went wrong otherwise. */
+  async save(_event?: Event, options?: DataServiceOptions): Promise<boolean> {
+    if (this.loading || this.saving) {
+      this.log('Skip save: editor is busy (loading or saving)');
+      return false;
+    }
+    if (!this.dirty) {
+      this.log('Skip save: editor not dirty');
+      return true;
+    }
+    await this.waitWhilePending();
+    if (this.invalid) {
+      this.markAsTouched({ emitEvent: true });
+      this.logFormErrors();
+      this.openFirstInvalidTab();
+      this.submitted = true;
+      this.markForCheck();
+      return false;
+    }
+
+    this.markAsSaving();
+    this.error = null;
+    this.log('Saving data...');
+    try {
+      // Before the page is disabled: a disabled control gives no value.
+      const data = await this.getValue();
+      this.disable();
+      const saved = await this.requireService().save(data, options);
+      this.keepIdentity(saved);
+      await this.onEntitySaved(saved);
+      await this.updateView(saved, options);
+      this.startListenRemoteChanges();
+      this.submitted = false;
+      return true;
+    } catch (error) {
+      this.showFailure(error);
+      void this.scrollToTop();
+      this.markAsDirty();
+      this.enable();
+      this.refreshCacheAfterConflict(error);
+      return false;
+    } finally {
+      this.markAsSaved();
+    }
+  }
+
+  async saveAndClose(event?: Event): Promise<boolean> {
+    const saved = await this.save(event);
+    if (saved) await this.close(event);
+    return saved;
+  }
+
+  /** For actions on the stored entity. Gives nothing when it is not valid or could not be saved. */
+  async saveAndGetDataIfValid(): Promise<T | undefined> {
+    if (!this.valid) await this.waitWhilePending();
+    if (this.invalid) {
+      this.openFirstInvalidTab();
+      return undefined;
+    }
+    if (this.dirty && !(await this.save(new Event('save')))) return undefined;
+    return this.data ?? undefined;
+  }
+
+  async close(event?: Event): Promise<void> {
+    if (event?.defaultPrevented) return;
+    event?.preventDefault();
+    event?.stopPropagation();
+    if (this.appToolbar?.canGoBack) await this.appToolbar.goBack();
+    else if (this.defaultBackHref) await this.router.navigateByUrl(this.defaultBackHref);
+  }
+
+  /** Gives false when the entity was not deleted, and nothing when it was or when the user declined. */
+  async delete(event?: Event): Promise<boolean | undefined> {
+    if (this.loading || this.saving) return false;
+    if (!(await Alerts.askDeleteConfirmation(this.alertCtrl, this.translate, event))) {
+      return undefined;
+    }
+    this.log('Asking to delete...');
+    this.markAsSaving();
+    this.error = null;
+    try {
+      const data = await this.getValue();
+      const { isNewData } = this;
+      this.disable();
+      if (!isNewData) await this.requireService().delete(data);
+      void this.onEntityDeleted(data);
+      void this.removePageHistory();
+    } catch (error) {
+      this.showFailure(error);
+      this.markAsSaved();
+      this.enable();
+      return false;
+    }
+    this.changesSettled = true;
+    this.later(() => {
+      if (this.appToolbar?.canGoBack) void this.appToolbar.goBack();
+      else void this.router.navigateByUrl('/');
+    }, DELETE_DELAY);
+    return undefined;
+  }
+
+  setError(error: unknown): void {
+    if (isNil(error)) return;
+    const { message, details } = (isRecord(error) ? error : {}) as Partial<AppError>;
+    console.error(`[data-editor] ${message || error}`, error);
+    const text = message || String(error);
+    const translation: string = this.translate.instant(text);
+    // A text without translation may come from anywhere.
+    this.error = (translation === text ? escapeHtml(text) : translation) + describe(details);
+    this.markForCheck();
+  }
+
+  /** Reloads the entity when the server tells that it has changed, unless the user is changing it. */
+  startListenRemoteChanges(): void {
+    const id = this.data?.id;
+    if (this.remoteChanges || !this.options.enableListenChanges || isNil(id) || id < 0) return;
+    try {
+      const subscription = this.requireService()
+        .listenChanges(id)
+        .subscribe({
+          next: (change) => {
+            if (change) void this.onRemoteChange(change);
+          },
+          error: (error) => {
+            console.warn('[data-editor] Stopped listening to changes on server', error);
+            this.remoteChanges = undefined;
+          },
+          complete: () => (this.remoteChanges = undefined),
+        });
+      if (!subscription.closed) this.remoteChanges = this.registerSubscription(subscription);
+    } catch (error) {
+      // Not every service has a subscription.
+      console.warn('[data-editor] Cannot listen to changes on server', error);
+    }
+  }
+
+  openFirstInvalidTab(): void {
+    const index = this.getFirstInvalidTabIndex();
+    if (index >= 0) this.updateTabIndex(index);
+  }
+
+  markAsSaving(options?: FormUpdateOptions): void {
+    this.saving = true;
+    if (options?.emitEvent !== false) this.markForCheck();
+  }
+
+  markAsSaved(options?: FormUpdateOptions): void {
+    this.saving = false;
+    if (options?.emitEvent !== false) this.markForCheck();
+  }
+
+  protected computeUsageMode(_data: T): UsageMode {
+    return this.settings.isUsageMode('FIELD') ? 'FIELD' : 'DESK';
+  }
+
+  protected async getJsonValueToSave(): Promise<EntitySource<T>> {
+    return this.form.value;
+  }
+
+  protected async getValue(): Promise<T> {
+    const data = new this.dataType();
+    data.fromObject(await this.getJsonValueToSave());
+    return data;
+  }
+
+  protected override async saveBeforeLeave(): Promise<boolean> {
+    const wasNew = this.isNewData;
+    if (!(await super.saveBeforeLeave())) return false;
+    // Going forward, the browser still stands on this page: a later Back must find the entity, not an empty form.
+    const { trigger } = this.router.getCurrentNavigation() ?? {};
+    if (wasNew && this.hasAddress && trigger === 'imperative') {
+      this.location.replaceState(this.pagePath, '', this.location.getState());
+    }
+    return true;
+  }
+
+  /** Path of the page's own address, whichever page is on screen. */
+  private get pagePath(): string {
+    const url = this.computePageUrl(this.data?.id ?? 'new');
+    const path = typeof url === 'string' ? url : url && this.router.createUrlTree(url).toString();
+    return (path || this.router.url).split('?')[0];
+  }
+
+  private requireService(): EditorDataService<T> {
+    if (!this.dataService) throw new Error("Missing 'dataService'!");
+    return this.dataService;
+  }
+
+  private async fetch(id: number, options?: DataServiceOptions): Promise<T> {
+    const data = await this.requireService().load(id, options);
+    if (!data) {
+      throw { code: ErrorCodes.DATA_NOT_FOUND_ERROR, message: 'ERROR.DATA_NO_FOUND' };
+    }
+    this.usageMode = this.computeUsageMode(data);
+    await this.onEntityLoaded(data, options);
+    return data;
+  }
+
+  /** Not awaited: a form may wait for what the rest of the view brings. */
+  private showValue(data: T): void {
+    this.setValue(data)?.catch((error) => this.setError(error));
+  }
+
+  /** Whatever fails after the server has saved, the next save must not create the entity again. */
+  private keepIdentity({ id, updateDate }: T): void {
+    if (this.data) Object.assign(this.data, { id, updateDate });
+    const values = { id, updateDate: updateDate?.toISOString() };
+    this.form.patchValue(values, { emitEvent: false });
+  }
+
+  private showFailure(error: unknown): void {
+    this.submitted = true;
+    this.setError(error);
+    this.selectedTabIndex = 0;
+  }
+
+  /** Someone else has changed the entity: a reload of the page must not find the old copy. */
+  private refreshCacheAfterConflict(error: unknown): void {
+    const id = this.data?.id;
+    if ((error as AppError)?.code !== ServerErrorCodes.BAD_UPDATE_DATE || isNil(id)) return;
+    this.requireService()
+      .load(id, { fetchPolicy: 'network-only' })
+      .then(() => this.log('Data cache reloaded. User can reload page'))
+      .catch((reason) => console.warn('[data-editor] Cannot refresh the cache', reason));
+  }
+
+  /** The notification is only a signal: what it carries may lack parts that the page shows. */
+  private async onRemoteChange({ updateDate }: T): Promise<void> {
+    const { data } = this;
+    const isNewer = () => !!updateDate && !!data && updateDate.isAfter(data.updateDate);
+    if (!data || !isNewer()) return;
+    if (this.dirty) {
+      this.log(
+        `Changes detected on server, at {${updateDate}}, but page is dirty: skip reloading.`,
+      );
+      return;
+    }
+    this.log(`Changes detected on server, at {${updateDate}} : reloading page...`);
+    try {
+      const options: DataServiceOptions = { ...this.loadOptions, fetchPolicy: 'network-only' };
+      const latest = await this.fetch(data.id!, options);
+      const isUntouched = this.data === data && !this.dirty && !this.saving && !this.loading;
+      if (isUntouched && !this.destroyed) await this.updateView(latest);
+    } catch (error) {
+      console.warn('[data-editor] Cannot load the changes of the server', error);
+    }
+  }
+
+  private log(message: string): void {
+    if (this.debug) console.debug('[data-editor] ' + message);
+  }
+}
+
+function isRecord(value: unknown): value is Record<string, unknown> {
+  return typeof value === 'object' && value !== null;
+}
+
+/** A small line below the message, left out on phones. */
+function describe(details: unknown): string {
+  if (details instanceof MarkupDetails) {
+    return `<br/><small class="hidden-xs hidden-sm">${details.message}</small>`;
+  }
+  const text = isRecord(details) && details['message'] ? details['message'] : details;
+  if (typeof text !== 'string' || !text) return '';
+  const shown =
+    text.length < DETAILS_MAX_LENGTH ? text : text.slice(0, DETAILS_MAX_LENGTH - 3) + '...';
+  return `<br/><small class="hidden-xs hidden-sm" title="${escapeHtml(text)}">${escapeHtml(shown)}</small>`;
+}

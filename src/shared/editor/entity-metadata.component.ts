@@ -1,0 +1,68 @@
+import { ChangeDetectionStrategy, Component, computed, input } from '@angular/core';
+import {
+  IonAvatar,
+  IonCard,
+  IonCardContent,
+  IonCardSubtitle,
+  IonCardTitle,
+  IonIcon,
+  IonItem,
+  IonLabel,
+} from '@ionic/angular';
+import { TranslatePipe } from '@ngx-translate/core';
+import { addIcons } from 'ionicons';
+import { calendar, time } from 'ionicons/icons';
+import { DateValue, fromDateISOString, isNotNil } from '@core/functions';
+import { Department } from '@core/model/department';
+import { Person } from '@core/model/person';
+import { DateFormatPipe } from '@core/pipes/date.pipes';
+import { fadeInAnimation } from '@shared/animations';
+import { IdenticonComponent } from './identicon.component';
+
+export interface RecordedEntity {
+  id?: number;
+  recorderPerson?: Pick<Person, 'id' | 'firstName' | 'lastName' | 'avatar'> | null;
+  recorderDepartment?: Pick<Department, 'label'> | null;
+  creationDate?: DateValue | null;
+  updateDate?: DateValue | null;
+}
+
+/** Tells who recorded an entity, and when it was created and changed; holds whatever else the page puts into it. */
+@Component({
+  selector: 'app-entity-metadata',
+  imports: [
+    DateFormatPipe,
+    IdenticonComponent,
+    IonAvatar,
+    IonCard,
+    IonCardContent,
+    IonCardSubtitle,
+    IonCardTitle,
+    IonIcon,
+    IonItem,
+    IonLabel,
+    TranslatePipe,
+  ],
+  templateUrl: './entity-metadata.component.html',
+  styleUrl: './entity-metadata.component.scss',
+  changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class EntityMetadataComponent {
+  readonly value = input<RecordedEntity | null>();
+
+  protected readonly entity = computed(() => {
+    const value = this.value();
+    return isNotNil(value?.id) ? value : null;
+  });
+  protected readonly changedOn = computed(() => {
+    const { creationDate, updateDate } = this.entity() ?? {};
+    const changed = fromDateISOString(updateDate);
+    return changed?.isSame(fromDateISOString(creationDate) ?? null) ? undefined : changed;
+  });
+  protected readonly fadeInAnimation = fadeInAnimation;
+  protected readonly isNotNil = isNotNil;
+
+  constructor() {
+    addIcons({ calendar, time });
+  }
+}

@@ -1,0 +1,60 @@
+import {
+  AfterContentInit,
+  Directive,
+  ElementRef,
+  inject,
+  Input,
+  OnChanges,
+  OnDestroy,
+  SimpleChanges,
+} from '@angular/core';
+import { DeviceKeyboard } from '@core/device/device-keyboard';
+import { PlatformService } from '@core/platform/platform.service';
+
+const DEFAULT_DELAY = 100;
+
+/** Puts the focus into a field soon after it is shown, without making a phone's keyboard pop up. */
+@Directive({ selector: '[autofocus], input[appAutofocus]' })
+export class AutofocusDirective implements AfterContentInit, OnChanges, OnDestroy {
+  /** When to focus; the attribute alone means once, at start. */
+  @Input() appAutofocus: boolean | '' | null | undefined = '';
+  /** In milliseconds. */
+  @Input() autofocusDelay: number | string = DEFAULT_DELAY;
+
+  private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+  private readonly platform = inject(PlatformService);
+  private readonly keyboard = inject(DeviceKeyboard);
+  private timer?: ReturnType<typeof setTimeout>;
+
+  ngAfterContentInit(): void {
+    if (this.appAutofocus === '') this.startFocus();
+  }
+
+  ngOnChanges({ appAutofocus }: SimpleChanges): void {
+    if (!appAutofocus) return;
+    if (this.appAutofocus) this.startFocus();
+    else if (this.appAutofocus !== '') this.stopFocus();
+  }
+
+  ngOnDestroy(): void {
+    this.stopFocus();
+  }
+
+  private startFocus(): void {
+    const touchUi = this.platform.started && this.platform.touchUi;
+    if (this.timer || (touchUi && !this.keyboard.isVisible)) return;
+    const delay = parseFloat(String(this.autofocusDelay));
+    this.timer = setTimeout(
+      () => {
+        this.timer = undefined;
+        this.element.focus();
+      },
+      Number.isNaN(delay) ? DEFAULT_DELAY : delay,
+    );
+  }
+
+  private stopFocus(): void {
+    clearTimeout(this.timer);
+    this.timer = undefined;
+  }
+}

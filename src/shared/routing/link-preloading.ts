@@ -1,0 +1,85 @@
+import {
+  afterNextRender,
+  DestroyRef,
+  Directive,
+  ElementRef,
+  inject,
+  Injectable,
+} from '@angular/core';
+import { PreloadingStrategy, Route, RouterLink, RouterPreloader, UrlTree } from '@angular/router';
+import { EMPTY, Observable } from 'rxjs';
+
+/** What a browser may tell about its connection. */
+interface Connection {
+  saveData?: boolean;
+  effectiveType?: string;
+}
+
+/** Fetches the code of those features that a link on screen leads to. */
+@Injectable({ providedIn: 'root' })
+export class LinkPreloading implements PreloadingStrategy {
+  /** The segments of each address that was seen on screen. */
+  private readonly seen = new Map<string, string[]>();
+
+  /** Gives false for an address that was seen before. */
+  add(url: UrlTree): boolean {
+    const segments = url.root.children['primary']?.segments.map(({ path }) => path) ?? [];
+    const key = segments.join('/');
+    if (this.seen.has(key)) return false;
+    this.seen.set(key, segments);
+    return true;
+  }
+
+  preload(route: Route, load: () => Observable<unknown>): Observable<unknown> {
+    const wanted =
+      route.data?.['preload'] !== false &&
+      !isConnectionPoor() &&
+      [...this.seen.values()].some((segments) => leadsThrough(segments, route.path));
+    return wanted ? load() : EMPTY;
+  }
+}
+
+/** Tells the preloading of each link that comes into view. */
+@Directive({ selector: '[routerLink]' })
+export class PreloadLink {
+  constructor() {
+    const link = inject(RouterLink, { optional: true, self: true });
+    const element = inject<ElementRef<Element>>(ElementRef).nativeElement;
+    const preloading = inject(LinkPreloading);
+    const preloader = inject(RouterPreloader);
+    const destroyRef = inject(DestroyRef);
+    afterNextRender(() => {
+      if (!link || typeof IntersectionObserver === 'undefined') return;
+      const observer = new IntersectionObserver((entries) => {
+        if (!entries.some((entry) => entry.isIntersecting)) return;
+        observer.disconnect();
+        whenIdle(() => {
+          if (link.urlTree && preloading.add(link.urlTree)) preloader.preload().subscribe();
+        });
+      });
+      observer.observe(element);
+      destroyRef.onDestroy(() => observer.disconnect());
+    });
+  }
+}
+
+/** Whether a route's own path occurs in an address; parameters stand for any segment. */
+function leadsThrough(segments: string[], path = ''): boolean {
+  const parts = path.split('/').filter((part) => part);
+  return segments.some((_, start) =>
+    parts.every((part, index) => {
+      const segment = segments[start + index];
+      return segment !== undefined && (part.startsWith(':') || part === segment);
+    }),
+  );
+}
+
+function isConnectionPoor(): boolean {
+  const { connection } = navigator as Navigator & { connection?: Connection };
+  return !!connection?.saveData || !!connection?.effectiveType?.includes('2g');
+}
+
+function whenIdle(task: () => void): void {
+  if (typeof requestIdleCallback === 'function') requestIdleCallback(task);
+  else setTimeout(task);
+}

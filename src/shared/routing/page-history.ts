@@ -1,0 +1,85 @@
+import { DOCUMENT, Location } from '@angular/common';
+import { inject, Injectable } from '@angular/core';
+import {
+  Event,
+  NavigationCancel,
+  NavigationEnd,
+  NavigationError,
+  NavigationSkipped,
+  NavigationStart,
+  Router,
+} from '@angular/router';
+import { filter, firstValueFrom } from 'rxjs';
+import { topOverlay } from '@shared/modals/top-overlay';
+
+/** Passed as `info` of a navigation that is to be shown as a step back. */
+export const STEP_BACK = Symbol('step back');
+
+/** What the browser keeps with each entry of its history, also over a reload. */
+interface HistoryEntry {
+  /** Numbers the application's entries, given canceledNavigationResolution 'computed'. A private name of the router. */
+  ɵrouterPageId?: number;
+  /** Set by the menu's links: `[state]="{ fromMenu: true }"`. */
+  fromMenu?: boolean;
+}
+
+/** The application's back buttons take the same step as the browser's. */
+@Injectable({ providedIn: 'root' })
+export class PageHistory {
+  private readonly router = inject(Router);
+  private readonly location = inject(Location);
+  private readonly document = inject(DOCUMENT);
+  private goingBack?: Promise<unknown>;
+
+  constructor() {
+    this.router.events.subscribe((event) => {
+      if (event instanceof NavigationStart && event.navigationTrigger === 'popstate') {
+        this.closeOverlayFirst();
+      }
+    });
+  }
+
+  /** Whether a page offers a back button of itself: not the first page, nor one that the menu opened. */
+  get canGoBack(): boolean {
+    return this.hasPreviousPage && !this.entry.fromMenu;
+  }
+
+  get hasPreviousPage(): boolean {
+    return (this.entry.ɵrouterPageId ?? 0) > 0;
+  }
+
+  /** Goes to the previous page. Ends with the navigation, whether or not the page could be left. */
+  async goBack(): Promise<void> {
+    if (!this.goingBack) {
+      this.goingBack = firstValueFrom(this.router.events.pipe(filter(endsNavigation)));
+      this.location.back();
+    }
+    await this.goingBack; // a double click is one step
+    this.goingBack = undefined;
+  }
+
+  /** Shows another page as the one before this one. */
+  async goBackTo(href: string): Promise<void> {
+    await this.router.navigateByUrl(href, { replaceUrl: true, info: STEP_BACK });
+  }
+
+  private get entry(): HistoryEntry {
+    return (this.location.getState() as HistoryEntry | null) ?? {};
+  }
+
+  /** The browser's Back button closes what lies over the page, as Android's does, and leaves the page alone. */
+  private closeOverlayFirst(): void {
+    if (!topOverlay(this.document)) return;
+    this.router.getCurrentNavigation()?.abort();
+    this.document.dispatchEvent(new window.Event('backbutton'));
+  }
+}
+
+function endsNavigation(event: Event): boolean {
+  return (
+    event instanceof NavigationEnd ||
+    event instanceof NavigationCancel ||
+    event instanceof NavigationError ||
+    event instanceof NavigationSkipped
+  );
+}

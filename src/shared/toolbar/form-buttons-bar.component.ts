@@ -1,0 +1,99 @@
+import {
+  ChangeDetectionStrategy,
+  Component,
+  EventEmitter,
+  inject,
+  Input,
+  Output,
+} from '@angular/core';
+import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
+import { IonButton, IonIcon } from '@ionic/angular';
+import { TranslatePipe } from '@ngx-translate/core';
+import { addIcons } from 'ionicons';
+import { arrowForward, refresh } from 'ionicons/icons';
+import { Hotkeys, ShortcutOptions } from '@shared/hotkeys/hotkeys';
+
+/** The footer of an editor: close, reset, next and save, on buttons and on keys. */
+@Component({
+  selector: 'form-buttons-bar',
+  imports: [IonButton, IonIcon, TranslatePipe],
+  template: `
+    <div class="bar" [class]="classList">
+      <div class="content"><ng-content /></div>
+      @if (onBack.observed) {
+        <ion-button fill="clear" color="dark" (click)="onBack.emit($event)">
+          {{ 'COMMON.BTN_CLOSE' | translate }}
+        </ion-button>
+      }
+      <ion-button
+        fill="clear"
+        color="dark"
+        [disabled]="disabledCancel"
+        (click)="onCancel.emit($event)"
+      >
+        <ion-icon slot="start" name="refresh" aria-hidden="true" />
+        {{ 'COMMON.BTN_RESET' | translate }}
+      </ion-button>
+      @if (onNext.observed) {
+        <ion-button fill="solid" (click)="onNext.emit($event)">
+          {{ 'COMMON.BTN_NEXT' | translate }}
+          <ion-icon slot="end" name="arrow-forward" aria-hidden="true" />
+        </ion-button>
+      }
+      <ion-button
+        color="danger"
+        [fill]="disabled ? 'clear' : 'solid'"
+        [disabled]="disabled"
+        [title]="'COMMON.BTN_SAVE_WITH_SHORTCUT_HELP' | translate"
+        (click)="onSave.emit($event)"
+      >
+        <span [innerHTML]="'COMMON.BTN_SAVE_WITH_SHORTCUT' | translate"></span>
+      </ion-button>
+    </div>
+  `,
+  styles: `
+    .bar {
+      display: flex;
+      flex-wrap: nowrap;
+      align-items: center;
+      gap: 8px;
+      padding: 0 8px;
+    }
+    .content {
+      flex: 1;
+      min-width: 0;
+    }
+  `,
+  changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class FormButtonsBar {
+  @Input() disabled = false;
+  @Input() disabledCancel = false;
+  @Input() classList = '';
+
+  @Output() readonly onCancel = new EventEmitter<Event>();
+  @Output() readonly onSave = new EventEmitter<Event>();
+  @Output() readonly onNext = new EventEmitter<Event>();
+  @Output() readonly onBack = new EventEmitter<Event>();
+
+  private readonly hotkeys = inject(Hotkeys);
+
+  constructor() {
+    addIcons({ arrowForward, refresh });
+    this.onKeys({ keys: 'control.s', description: 'COMMON.BTN_SAVE' }, (event) => {
+      if (!this.disabled) this.onSave.emit(event);
+    });
+    this.onKeys({ keys: 'control.z', description: 'COMMON.BTN_RESET' }, (event) => {
+      if (!this.disabled && !this.disabledCancel) this.onCancel.emit(event);
+    });
+    // The listener prevents the default when it takes over the way back.
+    this.onKeys(
+      { keys: 'escape', description: 'COMMON.BTN_CLOSE', preventDefault: false },
+      (event) => this.onBack.emit(event),
+    );
+  }
+
+  private onKeys(options: ShortcutOptions, action: (event: Event) => void): void {
+    this.hotkeys.addShortcut(options).pipe(takeUntilDestroyed()).subscribe(action);
+  }
+}

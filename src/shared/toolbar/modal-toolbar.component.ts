@@ -1,0 +1,136 @@
+import {
+  ChangeDetectionStrategy,
+  Component,
+  ElementRef,
+  EventEmitter,
+  inject,
+  Input,
+  OnDestroy,
+  OnInit,
+  Output,
+} from '@angular/core';
+import {
+  IonButton,
+  IonButtons,
+  IonHeader,
+  IonIcon,
+  IonSpinner,
+  IonTitle,
+  IonToolbar,
+} from '@ionic/angular';
+import { TranslatePipe } from '@ngx-translate/core';
+import { addIcons } from 'ionicons';
+import { arrowBack, checkmark } from 'ionicons/icons';
+import { Subscription } from 'rxjs';
+import { Hotkeys, MODAL_NAME_ATTRIBUTE } from '@shared/hotkeys/hotkeys';
+import { topOverlay } from '@shared/modals/top-overlay';
+
+export interface ToolbarIcon {
+  /** Name in the icon set of the mobile kit. */
+  icon?: string;
+  /** Name in the material icon font. */
+  matIcon?: string;
+}
+
+/** The header of a modal. The Escape key and the back button ask the modal to close. */
+@Component({
+  selector: 'app-modal-toolbar',
+  imports: [
+    IonButton,
+    IonButtons,
+    IonHeader,
+    IonIcon,
+    IonSpinner,
+    IonTitle,
+    IonToolbar,
+    TranslatePipe,
+  ],
+  template: `
+    <ion-header>
+      <ion-toolbar [color]="color">
+        <ion-buttons slot="start">
+          <ion-button
+            class="visible-xs visible-sm visible-mobile"
+            (click)="cancel.emit()"
+            [attr.aria-label]="'COMMON.BTN_CLOSE' | translate"
+          >
+            <ion-icon slot="icon-only" name="arrow-back" aria-hidden="true" />
+          </ion-button>
+          <ng-content select="[slot=start]" />
+        </ion-buttons>
+
+        <ion-title [innerHTML]="title" />
+        <ng-content select="ion-title" />
+        <ng-content select="ion-buttons[slot=end]" />
+
+        <ion-buttons slot="end">
+          <ng-content select="[slot=end]" />
+          @if (showSpinner) {
+            <ion-spinner />
+          }
+          @if (canValidate) {
+            <ion-button
+              class="visible-xs visible-sm visible-mobile"
+              (click)="validate.emit($event)"
+              [attr.aria-label]="'COMMON.BTN_VALIDATE' | translate"
+            >
+              @if (validateIcon.matIcon; as name) {
+                <span slot="icon-only" class="material-icons" aria-hidden="true">{{ name }}</span>
+              } @else {
+                <ion-icon slot="icon-only" [name]="validateIcon.icon" aria-hidden="true" />
+              }
+            </ion-button>
+          }
+        </ion-buttons>
+      </ion-toolbar>
+    </ion-header>
+  `,
+  changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class ModalToolbarComponent implements OnInit, OnDestroy {
+  /** Names the modal: a text of its own, since class names do not survive a production build. */
+  @Input() modalName = 'modal-toolbar';
+  /** Markup, shown sanitised. */
+  @Input() title: string | null | undefined = '';
+  @Input() color = 'primary';
+  @Input() showSpinner = false;
+  /** Unless given: whether the modal listens to `validate`. */
+  @Input() canValidate?: boolean;
+  @Input() validateIcon: ToolbarIcon = { icon: 'checkmark' };
+
+  @Output() readonly cancel = new EventEmitter<Event | undefined>();
+  @Output() readonly validate = new EventEmitter<Event>();
+
+  private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+  private readonly hotkeys = inject(Hotkeys);
+  private escape?: Subscription;
+
+  constructor() {
+    addIcons({ arrowBack, checkmark });
+  }
+
+  ngOnInit(): void {
+    this.canValidate ??= this.validate.observed;
+
+    const modal = this.element.closest('ion-modal');
+    if (modal) {
+      modal.setAttribute(MODAL_NAME_ATTRIBUTE, this.modalName);
+      // Otherwise the kit closes the modal on Escape by itself, without asking the component in it.
+      modal.backdropDismiss = false;
+    }
+    this.escape = this.hotkeys
+      .addShortcut({
+        keys: 'escape',
+        description: 'COMMON.BTN_CLOSE',
+        elementName: this.modalName,
+      })
+      .subscribe((event) => {
+        // Two modals of one name may lie on each other.
+        if (!modal || topOverlay(document) === modal) this.cancel.emit(event);
+      });
+  }
+
+  ngOnDestroy(): void {
+    this.escape?.unsubscribe();
+  }
+}
