@@ -1,10 +1,13 @@
 import { Directive, inject } from '@angular/core';
 import type { ApolloCache, ObservableQuery, OperationVariables } from '@apollo/client/core';
+import { sha256 } from '@noble/hashes/sha2.js';
+import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js';
 import type { DocumentNode } from 'graphql';
 import { Observable } from 'rxjs';
 import { ENVIRONMENT } from '@core/config/environment';
+import { EntityUtils } from '@core/model/entity-utils';
 import { CachedItem } from './cached-lists';
-import { GraphqlQueryOptions } from './graphql-options';
+import { FetchPolicy, GraphqlQueryOptions } from './graphql-options';
 import { GraphqlService } from './graphql.service';
 
 export interface MutableWatchQueryOptions<
@@ -50,48 +53,147 @@ export abstract class BaseGraphqlService {
   protected readonly environment = inject(ENVIRONMENT);
   protected readonly _debug = !this.environment.production;
   /** "[trip-service]" for TripService. */
-  protected readonly _logPrefix: string = '';
+  protected readonly _logPrefix = `[${toKebabCase(this.constructor.name)}]`;
   /** How many watched lists are patched; 0 or less for all. */
   protected _mutableWatchQueriesMaxCount = 3;
+  /** Oldest first. */
+  private _mutableWatchQueries: MutableWatchQueryInfo[] = [];
 
+  /** Watchers of the same list with the same variables share one query. */
   mutableWatchQuery<T, V extends OperationVariables = OperationVariables, I = unknown>(
-    _options: MutableWatchQueryOptions<I, V>,
+    options: MutableWatchQueryOptions<I, V>,
   ): Observable<T> {
-    throw new Error('to come');
+    if (!options.arrayFieldName) return this.graphql.watchQuery<T, V>(options);
+    const id = this.computeMutableWatchQueryId(options);
+    const known = this._mutableWatchQueries.find((entry) => entry.id === id);
+    const queryRef = known ? this.reuse(known, options) : this.watchAnew(id, options);
+    return this.graphql.queryRefValuesChanges(queryRef as ObservableQuery<T, V>, options);
   }
 
   insertIntoMutableCachedQuery<T extends CachedItem>(
-    _cache: ApolloCache | null | undefined,
-    _options: FindMutableWatchQueriesOptions & { data: T | T[] },
+    cache: ApolloCache | null | undefined,
+    options: FindMutableWatchQueriesOptions & { data: T | T[] },
   ): void {
-    throw new Error('to come');
+    const { data } = options;
+    for (const entry of this.findMutableWatchQueries(options)) {
+      if (this._debug) console.debug(`${this._logPrefix} Inserting into cached query: ${entry.id}`);
+      const accepts = entry.insertFilterFn ?? (() => true);
+      if (!Array.isArray(data)) {
+        if (accepts(data)) this.graphql.insertIntoQueryCache(cache, { ...entry, data });
+        continue;
+      }
+      const accepted = data.filter(accepts);
+      if (accepted.length) this.graphql.addManyToQueryCache(cache, { ...entry, data: accepted });
+    }
   }
 
   /** The number of removed items, nothing when no watched list matches. */
   removeFromMutableCachedQueryByIds(
-    _cache: ApolloCache | null | undefined,
-    _options: FindMutableWatchQueriesOptions & { ids: number | string | (number | string)[] },
+    cache: ApolloCache | null | undefined,
+    options: FindMutableWatchQueriesOptions & { ids: number | string | (number | string)[] },
   ): number | undefined {
-    throw new Error('to come');
+    const entries = this.findMutableWatchQueries(options);
+    if (!entries.length) return undefined;
+    const ids = [options.ids].flat();
+    return entries
+      .map((entry) => this.graphql.removeFromCachedQueryByIds(cache, { ...entry, ids }))
+      .reduce((sum, count) => sum + count, 0);
   }
 
-  refetchMutableQuery(
-    _options: FindMutableWatchQueriesOptions & { variables?: OperationVariables },
+  async refetchMutableQuery(
+    options: FindMutableWatchQueriesOptions & { variables?: OperationVariables },
   ): Promise<void> {
-    throw new Error('to come');
+    const entries = this.findMutableWatchQueries(options);
+    try {
+      await Promise.all(
+        entries.map(({ queryRef, variables }) => queryRef.refetch(options.variables ?? variables)),
+      );
+    } catch (error) {
+      console.error(`${this._logPrefix} Error while refetching mutable watch queries`, error);
+    }
   }
 
-  protected computeMutableWatchQueryId(_options: MutableWatchQueryOptions<never>): string {
-    throw new Error('to come');
+  protected computeMutableWatchQueryId<T>(options: MutableWatchQueryOptions<T>): string {
+    const { queryName, query, arrayFieldName, variables } = options;
+    return [queryName ?? shortHash(query), arrayFieldName, variables && shortHash(variables)].join(
+      '|',
+    );
   }
 
   protected findMutableWatchQueries(
-    _options: FindMutableWatchQueriesOptions,
+    options: FindMutableWatchQueriesOptions,
   ): MutableWatchQueryInfo[] {
-    throw new Error('to come');
+    const { queryName, queryNames, query, queries } = options;
+    if (queryName) {
+      return this._mutableWatchQueries.filter(({ id }) => id?.startsWith(`${queryName}|`));
+    }
+    if (queryNames) {
+      return queryNames.flatMap((name) => this.findMutableWatchQueries({ queryName: name }));
+    }
+    if (query) return this._mutableWatchQueries.filter((entry) => entry.query === query);
+    if (queries) return queries.flatMap((other) => this.findMutableWatchQueries({ query: other }));
+    throw new Error('Invalid options: only one property must be set');
   }
 
-  protected registerNewMutableWatchQuery(_entry: MutableWatchQueryInfo): void {
-    throw new Error('to come');
+  protected registerNewMutableWatchQuery(entry: MutableWatchQueryInfo): void {
+    if (this._debug) console.debug(`${this._logPrefix} Adding mutable watch query: ${entry.id}`);
+    const { sortBy, sortDirection } = entry.variables ?? {};
+    const sortFn =
+      entry.sortFn ??
+      (sortBy ? EntityUtils.sortComparator(sortBy, sortDirection ?? 'asc') : undefined);
+    this.makeRoom();
+    this._mutableWatchQueries.push({ ...entry, sortFn });
   }
+
+  /** Whoever watches a forgotten list keeps receiving it, but it is no longer patched. */
+  private makeRoom(): void {
+    const max = this._mutableWatchQueriesMaxCount;
+    if (max <= 0 || this._mutableWatchQueries.length < max) return;
+    const removed = this._mutableWatchQueries.splice(0, this._mutableWatchQueries.length - max + 1);
+    const ids = removed.map(({ id }) => id).join(', ');
+    console.warn(
+      `${this._logPrefix} Removing older mutable watching queries (stack exceed max of ${max}): ${ids}`,
+    );
+  }
+
+  private watchAnew<I, V extends OperationVariables>(
+    id: string,
+    options: MutableWatchQueryOptions<I, V>,
+  ): ObservableQuery<unknown> {
+    const { query, variables, arrayFieldName = '', totalFieldName } = options;
+    const queryRef = this.graphql.watchQueryRef(options) as ObservableQuery<unknown>;
+    this.registerNewMutableWatchQuery({
+      id,
+      query,
+      queryRef,
+      variables,
+      arrayFieldName,
+      totalFieldName,
+      insertFilterFn: options.insertFilterFn as MutableWatchQueryInfo['insertFilterFn'],
+      sortFn: options.sortFn as MutableWatchQueryInfo['sortFn'],
+    });
+    return queryRef;
+  }
+
+  private reuse(
+    { id, queryRef, variables }: MutableWatchQueryInfo,
+    { fetchPolicy }: { fetchPolicy?: FetchPolicy },
+  ): ObservableQuery<unknown> {
+    if (this._debug) console.debug(`${this._logPrefix} Reusing mutable watch query: ${id}`);
+    // A failure reaches the watchers as a result.
+    if (fetchPolicy && fetchPolicy !== 'cache-first') queryRef.refetch(variables).catch(() => {});
+    return queryRef;
+  }
+}
+
+/** A decorated class can have a leading "_" in its name. */
+function toKebabCase(className: string): string {
+  return className
+    .replace(/^_/, '')
+    .replace(/([a-z])(?=[A-Z])/g, '$1-')
+    .toLowerCase();
+}
+
+function shortHash(value: unknown): string {
+  return bytesToHex(sha256(utf8ToBytes(JSON.stringify(value)))).substring(0, 8);
 }

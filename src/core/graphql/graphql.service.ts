@@ -1,173 +1,231 @@
 import { Injectable } from '@angular/core';
-import type {
+import {
   ApolloCache,
   ApolloClient,
-  InMemoryCache,
   ObservableQuery,
   OperationVariables,
 } from '@apollo/client/core';
-import { Observable, Subject } from 'rxjs';
-import { AppError } from '@core/functions/app-error';
+import { Observable, defer, filter, map, repeat } from 'rxjs';
+import { AppError } from '@core/functions';
 import {
   AddManyToCachedList,
   CachedItem,
   CachedList,
   InsertIntoCachedList,
   UpdateInCachedList,
+  addManyToQueryCache,
+  insertIntoQueryCache,
+  removeFromQueryCache,
+  updateToQueryCache,
 } from './cached-lists';
 import {
+  createAppErrorByCode,
+  getI18nErrorMessageByCode,
+  isNetworkFailure,
+  mapFailure,
+  toAppError,
+} from './error-mapping';
+import { GraphqlClientService } from './graphql-client.service';
+import {
+  FetchPolicy,
   GraphqlMutateOptions,
   GraphqlQueryOptions,
   GraphqlSubscribeOptions,
+  MutationContext,
 } from './graphql-options';
 
-/**
- * The application's one GraphQL client. It lives as long as the application and is pointed at a server each time the
- * connection is made anew.
- */
+/** What data services ask of the server, and of the lists that the client keeps. */
 @Injectable({ providedIn: 'root' })
-export class GraphqlService {
-  /**
-   * The client speaks to its server, nobody is authenticated yet. What needs the login joins the connection sequence
-   * instead, as the account service does.
-   */
-  readonly onStart: Observable<void> = new Subject<void>();
-  readonly onNetworkError: Observable<AppError> = new Subject<AppError>();
-
-  get started(): boolean {
-    throw new Error('to come');
-  }
-
-  get client(): ApolloClient | undefined {
-    throw new Error('to come');
-  }
-
-  get cache(): InMemoryCache | undefined {
-    throw new Error('to come');
-  }
-
-  start(): Promise<void> {
-    throw new Error('to come');
-  }
-
-  ready(): Promise<void> {
-    throw new Error('to come');
-  }
-
-  stop(): Promise<void> {
-    throw new Error('to come');
-  }
-
-  restart(): Promise<void> {
-    throw new Error('to come');
-  }
-
-  setAuthToken(_token: string | null | undefined): void {
-    throw new Error('to come');
-  }
-
-  setAuthBasic(_credentials: string | null | undefined): void {
-    throw new Error('to come');
-  }
-
-  /**
-   * Public key of who is logged in, online or offline; nothing after a logout. Mutations that are held back belong to
-   * their user, and are sent when the same one is there again.
-   */
-  setUser(_pubkey: string | null | undefined): void {
-    throw new Error('to come');
-  }
-
-  clearCache(_client?: ApolloClient): Promise<void> {
-    throw new Error('to come');
-  }
-
-  resetClient(_client?: ApolloClient): Promise<void> {
-    throw new Error('to come');
-  }
-
-  query<T, V extends OperationVariables = OperationVariables>(
-    _options: GraphqlQueryOptions<V>,
+export class GraphqlService extends GraphqlClientService {
+  async query<T, V extends OperationVariables = OperationVariables>(
+    options: GraphqlQueryOptions<V>,
   ): Promise<T> {
-    throw new Error('to come');
+    if (!this.started) {
+      if (this.debug) console.debug('[graphql] Waiting for the service to start');
+      await this.whenStarted();
+    }
+    const { query, variables } = options;
+    const fetchPolicy = this.fetchPolicy(options);
+    return this.settle<T>(
+      this.requiredClient.query({
+        query,
+        variables,
+        // The client refuses two answers to one question.
+        fetchPolicy: fetchPolicy === 'cache-and-network' ? 'network-only' : fetchPolicy,
+      }),
+      options.error,
+    );
   }
 
   watchQuery<T, V extends OperationVariables = OperationVariables>(
-    _options: GraphqlQueryOptions<V>,
+    options: GraphqlQueryOptions<V>,
   ): Observable<T> {
-    throw new Error('to come');
+    return defer(() => this.queryRefValuesChanges(this.watchQueryRef<T, V>(options), options));
   }
 
   watchQueryRef<T, V extends OperationVariables = OperationVariables>(
-    _options: GraphqlQueryOptions<V>,
+    options: GraphqlQueryOptions<V>,
   ): ObservableQuery<T, V> {
-    throw new Error('to come');
+    const { query, variables } = options;
+    return this.requiredClient.watchQuery({
+      query,
+      variables,
+      fetchPolicy: this.fetchPolicy(options),
+      notifyOnNetworkStatusChange: true,
+    } as ApolloClient.WatchQueryOptions<T, V>);
   }
 
+  /** Goes on after a restart of the client, which ends its watches. */
   queryRefValuesChanges<T, V extends OperationVariables = OperationVariables>(
-    _queryRef: ObservableQuery<T, V>,
-    _options?: { error?: AppError },
+    queryRef: ObservableQuery<T, V>,
+    options?: { error?: AppError },
   ): Observable<T> {
-    throw new Error('to come');
+    return new Observable<ObservableQuery.Result<unknown>>((observer) =>
+      queryRef.subscribe(observer),
+    ).pipe(
+      repeat({ delay: () => this.listsResumed }),
+      map((result) => this.dataOf<T>(result, options?.error)),
+      // A query that loads for the first time has nothing to tell.
+      filter((data) => data !== undefined),
+    );
   }
 
   /** Settles with the server's answer, also when the mutation is held back; `update` sees the offline answer first. */
-  mutate<T, V extends OperationVariables = OperationVariables>(
-    _options: GraphqlMutateOptions<T, V>,
+  async mutate<T, V extends OperationVariables = OperationVariables>(
+    options: GraphqlMutateOptions<T, V>,
   ): Promise<T> {
-    throw new Error('to come');
+    const { offlineResponse, error, ...request } = options;
+    const context: MutationContext = options.context ?? {};
+    if (this.network.offline && offlineResponse !== undefined) {
+      request.optimisticResponse = await this.answerOffline(offlineResponse, context);
+    }
+    return this.settle<T>(
+      this.requiredClient.mutate({ ...request, context } as ApolloClient.MutateOptions),
+      error,
+    );
   }
 
   subscribe<T, V extends OperationVariables = OperationVariables>(
-    _options: GraphqlSubscribeOptions<V>,
+    options: GraphqlSubscribeOptions<V>,
   ): Observable<T> {
-    throw new Error('to come');
+    const { query, variables, error } = options;
+    return defer(() => this.requiredClient.subscribe({ query, variables })).pipe(
+      map((result) => this.dataOf<T>(result, error)),
+    );
   }
 
-  toAppError(_value: unknown): AppError | string | undefined {
-    throw new Error('to come');
+  toAppError(value: unknown): AppError | string | undefined {
+    return toAppError(value);
   }
 
-  createAppErrorByCode(_code: number): AppError | undefined {
-    throw new Error('to come');
+  createAppErrorByCode(code: number): AppError | undefined {
+    return createAppErrorByCode(code);
   }
 
-  getI18nErrorMessageByCode(_code: number): string | undefined {
-    throw new Error('to come');
+  getI18nErrorMessageByCode(code: number): string | undefined {
+    return getI18nErrorMessageByCode(code);
   }
 
   insertIntoQueryCache<T extends CachedItem>(
-    _cache: ApolloCache | null | undefined,
-    _options: InsertIntoCachedList<T>,
+    cache: ApolloCache | null | undefined,
+    options: InsertIntoCachedList<T>,
   ): void {
-    throw new Error('to come');
+    this.patchCache(cache, 'updating', undefined, (patched) =>
+      insertIntoQueryCache(patched, options),
+    );
   }
 
   addManyToQueryCache<T extends CachedItem>(
-    _cache: ApolloCache | null | undefined,
-    _options: AddManyToCachedList<T>,
+    cache: ApolloCache | null | undefined,
+    options: AddManyToCachedList<T>,
   ): void {
-    throw new Error('to come');
+    this.patchCache(cache, 'updating', undefined, (patched) =>
+      addManyToQueryCache(patched, options),
+    );
   }
 
   removeFromCachedQueryById(
-    _cache: ApolloCache | null | undefined,
-    _options: CachedList & { ids: number | string },
+    cache: ApolloCache | null | undefined,
+    options: CachedList & { ids: number | string },
   ): boolean {
-    throw new Error('to come');
+    return this.removeFromCachedQueryByIds(cache, { ...options, ids: [options.ids] }) > 0;
   }
 
   removeFromCachedQueryByIds(
-    _cache: ApolloCache | null | undefined,
-    _options: CachedList & { ids: (number | string)[] },
+    cache: ApolloCache | null | undefined,
+    options: CachedList & { ids: (number | string)[] },
   ): number {
-    throw new Error('to come');
+    return this.patchCache(cache, 'removing from', 0, (patched) =>
+      removeFromQueryCache(patched, options, ({ id }) => options.ids.includes(id ?? '')),
+    );
   }
 
   updateToQueryCache<T extends CachedItem>(
-    _cache: ApolloCache | null | undefined,
-    _options: UpdateInCachedList<T>,
+    cache: ApolloCache | null | undefined,
+    options: UpdateInCachedList<T>,
   ): void {
-    throw new Error('to come');
+    this.patchCache(cache, 'updating', undefined, (patched) =>
+      updateToQueryCache(patched, options),
+    );
+  }
+
+  private get requiredClient(): ApolloClient {
+    if (!this.client) throw new Error('[graphql] The service has not started yet');
+    return this.client;
+  }
+
+  private fetchPolicy({ fetchPolicy }: { fetchPolicy?: FetchPolicy }): FetchPolicy | undefined {
+    return fetchPolicy ?? this.environment.defaultFetchPolicy;
+  }
+
+  private async answerOffline<T>(
+    response: T | ((context: MutationContext) => Promise<T>),
+    context: MutationContext,
+  ): Promise<T> {
+    const isFunction = typeof response === 'function';
+    const answer = isFunction
+      ? await (response as (context: MutationContext) => Promise<T>)(context)
+      : response;
+    if (this.debug && isFunction) {
+      console.debug('[graphql] [offline] Using an optimistic response: ', answer);
+    }
+    return answer;
+  }
+
+  private async settle<T>(
+    answer: Promise<{ data?: unknown; error?: unknown }>,
+    defaultError?: AppError,
+  ): Promise<T> {
+    const result = await answer.catch((error) => ({ data: undefined, error }));
+    return this.dataOf<T>(result, defaultError);
+  }
+
+  private dataOf<T>(result: { data?: unknown; error?: unknown }, defaultError?: AppError): T {
+    if (result.error) throw this.toFailure(result.error, defaultError);
+    return result.data as T;
+  }
+
+  private toFailure(failure: unknown, defaultError?: AppError): unknown {
+    const error = mapFailure(failure, defaultError);
+    if (isNetworkFailure(failure)) {
+      console.error(`[graphql] original error: ${failure.message}`);
+      this.networkErrors.next(error as AppError);
+    }
+    return error;
+  }
+
+  /** A list that can't be patched is at worst out of date: its readers never see the failure. */
+  private patchCache<R>(
+    cache: ApolloCache | null | undefined,
+    action: string,
+    neutralResult: R,
+    patch: (cache: ApolloCache) => R,
+  ): R {
+    try {
+      return patch(cache ?? this.requiredClient.cache);
+    } catch (error) {
+      if (this.debug) console.error(`[graphql] Error while ${action} cache: `, error);
+      return neutralResult;
+    }
   }
 }

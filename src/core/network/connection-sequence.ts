@@ -1,11 +1,15 @@
 import { Injectable } from '@angular/core';
 import type { Peer } from './peer';
 
-/** What services do when the application comes back to a server, in this order. */
+/** What each service does when the application comes to a server. Nothing happens for a step that nobody has joined. */
 export interface ConnectionSteps {
+  /** The network service asks the device whether it has a connection at all. */
+  device: () => Promise<unknown>;
+  /** The network service chooses the peer, unless one is given, and announces it. Known without network too. */
+  peer: (chosen?: Peer) => Promise<Peer>;
   /** The GraphQL client speaks to the peer. */
   client: (peer: Peer) => Promise<unknown>;
-  /** The account service restores the login or authenticates the user again. */
+  /** The account service restores the login and, online, authenticates the user again. */
   authentication: () => Promise<unknown>;
   /** Open lists ask the server again. */
   lists: () => unknown;
@@ -14,19 +18,52 @@ export interface ConnectionSteps {
 }
 
 /**
- * Coming back to a server, from top to bottom. A service takes its place with `join` when it is built; each step
- * starts when the one before has ended.
+ * The way to a server, at the first start and whenever the application comes back. Services take their place in it
+ * with `join` when they are built; each step starts when the one before has ended.
+ *
+ * Going offline needs no sequence: the network service announces the status "none", on which mutations are held back.
+ * Peer, client, login and lists stay as they are until the way is taken again.
  */
 @Injectable({ providedIn: 'root' })
 export class ConnectionSequence {
   private readonly steps: Partial<ConnectionSteps> = {};
+  /** Counts the connections: a newer one takes over from the one under way. */
+  private latest = 0;
+  private following: Promise<void> = Promise.resolve();
 
   join<S extends keyof ConnectionSteps>(step: S, action: ConnectionSteps[S]): void {
     this.steps[step] = action;
   }
 
+  /** Settles when the peer is known; the steps that need it follow by themselves. */
+  async connect(chosen: Peer | undefined, isOnline: () => boolean): Promise<void> {
+    await this.steps.device?.();
+    const peer = await this.steps.peer?.(chosen);
+    if (!peer) return;
+    const connection = ++this.latest;
+    const isCurrent = () => connection === this.latest;
+    this.following = this.following.then(() => this.follow(peer, isCurrent, isOnline));
+  }
+
   /** Settles when the steps under way have ended; at once when there are none. */
-  settled(): Promise<void> {
-    throw new Error('to come');
+  async settled(): Promise<void> {
+    const { following } = this;
+    await following;
+    if (following !== this.following) await this.settled();
+  }
+
+  private async follow(
+    peer: Peer,
+    isCurrent: () => boolean,
+    isOnline: () => boolean,
+  ): Promise<void> {
+    try {
+      if (isCurrent()) await this.steps.client?.(peer);
+      if (isCurrent()) await this.steps.authentication?.();
+      if (isCurrent() && isOnline()) await this.steps.lists?.();
+      if (isCurrent() && isOnline()) await this.steps.mutations?.();
+    } catch (error) {
+      console.error('[network] Unable to finish the connection: ', error);
+    }
   }
 }

@@ -1,7 +1,29 @@
-import { Injectable } from '@angular/core';
-import { Observable, Subscription } from 'rxjs';
-import { NodeInfo } from './node-info';
+import { HttpClient } from '@angular/common/http';
+import { Injectable, inject } from '@angular/core';
+import { Platform, ToastController } from '@ionic/angular';
+import { TranslateService } from '@ngx-translate/core';
+import {
+  BehaviorSubject,
+  Observable,
+  Subject,
+  Subscription,
+  asapScheduler,
+  distinctUntilChanged,
+  filter,
+  interval,
+  map,
+  observeOn,
+} from 'rxjs';
+import { ENVIRONMENT } from '@core/config/environment';
+import { DeviceNetwork } from '@core/device/device-network';
+import { VersionUtils, isNotNilOrBlank, noTrailingSlash, sleep } from '@core/functions';
+import { ShowToastOptions, ToastResult, Toasts } from '@core/messages/toasts';
+import { LocalSettingsService } from '@core/settings/local-settings.service';
+import { ResponseCache } from '@core/storage/response-cache';
+import { ConnectionSequence } from './connection-sequence';
+import { HttpGetOptions, NetworkUtils, NodeInfo, NodeInfoUtils } from './node-info';
 import { Peer } from './peer';
+import { PeerFinder, SelectPeerOptions } from './peer-finder';
 
 export type ConnectionType = 'none' | 'unknown' | 'wifi' | 'cell' | 'ethernet';
 
@@ -19,31 +41,71 @@ export interface ShowOfflineToastOptions {
   onRetrySuccess?: () => void;
 }
 
+type Hook = (arg: unknown) => unknown;
+
 /** Knows which peer the application talks to and whether it can be reached. */
 @Injectable({ providedIn: 'root' })
 export class NetworkService {
-  readonly onStart: Observable<Peer> = new Observable();
+  private readonly http = inject(HttpClient);
+  private readonly environment = inject(ENVIRONMENT);
+  private readonly device = inject(DeviceNetwork);
+  private readonly settings = inject(LocalSettingsService);
+  private readonly finder = inject(PeerFinder);
+  private readonly sequence = inject(ConnectionSequence);
+  private readonly responseCache = inject(ResponseCache);
+  private readonly toastController = inject(ToastController);
+  private readonly translate = inject(TranslateService);
+  private readonly mobile = inject(Platform).is('mobile');
+  private readonly debug = !this.environment.production;
+  private readonly refreshPeriod = this.mobile ? 600_000 : 300_000;
+
+  private currentPeer?: Peer;
+  private isStarted = false;
+  private pendingStart?: Promise<void>;
+  private forcedOffline = false;
+  private deviceType?: ConnectionType;
+  private deviceChanges?: Subscription;
+  private refreshTimer?: Subscription;
+  /** The last answer of a server: what the refresh timer compares with. */
+  private lastProbe?: { url: string; isAlive: boolean };
+  private readonly hooks = new Map<string, Hook[]>();
+
+  private readonly starts = new Subject<Peer>();
+  private readonly status = new BehaviorSubject<ConnectionType | null>(null);
+  private readonly cacheResets = new Subject<void>();
+
+  readonly onStart: Observable<Peer> = this.starts.asObservable();
   /** The peer's address, when it differs from the one that this listener saw before. */
-  readonly onPeerChanges: Observable<string> = new Observable();
+  readonly onPeerChanges: Observable<string> = this.starts.pipe(
+    map(({ url }) => url),
+    filter(isNotNilOrBlank),
+    distinctUntilChanged(),
+  );
   /** The current value first; null before any change. */
-  readonly onNetworkStatusChanges: Observable<ConnectionType | null> = new Observable();
-  readonly onResetNetworkCache: Observable<void> = new Observable();
+  readonly onNetworkStatusChanges: Observable<ConnectionType | null> = this.status.asObservable();
+  readonly onResetNetworkCache: Observable<void> = this.cacheResets.pipe(observeOn(asapScheduler));
+
+  constructor() {
+    this.sequence.join('device', () => this.followDevice());
+    this.sequence.join('peer', (chosen) => this.connectTo(chosen));
+  }
 
   get started(): boolean {
-    throw new Error('to come');
+    return this.isStarted;
   }
 
   /** A copy. Setting it restarts the service on the given peer. */
   get peer(): Peer | undefined {
-    throw new Error('to come');
+    return this.currentPeer?.clone();
   }
 
-  set peer(_peer: Peer) {
-    throw new Error('to come');
+  set peer(peer: Peer) {
+    void this.restart(peer);
   }
 
   get connectionType(): ConnectionType {
-    throw new Error('to come');
+    if (this.forcedOffline || !this.isDeviceConnected) return 'none';
+    return (this.isStarted && this.deviceType) || 'unknown';
   }
 
   get online(): boolean {
@@ -54,90 +116,333 @@ export class NetworkService {
     return this.connectionType === 'none';
   }
 
-  start(_peer?: Peer): Promise<void> {
-    throw new Error('to come');
+  start(peer?: Peer): Promise<void> {
+    if (this.isStarted) return Promise.resolve();
+    this.pendingStart ??= this.startNow(peer).finally(() => (this.pendingStart = undefined));
+    return this.pendingStart;
   }
 
+  /** Offline, everything is ready once the peer is known. */
   ready(): Promise<void> {
-    throw new Error('to come');
+    return this.offline && this.currentPeer ? Promise.resolve() : this.start();
   }
 
-  stop(): Promise<void> {
-    throw new Error('to come');
+  async stop(): Promise<void> {
+    this.halt();
+    this.currentPeer = undefined;
   }
 
-  restart(_peer?: Peer): Promise<void> {
-    throw new Error('to come');
+  async restart(peer?: Peer): Promise<void> {
+    await this.pendingStart?.catch(() => undefined);
+    if (this.isStarted) await this.stop();
+    return this.start(peer);
   }
 
   /** Events "start", "peerChanged", "statusChanged" and "resetCache"; any other name is a hook, run by `emit`. */
-  on<T = void>(_eventName: string, _callback: (arg: T) => unknown): Subscription {
-    throw new Error('to come');
+  on<T = void>(eventName: string, callback: (arg: T) => unknown): Subscription {
+    const call = (arg?: unknown) => void callback(arg as T);
+    switch (eventName) {
+      case 'start':
+        return this.onStart.subscribe(() => call());
+      case 'peerChanged':
+        return this.onPeerChanges.subscribe(() => call());
+      case 'statusChanged':
+        return this.onNetworkStatusChanges.subscribe(call);
+      case 'resetCache':
+        return this.onResetNetworkCache.subscribe(() => call());
+      default:
+        return this.addHook(eventName, callback as Hook);
+    }
   }
 
   /** Runs the callbacks of a hook and waits for them; a failing one is logged. */
-  emit<T>(_hookName: string, _arg?: T): Promise<void> {
-    throw new Error('to come');
+  async emit<T>(hookName: string, arg?: T): Promise<void> {
+    const callbacks = this.hooks.get(hookName) ?? [];
+    if (!callbacks.length) return;
+    console.info(`[network-service] Trigger ${hookName} hook: ${callbacks.length} callbacks`);
+    await Promise.all(
+      callbacks.map(async (callback) => {
+        try {
+          await callback(arg);
+        } catch (error) {
+          console.error(`Error while executing hook ${hookName}`, error);
+        }
+      }),
+    );
   }
 
   /** True when the application is online at the end. */
-  tryOnline(_options?: TryOnlineOptions): Promise<boolean> {
-    throw new Error('to come');
+  async tryOnline(options: TryOnlineOptions = {}): Promise<boolean> {
+    // The device may have found its connection again without telling.
+    const wasOffline = this.offline;
+    await this.onDeviceConnectionChanged(await this.device.type());
+    if (!this.forcedOffline) return wasOffline && this.online;
+    if (!this.isDeviceConnected) return false;
+
+    const hideLoadingToast = await this.showLoadingToast(options);
+    try {
+      const peer = await this.finder.stored();
+      if (!peer) return false;
+      await this.reconnect(peer);
+    } catch (error) {
+      console.error('[network] Unable to go online: ', error);
+    }
+    await hideLoadingToast();
+
+    if (this.online && options.showOnlineToast !== false) {
+      await this.showToast({ type: 'info', message: 'NETWORK.INFO.ONLINE' });
+    }
+    if (this.offline && options.showOfflineToast) {
+      return !!(await this.showOfflineToast({ showRetryButton: false }));
+    }
+    return this.isStarted && this.online;
   }
 
   /** True when back online, false when not, nothing when the application was online already. */
-  showOfflineToast(_options?: ShowOfflineToastOptions): Promise<boolean | undefined> {
-    throw new Error('to come');
+  async showOfflineToast(options: ShowOfflineToastOptions = {}): Promise<boolean | undefined> {
+    if (this.online) return undefined;
+    const { message = 'ERROR.NETWORK_REQUIRED', showRetryButton = true } = options;
+    if (showRetryButton) {
+      const text = this.translate.instant('NETWORK.BTN_CHECK_ALIVE');
+      const result = await this.showToast({
+        type: 'warning',
+        message,
+        duration: 100_000,
+        buttons: [{ text, role: 'refresh' }],
+        showCloseButton: true,
+      });
+      if (result?.role !== 'refresh') return false;
+      if (await this.retry(options)) return true;
+    }
+    void this.showToast({ type: 'error', message, showCloseButton: showRetryButton });
+    return false;
   }
 
-  setForceOffline(_value?: boolean, _options?: { showToast?: boolean }): Promise<void> {
-    throw new Error('to come');
+  /** Leaving the mode connects anew. */
+  async setForceOffline(value = true, options?: { showToast?: boolean }): Promise<void> {
+    if (value === this.forcedOffline) return;
+    this.applyForceOffline(value, options);
+    if (!value && this.isDeviceConnected) await this.restart();
   }
 
-  checkPeerAlive(_peer?: Peer | string): Promise<NodeInfo | undefined> {
-    throw new Error('to come');
+  async checkPeerAlive(peer?: Peer | string): Promise<NodeInfo | undefined> {
+    const target = peer ?? this.currentPeer ?? (await this.finder.stored());
+    if (!target) return undefined;
+    const url = typeof target === 'string' ? target : target.url;
+    const nodeInfo = await this.getNodeInfo(target).catch(() => {
+      if (this.debug) console.debug('[network] Cannot get /api/node/info from peer');
+      return undefined;
+    });
+    this.lastProbe = { url, isAlive: !!nodeInfo };
+    return nodeInfo;
   }
 
-  checkPeerCompatible(
-    _nodeInfo: NodeInfo | undefined,
-    _options?: { showToast?: boolean },
+  async checkPeerCompatible(
+    nodeInfo: NodeInfo | undefined,
+    options?: { showToast?: boolean },
   ): Promise<boolean> {
-    throw new Error('to come');
+    const version = this.environment.peerMinVersion;
+    if (!version) return true;
+    const { softwareVersion } = nodeInfo ?? {};
+    if (softwareVersion && VersionUtils.isCompatible(version, softwareVersion)) return true;
+    if (options?.showToast !== false) {
+      await this.showToast({
+        type: 'error',
+        message: 'NETWORK.ERROR.NOT_COMPATIBLE_PEER',
+        messageParams: { version },
+        showCloseButton: true,
+      });
+    }
+    return false;
   }
 
-  getNodeInfo(_peer?: Peer | string): Promise<NodeInfo | undefined> {
-    throw new Error('to come');
+  async getNodeInfo(peer?: Peer | string): Promise<NodeInfo | undefined> {
+    const target = peer ?? this.currentPeer;
+    return target ? NodeInfoUtils.getNodeInfo(this.http, target) : undefined;
   }
 
   /** A JSON resource; a path is relative to the current peer. */
-  get<T>(_path: string, _options?: Record<string, unknown>): Promise<T> {
-    throw new Error('to come');
+  async get<T>(path: string, options?: HttpGetOptions): Promise<T> {
+    if (/^https?:\/\//.test(path)) return NetworkUtils.getResource<T>(this.http, path, options);
+    if (!this.currentPeer) throw new Error(`[network] No peer to get ${path} from`);
+    const url = `${noTrailingSlash(this.currentPeer.url)}/${path.replace(/^\//, '')}`;
+    return NetworkUtils.getResource<T>(this.http, url, options);
   }
 
-  clearCache(_options?: { emitEvent?: boolean }): Promise<void> {
-    throw new Error('to come');
+  async clearCache(options?: { emitEvent?: boolean }): Promise<void> {
+    const start = Date.now();
+    console.info('[network] Clearing all caches...');
+    await this.responseCache.clearAll();
+    if (options?.emitEvent !== false) this.cacheResets.next();
+    if (this.debug) console.debug(`[network] All caches cleared in ${Date.now() - start}ms`);
   }
 
-  showSelectPeerModal(_options?: {
-    canCancel?: boolean;
-    allowSelectDownPeer?: boolean;
-  }): Promise<Peer | undefined> {
-    throw new Error('to come');
+  showSelectPeerModal(options?: SelectPeerOptions): Promise<Peer | undefined> {
+    return this.finder.ask(options);
   }
 
-  getDefaultPeers(): Promise<Peer[]> {
-    throw new Error('to come');
+  async getDefaultPeers(): Promise<Peer[]> {
+    return this.finder.defaultPeers();
   }
 
   startRefreshTimer(): void {
-    throw new Error('to come');
+    if (this.refreshTimer) return;
+    console.info(`[network] Starting refresh timer, every ${this.refreshPeriod}ms`);
+    this.refreshTimer = interval(this.refreshPeriod).subscribe(() => void this.refresh());
   }
 
   stopRefreshTimer(): void {
-    throw new Error('to come');
+    if (this.debug && this.refreshTimer) console.debug('[network] Refresh timer stopped');
+    this.refreshTimer?.unsubscribe();
+    this.refreshTimer = undefined;
   }
 
-  onDeviceConnectionChanged(_type: string | null | undefined): Promise<void> {
-    throw new Error('to come');
+  async onDeviceConnectionChanged(type: string | null | undefined): Promise<void> {
+    const newType = normalize(type);
+    if (newType === this.deviceType) return;
+    this.deviceType = newType;
+    if (this.forcedOffline) return;
+    this.announceStatus(newType);
+    if (newType === 'none') this.loseDeviceConnection();
+    else if (this.currentPeer && !this.isStarted && !this.pendingStart) await this.restart();
   }
+
+  private get isDeviceConnected(): boolean {
+    return this.deviceType !== 'none';
+  }
+
+  private async startNow(peer?: Peer): Promise<void> {
+    console.info('[network] Starting network...');
+    try {
+      await this.sequence.connect(peer, () => this.online);
+    } catch (error) {
+      console.error(error instanceof Error ? error.message : error);
+      this.isStarted = false;
+      throw error;
+    }
+  }
+
+  /** For the whole life of the application: a device that is disconnected must be able to tell when it is back. */
+  private async followDevice(): Promise<void> {
+    this.deviceChanges ??= this.device
+      .changes()
+      .subscribe((type) => void this.onDeviceConnectionChanged(type));
+    await this.onDeviceConnectionChanged(await this.device.type());
+  }
+
+  private async connectTo(chosen?: Peer): Promise<Peer> {
+    const peer = chosen ?? (await this.finder.find((peer) => this.checkPeerAlive(peer)));
+    this.currentPeer = peer;
+    this.isStarted = this.isDeviceConnected;
+    this.starts.next(peer);
+    await this.settings.ready();
+    await this.settings.apply({ peerUrl: peer.url });
+    this.startRefreshTimer();
+    // The device may have lost or found its connection meanwhile.
+    this.isStarted = this.isDeviceConnected;
+    return peer;
+  }
+
+  /** The peer stays known: it is where the application comes back to. */
+  private halt(): void {
+    this.isStarted = false;
+    if (this.mobile && this.offline) this.stopRefreshTimer();
+  }
+
+  private loseDeviceConnection(): void {
+    // On a phone, whose connection comes and goes, the user decides when to go online again.
+    this.forcedOffline = this.mobile;
+    const message = this.mobile ? 'NETWORK.INFO.OFFLINE_HELP' : 'NETWORK.INFO.OFFLINE';
+    void this.showToast({ message });
+    this.halt();
+  }
+
+  private applyForceOffline(value: boolean, options?: { showToast?: boolean }): void {
+    const previousType = this.connectionType;
+    this.forcedOffline = value;
+    const { connectionType } = this;
+    if (connectionType === previousType) return;
+    this.announceStatus(connectionType);
+    if (connectionType === 'none' && options?.showToast !== false) {
+      void this.showToast({ message: 'NETWORK.INFO.OFFLINE_HELP' });
+    }
+  }
+
+  private announceStatus(type: ConnectionType): void {
+    console.info(`[network] Connection changed to {${type}}`);
+    this.status.next(type);
+  }
+
+  /** Ends when the connection is complete: the user authenticated, lists and held mutations on their way. */
+  private async reconnect(peer: Peer): Promise<void> {
+    console.info('[network] Checking connection to pod...');
+    const nodeInfo = await this.checkPeerAlive(peer);
+    if (!nodeInfo || !(await this.checkPeerCompatible(nodeInfo))) return;
+    this.applyForceOffline(false);
+    await this.restart(peer);
+    await this.sequence.settled();
+    await this.emit('beforeTryOnlineFinish', this.online);
+  }
+
+  private async retry(options: ShowOfflineToastOptions): Promise<boolean> {
+    if (this.online) return true;
+    const isOnline = await this.tryOnline({
+      showOfflineToast: false,
+      showOnlineToast: options.showRetrySuccessToast ?? true,
+      showLoadingToast: options.showRetryLoadingToast ?? true,
+    });
+    if (isOnline && options.onRetrySuccess) setTimeout(options.onRetrySuccess);
+    return isOnline;
+  }
+
+  /** On a phone nothing is asked while offline. A peer that has never answered changes nothing. */
+  private async refresh(): Promise<void> {
+    if (this.mobile && this.offline) return;
+    console.info('[network] Checking connection to pod...');
+    const before = this.lastProbe;
+    const nodeInfo = await this.checkPeerAlive();
+    const wasAlive = before?.url === this.lastProbe?.url && before?.isAlive;
+    if (!!nodeInfo === !!wasAlive) return;
+    const isUsable = !!nodeInfo && (await this.checkPeerCompatible(nodeInfo));
+    if (isUsable && this.offline) {
+      this.applyForceOffline(false);
+      await this.restart();
+    } else if (!isUsable && this.online) {
+      this.applyForceOffline(true);
+      this.halt();
+    }
+  }
+
+  private addHook(name: string, callback: Hook): Subscription {
+    this.hooks.set(name, [...(this.hooks.get(name) ?? []), callback]);
+    return new Subscription(() => {
+      const others = this.hooks.get(name)?.filter((other) => other !== callback) ?? [];
+      this.hooks.set(name, others);
+    });
+  }
+
+  /** Gives what hides the toast again, after the time it takes to read it. */
+  private async showLoadingToast(options: TryOnlineOptions): Promise<() => Promise<void>> {
+    if (options.showLoadingToast === false) return async () => undefined;
+    const start = Date.now();
+    let toast: HTMLIonToastElement | undefined;
+    await this.showToast({
+      message: 'NETWORK.INFO.RETRY_TO_CONNECT',
+      duration: 10_000,
+      onWillPresent: (presented) => (toast = presented),
+    });
+    return async () => {
+      await sleep(2000 - (Date.now() - start));
+      await toast?.dismiss();
+    };
+  }
+
+  private showToast(options: ShowToastOptions): Promise<ToastResult | void> {
+    return Toasts.show(this.toastController, this.translate, options);
+  }
+}
+
+function normalize(type: string | null | undefined): ConnectionType {
+  const name = type?.toLowerCase() || 'unknown';
+  return name.startsWith('cell') ? 'cell' : (name as ConnectionType);
 }

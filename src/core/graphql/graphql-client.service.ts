@@ -1,0 +1,237 @@
+import { inject } from '@angular/core';
+import { ApolloClient } from '@apollo/client/core';
+import { Platform, ToastController } from '@ionic/angular';
+import { TranslateService } from '@ngx-translate/core';
+import { Subject, filter, firstValueFrom, fromEvent, merge, skip, throttleTime } from 'rxjs';
+import { ENVIRONMENT } from '@core/config/environment';
+import { GRAPHQL_TYPE_POLICIES } from '@core/config/graphql-type-policies';
+import { AppError, ErrorCodes } from '@core/functions';
+import { Toasts } from '@core/messages/toasts';
+import { ConnectionSequence } from '@core/network/connection-sequence';
+import { ConnectionType, NetworkService } from '@core/network/network.service';
+import type { Peer } from '@core/network/peer';
+import { StorageService } from '@core/storage/storage.service';
+import { createAppErrorByCode, mapFailure } from './error-mapping';
+import { GraphqlTransport } from './graphql-transport';
+import { RefusedMutation } from './links/mutation-tracker-link';
+import { CachePersistence, ObservableCache } from './persistent-cache';
+
+/**
+ * The life of the GraphQL client: built once, pointed at a server each time the connection is made anew, with the
+ * credentials that the account service hands in.
+ */
+export abstract class GraphqlClientService {
+  protected readonly network = inject(NetworkService);
+  protected readonly environment = inject(ENVIRONMENT);
+  protected readonly debug = !this.environment.production;
+  private readonly sequence = inject(ConnectionSequence);
+  private readonly transport = inject(GraphqlTransport);
+  private readonly storage = inject(StorageService);
+  private readonly platform = inject(Platform);
+  private readonly typePolicies = inject(GRAPHQL_TYPE_POLICIES, { optional: true });
+  private readonly toastController = inject(ToastController);
+  private readonly translate = inject(TranslateService);
+
+  private apollo?: ApolloClient;
+  private isStarted = false;
+  private pendingStart?: Promise<void>;
+  private readonly starts = new Subject<void>();
+  private readonly failedStarts = new Subject<void>();
+  protected readonly networkErrors = new Subject<AppError>();
+  protected readonly listsResumed = new Subject<void>();
+
+  /**
+   * The client speaks to its server, nobody is authenticated yet. What needs the login joins the connection sequence
+   * instead, as the account service does.
+   */
+  readonly onStart = this.starts.asObservable();
+  readonly onNetworkError = this.networkErrors.asObservable();
+
+  constructor() {
+    this.sequence.join('client', (peer) => this.restart(peer));
+    this.sequence.join('lists', () => this.listsResumed.next());
+    this.sequence.join('mutations', () => this.releaseMutations());
+    this.network.on('resetCache', () => this.ready().then(() => this.clearCache()));
+    this.network.on<ConnectionType | null>(
+      'statusChanged',
+      (type) => type === 'none' && this.holdMutations(),
+    );
+    this.networkErrors.pipe(throttleTime(300)).subscribe(() => void this.checkPeer());
+    this.transport.tracker.onRefused.subscribe((refused) => void this.showRefusal(refused));
+  }
+
+  get started(): boolean {
+    return this.isStarted;
+  }
+
+  get client(): ApolloClient | undefined {
+    return this.apollo;
+  }
+
+  get cache(): ObservableCache | undefined {
+    return this.apollo?.cache as ObservableCache | undefined;
+  }
+
+  /** Never rejects: a failure is logged, and the next connection tries again. */
+  start(peer?: Peer): Promise<void> {
+    if (this.isStarted) return Promise.resolve();
+    this.pendingStart ??= this.startNow(peer).finally(() => (this.pendingStart = undefined));
+    return this.pendingStart;
+  }
+
+  ready(): Promise<void> {
+    return this.start();
+  }
+
+  async stop(): Promise<void> {
+    console.info('[graphql] Stopping graphql service...');
+    this.isStarted = false;
+    await this.resetClient();
+  }
+
+  async restart(peer?: Peer): Promise<void> {
+    if (this.isStarted) await this.stop();
+    return this.start(peer);
+  }
+
+  setAuthToken(token: string | null | undefined): void {
+    this.setCredential('authToken', 'token', token);
+  }
+
+  setAuthBasic(credentials: string | null | undefined): void {
+    this.setCredential('authBasic', 'basic', credentials);
+  }
+
+  /**
+   * Public key of who is logged in, online or offline; nothing after a logout, but kept while the account service
+   * restarts. Mutations that are held back belong to their user, and are sent when the same one is there again.
+   */
+  setUser(pubkey: string | null | undefined): void {
+    this.transport.user = pubkey ?? undefined;
+    this.sendWaitingMutations();
+    this.transport.queue.release();
+  }
+
+  async clearCache(client = this.apollo): Promise<void> {
+    const start = Date.now();
+    // Not the client's own reset, which rejects the queries under way.
+    await client?.cache.reset();
+    if (client && this.debug) console.debug(`[graphql] Cache cleared in ${Date.now() - start}ms`);
+  }
+
+  async resetClient(client = this.apollo): Promise<void> {
+    if (!client) return;
+    client.stop();
+    await client.clearStore();
+    await client.cache.reset();
+  }
+
+  /** Waits for a start under way or to come. Fails when there is no hope of one: offline, with no client. */
+  protected async whenStarted(): Promise<void> {
+    while (!this.isStarted) {
+      if (this.network.offline && !this.pendingStart) {
+        throw createAppErrorByCode(ErrorCodes.UNKNOWN_NETWORK_ERROR);
+      }
+      const statusChanges = this.network.onNetworkStatusChanges.pipe(skip(1));
+      await firstValueFrom(merge(this.starts, this.failedStarts, statusChanges));
+    }
+  }
+
+  private async startNow(chosenPeer?: Peer): Promise<void> {
+    console.info('[graphql] Starting graphql...');
+    try {
+      await this.connect(chosenPeer ?? (await this.findPeer()));
+      this.isStarted = true;
+      this.starts.next();
+      console.info('[graphql] Starting graphql [OK]');
+    } catch (error) {
+      console.error(error instanceof Error ? error.message : error);
+      this.failedStarts.next();
+    }
+  }
+
+  /** Going offline doesn't forget the peer, so that the client can also be built without network. */
+  private async findPeer(): Promise<Peer> {
+    if (!this.network.peer) await this.network.ready();
+    if (this.network.peer) return this.network.peer;
+    throw new Error('[graphql] Missing peer. Unable to start graphql service');
+  }
+
+  private async connect(peer: Peer): Promise<void> {
+    this.transport.connectTo(peer);
+    this.apollo ??= await this.createClient();
+    this.sendWaitingMutations();
+  }
+
+  private async createClient(): Promise<ApolloClient> {
+    const cache = new ObservableCache({ typePolicies: this.typePolicies ?? undefined });
+    if (this.environment.persistCache) await this.persistCache(cache);
+    if (this.transport.isDesktop) await this.transport.tracker.restore();
+    return new ApolloClient({
+      cache,
+      link: this.transport.link,
+      devtools: { enabled: this.debug },
+    });
+  }
+
+  private async persistCache(cache: ObservableCache): Promise<void> {
+    console.info('[graphql] Starting persistence cache...');
+    const persistence = new CachePersistence(cache, this.storage, () => this.transport.peerUrl);
+    await persistence.restore();
+    const pageHidden = fromEvent(document, 'visibilitychange').pipe(filter(() => document.hidden));
+    persistence.follow(this.platform.is('android') ? pageHidden : undefined);
+  }
+
+  private setCredential(
+    name: 'authToken' | 'authBasic',
+    label: string,
+    value: string | null | undefined,
+  ): void {
+    const action = value ? 'Apply' : 'Remove';
+    const preposition = value ? 'to' : 'from';
+    console.info(`[graphql] ${action} ${label} authentication ${preposition} headers`);
+    this.transport.setCredential(name, value || undefined);
+    if (!value) void this.clearCache();
+  }
+
+  /** A failed request may be the server's end or only the request's: the server's own answer tells. */
+  private async checkPeer(): Promise<void> {
+    if (this.network.offline || (await this.network.checkPeerAlive())) return;
+    await this.network.setForceOffline(true, { showToast: true });
+  }
+
+  private holdMutations(): void {
+    if (!this.transport.isDesktop) return;
+    this.transport.queue.close();
+    this.sendWaitingMutations();
+  }
+
+  private releaseMutations(): void {
+    if (!this.transport.isDesktop) return;
+    this.sendWaitingMutations();
+    this.transport.queue.open();
+  }
+
+  /** What could not be sent goes through the client once more; a closed queue holds it in its old place. */
+  private sendWaitingMutations(): void {
+    this.transport.tracker
+      .waiting()
+      .forEach(({ query, variables, getContext }) =>
+        this.apollo
+          ?.mutate({ mutation: query, variables, context: getContext() })
+          .catch((error) => mapFailure(error)),
+      );
+  }
+
+  private async showRefusal({ recordName, error, givenUp }: RefusedMutation): Promise<void> {
+    const reason = mapFailure(error) as Partial<AppError> | string;
+    const key = typeof reason === 'string' ? reason : (reason.message ?? '');
+    await Toasts.show(this.toastController, this.translate, {
+      type: 'error',
+      message: givenUp ? 'NETWORK.ERROR.CHANGE_GIVEN_UP' : 'NETWORK.ERROR.CHANGE_REFUSED',
+      messageParams: { name: recordName, reason: key && this.translate.instant(key) },
+      showCloseButton: true,
+      duration: 0,
+    });
+  }
+}

@@ -1,0 +1,117 @@
+import { HttpClient } from '@angular/common/http';
+import { Injectable, inject } from '@angular/core';
+import { ApolloLink } from '@apollo/client/link';
+import { GraphQLWsLink } from '@apollo/client/link/subscriptions';
+import { Platform } from '@ionic/angular';
+import { OperationTypeNode } from 'graphql';
+import { createClient } from 'graphql-ws';
+import { Subject, firstValueFrom, race, timer } from 'rxjs';
+import { ConnectionSequence } from '@core/network/connection-sequence';
+import type { Peer } from '@core/network/peer';
+import { StorageService } from '@core/storage/storage.service';
+import { isNetworkFailure } from './error-mapping';
+import { Credentials, authorizationLink } from './links/authorization-link';
+import { httpLink } from './links/http-link';
+import { loggingLink } from './links/logging-link';
+import { MutationQueueLink } from './links/mutation-queue-link';
+import { MutationTrackerLink } from './links/mutation-tracker-link';
+import { SerializerLink } from './links/serializer-link';
+import { subscriptionSocket } from './subscription-socket';
+
+const MAX_RETRY_WAIT = 30_000;
+
+/** The ways of an operation to the server, with the address and the credentials of the moment. */
+@Injectable({ providedIn: 'root' })
+export class GraphqlTransport {
+  private readonly http = inject(HttpClient);
+  private readonly storage = inject(StorageService);
+  private readonly platform = inject(Platform);
+  private readonly sequence = inject(ConnectionSequence);
+
+  /** On a computer, mutations wait while the network is off. */
+  readonly isDesktop = !this.platform.is('mobile') && !this.platform.is('mobileweb');
+  /** Mutations that are held back belong to one user on one server. */
+  private readonly owner = () => `${this.user ?? ''}@${this.peerUrl}`;
+  readonly queue = new MutationQueueLink(this.owner);
+  readonly tracker = new MutationTrackerLink(
+    this.storage,
+    this.owner,
+    (error) => !isNetworkFailure(error),
+  );
+
+  user?: string;
+  peerUrl = '';
+  private credentials: Credentials = {};
+  private readonly reopening = new Subject<void>();
+  private readonly socket = createClient({
+    webSocketImpl: subscriptionSocket(WebSocket),
+    url: async () => {
+      await this.sequence.settled();
+      return this.webSocketUri;
+    },
+    connectionParams: () => this.credentials,
+    retryAttempts: Infinity,
+    shouldRetry: () => true,
+    retryWait: (retries) => this.waitToReopen(retries),
+  });
+
+  readonly link = this.createLink();
+
+  get httpUri(): string {
+    return `${this.peerUrl}/graphql`;
+  }
+
+  get webSocketUri(): string {
+    return `${this.httpUri.replace(/^http/, 'ws')}/websocket`;
+  }
+
+  /** Credentials are made for one server: another one must not see them. */
+  connectTo(peer: Peer): void {
+    if (peer.url === this.peerUrl) return;
+    this.peerUrl = peer.url;
+    console.info(`[graphql] Base uri: ${this.httpUri}`);
+    console.info(`[graphql] Subscription uri: ${this.webSocketUri}`);
+    this.credentials = {};
+    this.reopenSocket();
+  }
+
+  setCredential(name: keyof Credentials, value: string | undefined): void {
+    if (this.credentials[name] === value) return;
+    this.credentials = { ...this.credentials, [name]: value };
+    this.reopenSocket();
+  }
+
+  /** An open connection keeps the identity and the server with which it was opened. */
+  private reopenSocket(): void {
+    this.socket.terminate();
+    this.reopening.next();
+  }
+
+  private async waitToReopen(retries: number): Promise<void> {
+    const delay = retries === 0 ? 0 : Math.min(1000 * 2 ** retries, MAX_RETRY_WAIT);
+    await firstValueFrom(race(timer(delay), this.reopening));
+  }
+
+  private createLink(): ApolloLink {
+    const request = ApolloLink.from([
+      authorizationLink(() => this.credentials),
+      httpLink(this.http, () => this.httpUri),
+    ]);
+    const heldMutation = ApolloLink.from([
+      loggingLink(),
+      this.tracker,
+      this.queue,
+      new SerializerLink(),
+      request,
+    ]);
+    return ApolloLink.split(
+      ({ operationType }) => operationType === OperationTypeNode.SUBSCRIPTION,
+      new GraphQLWsLink(this.socket),
+      ApolloLink.split(
+        ({ operationType }) => this.isDesktop && operationType === OperationTypeNode.MUTATION,
+        heldMutation,
+        request,
+      ),
+    );
+  }
+}

@@ -1,0 +1,77 @@
+import { InMemoryCache, InMemoryCacheConfig, NormalizedCacheObject } from '@apollo/client/cache';
+import { Observable, Subject, debounce, timer } from 'rxjs';
+import { KeyValueStorage } from '@core/storage/key-value-storage';
+
+const STORAGE_KEY = 'graphqlCache';
+
+interface StoredCache {
+  /** Address of the server that the data comes from. */
+  peerUrl: string;
+  data: NormalizedCacheObject;
+}
+
+/** A cache that tells when its content has changed. */
+export class ObservableCache extends InMemoryCache {
+  private readonly changes = new Subject<void>();
+  private readonly resets = new Subject<void>();
+  readonly onChange = this.changes.asObservable();
+  readonly onReset = this.resets.asObservable();
+
+  constructor(config: InMemoryCacheConfig) {
+    super(config);
+  }
+
+  override reset(options?: Parameters<InMemoryCache['reset']>[0]): Promise<void> {
+    const done = super.reset(options);
+    this.resets.next();
+    return done;
+  }
+
+  /** Called after every change, whatever made it. */
+  protected override broadcastWatches(
+    options?: Parameters<InMemoryCache['broadcastWatches']>[0],
+  ): void {
+    super.broadcastWatches(options);
+    this.changes?.next();
+  }
+}
+
+/** Keeps the client's cache on the device from one run to the next. */
+export class CachePersistence {
+  constructor(
+    private readonly cache: ObservableCache,
+    private readonly storage: KeyValueStorage,
+    private readonly peerUrl: () => string,
+  ) {}
+
+  /** What can't be read is deleted: a damaged copy must not keep the application from its server. */
+  async restore(): Promise<void> {
+    try {
+      const stored = await this.storage.get<StoredCache>(STORAGE_KEY);
+      if (stored?.peerUrl === this.peerUrl()) this.cache.restore(stored.data);
+    } catch (error) {
+      console.error('[graphql] Unable to restore the persisted cache: ', error);
+      await this.remove();
+    }
+  }
+
+  /** Writes the cache 1000 ms after its last change, or when told to. */
+  follow(writeNow?: Observable<unknown>): void {
+    this.cache.onChange.pipe(debounce(() => writeNow ?? timer(1000))).subscribe(() => this.write());
+    this.cache.onReset.subscribe(() => void this.remove());
+  }
+
+  private async write(): Promise<void> {
+    const stored = { peerUrl: this.peerUrl(), data: this.cache.extract() };
+    await this.storage.set<StoredCache>(STORAGE_KEY, stored).catch(logWriteFailure);
+  }
+
+  /** At once: the data of someone who has logged out must not come back. */
+  private async remove(): Promise<void> {
+    await this.storage.remove(STORAGE_KEY).catch(logWriteFailure);
+  }
+}
+
+function logWriteFailure(error: unknown): void {
+  console.error('[graphql] Unable to write the persisted cache: ', error);
+}
