@@ -2,31 +2,100 @@ import {
   booleanAttribute,
   ChangeDetectionStrategy,
   Component,
+  computed,
   forwardRef,
   input,
   output,
+  signal,
+  viewChild,
 } from '@angular/core';
+import { MatCheckbox } from '@angular/material/checkbox';
+import { MatFormFieldModule } from '@angular/material/form-field';
+import { MatInputModule } from '@angular/material/input';
+import { MatRadioButton, MatRadioGroup } from '@angular/material/radio';
+import { IonIcon } from '@ionic/angular';
+import { TranslatePipe } from '@ngx-translate/core';
+import { addIcons } from 'ionicons';
+import { checkmark, close } from 'ionicons/icons';
 import { fieldAccessor, FieldBase } from './field.base';
 
 export type BooleanFieldStyle = 'radio' | 'checkbox' | 'button';
 
+/**
+ * A yes or a no. A question without an answer shows no choice until the user reaches it, so that it doesn't look
+ * answered.
+ */
 @Component({
   selector: 'mat-boolean-field',
   changeDetection: ChangeDetectionStrategy.OnPush,
+  imports: [
+    IonIcon,
+    MatCheckbox,
+    MatFormFieldModule,
+    MatInputModule,
+    MatRadioButton,
+    MatRadioGroup,
+    TranslatePipe,
+  ],
   providers: [fieldAccessor(forwardRef(() => MatBooleanField))],
-  template: '',
+  templateUrl: './boolean.field.html',
+  styleUrls: ['./fields.scss', './boolean.field.scss'],
 })
 export class MatBooleanField extends FieldBase<boolean> {
   readonly compact = input(false, { transform: booleanAttribute });
   readonly style = input<BooleanFieldStyle | null>();
+  /** Emitted for a press of Yes or No, in the button style. */
   readonly onPressEnter = output<Event>({ alias: 'keyup.enter' });
   readonly onBlur = output<FocusEvent>();
 
-  focus(): void {
-    throw new Error('Not built yet');
+  protected readonly layout = computed(
+    () => this.style() || (this.compact() ? 'checkbox' : 'radio'),
+  );
+  /** Whether the choice is shown, in place of the input that stands for it. */
+  protected readonly showRadio = computed(
+    () => this.layout() === 'button' || this.floatLabel() === 'always' || this.reached(),
+  );
+  private readonly reached = signal(false);
+  private readonly yesButton = viewChild<MatRadioButton>('yesButton');
+  private readonly checkboxButton = viewChild<MatCheckbox>('checkboxButton');
+
+  constructor() {
+    super();
+    addIcons({ checkmark, close });
   }
 
-  protected show(): void {
-    throw new Error('Not built yet');
+  protected get answer(): string {
+    const { value } = this.formControl;
+    if (value == null) return 'COMMON.EMPTY_OPTION';
+    return value ? 'COMMON.YES' : 'COMMON.NO';
+  }
+
+  override focus(): void {
+    this.reached.set(true);
+    setTimeout(() => (this.yesButton() ?? this.checkboxButton())?.focus());
+  }
+
+  protected show(value: boolean | null): void {
+    this.reached.set(value !== null);
+  }
+
+  protected colorOf(button: boolean): string {
+    if (this.value == null) return 'danger';
+    return this.value === button ? 'accent' : 'light';
+  }
+
+  protected onFocusFakeInput(event: Event): void {
+    event.preventDefault();
+    this.focus();
+  }
+
+  protected press(event: Event, value: boolean): void {
+    if (value !== this.value) this.emitChange(value);
+    this.onPressEnter.emit(event);
+  }
+
+  protected override onFocusOut(event: FocusEvent): void {
+    super.onFocusOut(event);
+    if (!this.element.contains(event.relatedTarget as Node | null)) this.onBlur.emit(event);
   }
 }

@@ -1,40 +1,106 @@
-import {
-  ChangeDetectionStrategy,
-  Component,
-  forwardRef,
-  input,
-  booleanAttribute,
-} from '@angular/core';
-import { FormControl } from '@angular/forms';
+import { ChangeDetectionStrategy, Component, forwardRef, inject, input } from '@angular/core';
+import { FormControl, FormGroup } from '@angular/forms';
+import { ModalController } from '@ionic/angular';
+import { formatDate, fromDateISOString } from '@core/functions';
+import { DateFieldBase, DAY_MASK } from './date-field.base';
+import { DATE_FIELD_IMPORTS } from './date.field';
+import { DAYJS_DATE_PROVIDERS } from './dayjs-date-adapter';
+import { maskedField } from './masked-field.base';
+import { DIGIT as d, Mask } from './masked-input';
+import { Reading } from './text-field.base';
+import { TimePickerModal } from './time-picker.modal';
 
-import { Dayjs } from 'dayjs';
-import { maskedField, MaskedFieldBase, Reading } from './masked-field.base';
+const HOUR_MASK: Mask = [/[0-2]/, d, ':', /[0-5]/, d];
+const TIME = /^([01]\d|2[0-3]):([0-5]\d)$/;
 
+/** A point in time: the user gives a day, an hour and a minute on the device's clock. */
 @Component({
   selector: 'mat-date-time-field',
   changeDetection: ChangeDetectionStrategy.OnPush,
-  providers: maskedField(forwardRef(() => MatDateTimeField)),
-  template: '',
+  imports: DATE_FIELD_IMPORTS,
+  providers: [...maskedField(forwardRef(() => MatDateTimeField)), DAYJS_DATE_PROVIDERS],
+  templateUrl: './date-time.field.html',
+  styleUrls: ['./fields.scss', './date-time.field.scss'],
 })
-export class MatDateTimeField extends MaskedFieldBase<string> {
+export class MatDateTimeField extends DateFieldBase {
+  /** Not given: the device decides. */
   readonly mobile = input<boolean | null>();
-  readonly compact = input(false, { transform: booleanAttribute });
-  readonly clearable = input(false, { transform: booleanAttribute });
-  readonly autofocus = input(false, { transform: booleanAttribute });
-  /** Where the calendar opens. */
-  readonly startDate = input<Dayjs | string | null>();
 
-  protected readonly editor = new FormControl('');
+  protected readonly editor = new FormGroup({
+    day: new FormControl(''),
+    time: new FormControl(''),
+  });
+  protected readonly dayMask = DAY_MASK;
+  protected readonly hourMask = HOUR_MASK;
+  protected readonly displayPattern = this.translatedPattern('COMMON.DATE_TIME_PATTERN', 'L LT');
+  private readonly modals = inject(ModalController);
 
-  focus(): void {
-    throw new Error('Not built yet');
+  protected override get isMobile(): boolean {
+    return this.mobile() ?? this.onMobile;
   }
 
-  protected show(): void {
-    throw new Error('Not built yet');
+  override clear(): void {
+    super.clear();
+    this.markAsTouched();
+  }
+
+  markAsTouched(): void {
+    this.onTouched();
+    this.markForCheck();
+  }
+
+  markAsDirty(options?: { onlySelf?: boolean; emitEvent?: boolean }): void {
+    this.formControl.markAsDirty(options);
+  }
+
+  async openTimePicker(event?: Event): Promise<void> {
+    this.preventEvent(event);
+    const modal = await this.modals.create({
+      component: TimePickerModal,
+      componentProps: { time: TIME.test(this.time) ? this.time : '00:00' },
+      cssClass: 'app-time-picker',
+      animated: false,
+      // On a desk, Escape closes it, and so does a click beside it.
+      backdropDismiss: !this.isMobile,
+    });
+    await modal.present();
+    const { data } = await modal.onDidDismiss<string>();
+    if (!data || data === this.time) return;
+    this.editor.controls.time.setValue(data, { emitEvent: false });
+    this.edited();
+  }
+
+  async openTimePickerIfMobile(event: Event): Promise<void> {
+    if (!this.isMobile || event.defaultPrevented) return;
+    this.preventEvent(event);
+    await this.waitKeyboardHide(true);
+    await this.openTimePicker();
+  }
+
+  protected format(value: string | null): string {
+    return formatDate(value, this.displayPattern());
+  }
+
+  protected show(value: string | null): void {
+    const date = fromDateISOString(value)?.local();
+    this.editor.setValue(
+      { day: date?.format(this.dayPattern()) ?? '', time: date?.format('HH:mm') ?? '' },
+      { emitEvent: false },
+    );
   }
 
   protected read(): Reading<string> {
-    throw new Error('Not built yet');
+    const { day: dayText, time: timeText } = this.editor.getRawValue();
+    if (!dayText && !timeText) return { value: null };
+    const day = this.parseDay();
+    const time = TIME.exec(timeText ?? '');
+    if (!day || !time) return { errors: { validDate: true } };
+    const [hours, minutes] = time.slice(1).map(Number);
+    const date = new Date(day.year(), day.month(), day.date(), hours, minutes);
+    return { value: date.toISOString() };
+  }
+
+  private get time(): string {
+    return this.editor.controls.time.value ?? '';
   }
 }

@@ -1,39 +1,82 @@
-import {
-  ChangeDetectionStrategy,
-  Component,
-  forwardRef,
-  input,
-  booleanAttribute,
-} from '@angular/core';
-import { FormControl } from '@angular/forms';
-
+import { ChangeDetectionStrategy, Component, forwardRef } from '@angular/core';
+import { FormControl, ReactiveFormsModule, Validators } from '@angular/forms';
+import { MatButtonModule } from '@angular/material/button';
+import { MatCalendarView, MatDatepickerModule } from '@angular/material/datepicker';
+import { MatFormFieldModule } from '@angular/material/form-field';
+import { MatIconModule } from '@angular/material/icon';
+import { MatInputModule } from '@angular/material/input';
+import { TranslatePipe } from '@ngx-translate/core';
 import { Dayjs } from 'dayjs';
-import { maskedField, MaskedFieldBase, Reading } from './masked-field.base';
+import { Subscription } from 'rxjs';
+import { formatDate } from '@core/functions';
+import { DateFieldBase, DAY_MASK } from './date-field.base';
+import { DAYJS_DATE_PROVIDERS } from './dayjs-date-adapter';
+import { maskedField } from './masked-field.base';
+import { Mask, MaskedInput } from './masked-input';
+import { Reading } from './text-field.base';
 
+export const DATE_FIELD_IMPORTS = [
+  MaskedInput,
+  MatButtonModule,
+  MatDatepickerModule,
+  MatFormFieldModule,
+  MatIconModule,
+  MatInputModule,
+  ReactiveFormsModule,
+  TranslatePipe,
+];
+
+/**
+ * A calendar day, held as midnight in UTC whatever the device's time zone.
+ *
+ * The field takes the place of the checks that its control had before: a form adds its own once the field has started.
+ */
 @Component({
   selector: 'mat-date-field',
   changeDetection: ChangeDetectionStrategy.OnPush,
-  providers: maskedField(forwardRef(() => MatDateField)),
-  template: '',
+  imports: DATE_FIELD_IMPORTS,
+  providers: [...maskedField(forwardRef(() => MatDateField)), DAYJS_DATE_PROVIDERS],
+  templateUrl: './date.field.html',
+  styleUrl: './fields.scss',
 })
-export class MatDateField extends MaskedFieldBase<string> {
-  readonly compact = input(false, { transform: booleanAttribute });
-  readonly clearable = input(false, { transform: booleanAttribute });
-  readonly autofocus = input(false, { transform: booleanAttribute });
-  /** Where the calendar opens. */
-  readonly startDate = input<Dayjs | string | null>();
+export class MatDateField extends DateFieldBase {
+  protected readonly editor = this.dayControl;
+  protected readonly dayMask: Mask = DAY_MASK;
+  protected readonly calendarView: MatCalendarView = 'month';
 
-  protected readonly editor = new FormControl('');
-
-  focus(): void {
-    throw new Error('Not built yet');
+  protected get inputPlaceholder(): string {
+    return 'COMMON.DATE_PLACEHOLDER';
   }
 
-  protected show(): void {
-    throw new Error('Not built yet');
+  protected format(value: string | null): string {
+    return formatDate(value, this.dayPattern());
+  }
+
+  protected show(value: string | null): void {
+    this.editor.setValue(this.format(value), { emitEvent: false });
   }
 
   protected read(): Reading<string> {
-    throw new Error('Not built yet');
+    if (!this.editor.value) return { value: null };
+    const day = this.parseDay();
+    return day ? { value: day.toISOString() } : { errors: { validDate: true } };
+  }
+
+  protected onYearSelected(year: Dayjs): void {
+    if (this.calendarView !== 'multi-year') return;
+    this.datePicker()?.close();
+    this.onDatePickerChange(year);
+  }
+
+  protected override follow(control: FormControl): Subscription {
+    const events = super.follow(control);
+    const keepsRequired =
+      this.required() === undefined && control.hasValidator(Validators.required);
+    control.setValidators([
+      ...(keepsRequired ? [Validators.required] : []),
+      this.ngControl!.validator!,
+    ]);
+    control.updateValueAndValidity({ emitEvent: false });
+    return events;
   }
 }

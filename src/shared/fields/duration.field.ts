@@ -1,36 +1,128 @@
 import {
+  booleanAttribute,
   ChangeDetectionStrategy,
   Component,
+  computed,
   forwardRef,
   input,
-  booleanAttribute,
 } from '@angular/core';
-import { FormControl } from '@angular/forms';
+import { FormControl, ReactiveFormsModule } from '@angular/forms';
+import { MatFormFieldModule } from '@angular/material/form-field';
+import { MatInputModule } from '@angular/material/input';
+import { TranslatePipe } from '@ngx-translate/core';
+import { moveInputCaretToSeparator } from '@core/functions';
+import { DurationPipe } from '@core/pipes/date.pipes';
+import { maskedField, MaskedFieldBase } from './masked-field.base';
+import { DIGIT as d, Mask, MaskedInput } from './masked-input';
+import { Reading } from './text-field.base';
 
-import { maskedField, MaskedFieldBase, Reading } from './masked-field.base';
+const HOUR_MASK: Mask = [d, d, d, ':', /[0-5]/, d];
+const DEFAULT_MAX_DECIMALS = 2;
 
+/** A duration in decimal hours, typed as hours and minutes. */
 @Component({
   selector: 'mat-duration-field',
   changeDetection: ChangeDetectionStrategy.OnPush,
+  imports: [
+    DurationPipe,
+    MaskedInput,
+    MatFormFieldModule,
+    MatInputModule,
+    ReactiveFormsModule,
+    TranslatePipe,
+  ],
   providers: maskedField(forwardRef(() => MatDurationField)),
-  template: '',
+  styleUrl: './fields.scss',
+  template: `
+    @if (readonly()) {
+      <mat-form-field class="app-readonly">
+        @if (placeholder()) {
+          <mat-label>{{ 'COMMON.TIME' | translate }}</mat-label>
+        }
+        <input matInput readonly [value]="value | duration: { unit: 'hours' }" />
+      </mat-form-field>
+    } @else {
+      <mat-form-field [floatLabel]="labelMode()">
+        @if (label()) {
+          <mat-label>{{ 'COMMON.TIME' | translate }}</mat-label>
+        }
+        @if (prefix()) {
+          <span matPrefix><ng-content select="[matPrefix]" /></span>
+        }
+        <input
+          matInput
+          autocomplete="off"
+          inputmode="numeric"
+          [appMask]="hourMask"
+          [placeholderChar]="placeholderChar()"
+          [formControl]="editor"
+          [placeholder]="'COMMON.DURATION_PLACEHOLDER' | translate"
+          [required]="isRequired"
+          [attr.tabindex]="tabindex"
+          [errorStateMatcher]="errorStateMatcher"
+          (typed)="edited()"
+          (keydown.tab)="moveCaret($any($event), ':')"
+          (keydown.shift.tab)="moveCaret($any($event), ':', false)"
+          (keyup.escape)="$event.stopPropagation()"
+        />
+        <mat-error>
+          @if (formControl.hasError('pattern')) {
+            {{ 'ERROR.FIELD_NOT_VALID_PATTERN' | translate }}
+          } @else if (formControl.hasError('required')) {
+            {{ 'ERROR.FIELD_REQUIRED' | translate }}
+          } @else if (formControl.getError('min'); as error) {
+            {{ (compact() ? 'ERROR.FIELD_MIN_COMPACT' : 'ERROR.FIELD_MIN') | translate: error }}
+          } @else if (formControl.getError('max'); as error) {
+            {{ (compact() ? 'ERROR.FIELD_MAX_COMPACT' : 'ERROR.FIELD_MAX') | translate: error }}
+          }
+        </mat-error>
+        <ng-content select="mat-error" ngProjectAs="mat-error" />
+      </mat-form-field>
+    }
+  `,
 })
 export class MatDurationField extends MaskedFieldBase<number> {
   readonly compact = input(false, { transform: booleanAttribute });
-  readonly clearable = input(false, { transform: booleanAttribute });
-  readonly maxDecimals = input<number | null>(2);
+  /** Decimals of the value; 0 keeps whole hours. */
+  readonly maxDecimals = input<number | null>(DEFAULT_MAX_DECIMALS);
 
   protected readonly editor = new FormControl('');
+  protected readonly hourMask = HOUR_MASK;
+  protected readonly moveCaret = moveInputCaretToSeparator;
 
-  focus(): void {
-    throw new Error('Not built yet');
+  /** One decimal is too coarse for a minute. */
+  private readonly decimals = computed(() => {
+    const decimals = this.maxDecimals();
+    return decimals ? Math.max(decimals, DEFAULT_MAX_DECIMALS) : decimals;
+  });
+
+  override ngOnInit(): void {
+    super.ngOnInit();
+    const decimals = this.maxDecimals() ?? 0;
+    if (decimals < 0) {
+      console.error("Invalid attribute 'maxDecimals'. Must a positive value.");
+    } else if (decimals > 0 && decimals < DEFAULT_MAX_DECIMALS) {
+      console.warn(
+        "Invalid attribute 'maxDecimals' - Value should be more than 2, otherwise the round trip conversion will lose minutes.",
+      );
+    }
   }
 
-  protected show(): void {
-    throw new Error('Not built yet');
+  protected show(value: number | null): void {
+    const minutes = Math.round((value ?? -1) * 60);
+    const hours = String(Math.floor(minutes / 60)).padStart(3, '0');
+    const fits = minutes >= 0 && hours.length === 3;
+    const text = fits ? `${hours}:${String(minutes % 60).padStart(2, '0')}` : '';
+    this.editor.setValue(text, { emitEvent: false });
   }
 
   protected read(): Reading<number> {
-    throw new Error('Not built yet');
+    const text = this.editor.value;
+    if (!text) return { value: null };
+    if (text.includes(this.placeholderChar())) return { errors: { pattern: true } };
+    const [hours, minutes] = text.split(':').map(Number);
+    const value = hours + minutes / 60;
+    const decimals = this.decimals();
+    return { value: decimals == null ? value : Number(value.toFixed(decimals)) };
   }
 }

@@ -8,6 +8,7 @@ import {
   ElementRef,
   inject,
   Injector,
+  Input,
   input,
   OnDestroy,
   OnInit,
@@ -42,7 +43,7 @@ export function fieldValidator(field: Type<unknown>): Provider {
  * A field shows what the form writes (`show`) and hands on what the user does (`emitChange`). The form then hears of
  * one change, and the other fields of the same control follow.
  */
-@Directive()
+@Directive({ host: { '(focusout)': 'onFocusOut($event)' } })
 export abstract class FieldBase<T>
   implements ControlValueAccessor, OnInit, AfterContentChecked, OnDestroy
 {
@@ -53,7 +54,17 @@ export abstract class FieldBase<T>
   readonly required = input(undefined, {
     transform: (value: unknown) => (value == null ? undefined : booleanAttribute(value)),
   });
-  readonly tabindex = input<number | null>();
+
+  /** Read and set by the forms that lead the user from field to field. */
+  @Input()
+  set tabindex(tabindex: number | string | null | undefined) {
+    this._tabindex = tabindex == null ? undefined : Number(tabindex);
+    this.markForCheck();
+  }
+  get tabindex(): number | undefined {
+    return this._tabindex;
+  }
+  private _tabindex?: number;
 
   /** What the form has written or the user has given last. Undefined before the first. */
   value?: T | null;
@@ -79,7 +90,7 @@ export abstract class FieldBase<T>
   protected onTouched: () => void = () => undefined;
 
   protected ngControl: NgControl | null = null;
-  private readonly injector = inject(Injector);
+  protected readonly injector = inject(Injector);
   private readonly defaultMatcher = inject(ErrorStateMatcher);
   private onChange: (value?: T | null) => void = () => undefined;
   private followed?: FormControl;
@@ -94,7 +105,7 @@ export abstract class FieldBase<T>
   }
 
   get disabled(): boolean {
-    return this.formControl.disabled;
+    return this.ngControl?.control?.disabled ?? false;
   }
 
   protected get isRequired(): boolean {
@@ -104,11 +115,7 @@ export abstract class FieldBase<T>
   ngOnInit(): void {
     // Not injected at construction: the form directive needs this field first, as its accessor.
     this.ngControl = this.injector.get(NgControl, null, { self: true, optional: true });
-    if (!this.ngControl) {
-      throw new Error(
-        `Missing mandatory attribute 'formControl' or 'formControlName' in <${this.element.localName}>.`,
-      );
-    }
+    if (!this.ngControl) this.onMissingControl();
   }
 
   ngAfterContentChecked(): void {
@@ -144,8 +151,26 @@ export abstract class FieldBase<T>
     this.changes.markForCheck();
   }
 
+  /** Gives the focus to the first input of the field. */
+  focus(): void {
+    setTimeout(() =>
+      this.element.querySelector<HTMLElement>('input:not([hidden]), mat-select')?.focus(),
+    );
+  }
+
   markForCheck(): void {
     this.changes.markForCheck();
+  }
+
+  protected onMissingControl(): void {
+    throw new Error(
+      `Missing mandatory attribute 'formControl' or 'formControlName' in <${this.element.localName}>.`,
+    );
+  }
+
+  /** The field counts as touched when the focus leaves it whole, not when it moves within. */
+  protected onFocusOut(event: FocusEvent): void {
+    if (!this.element.contains(event.relatedTarget as Node | null)) this.onTouched();
   }
 
   /** Called at the start, and for each other control that takes the place of the first. */

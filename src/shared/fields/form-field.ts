@@ -1,33 +1,230 @@
+import { NgTemplateOutlet } from '@angular/common';
 import {
   booleanAttribute,
   ChangeDetectionStrategy,
   Component,
+  computed,
   EventEmitter,
   forwardRef,
+  inject,
+  InjectionToken,
   input,
   Output,
+  viewChild,
 } from '@angular/core';
+import {
+  AbstractControl,
+  ControlContainer,
+  FormControl,
+  FormGroup,
+  ReactiveFormsModule,
+  Validators,
+  ValueChangeEvent,
+} from '@angular/forms';
+import { MatFormFieldModule } from '@angular/material/form-field';
+import { IonIcon } from '@ionic/angular';
+import { MatInputModule } from '@angular/material/input';
+import { MatSelectModule } from '@angular/material/select';
+import { TranslatePipe } from '@ngx-translate/core';
+import { Subscription } from 'rxjs';
+import {
+  contrastColor,
+  DateValue,
+  isNilOrBlank,
+  joinPropertiesPath,
+  selectInputContent,
+  toBoolean,
+  toDateISOString,
+} from '@core/functions';
+import { DisplayFn } from './autocomplete-field-config';
+import { MatBooleanField } from './boolean.field';
+import { MatDateTimeField } from './date-time.field';
+import { MatDateField } from './date.field';
 import { fieldAccessor, FieldBase } from './field.base';
-import { FormFieldDefinition } from './form-field-definition';
+import { FormFieldDefinition, FormFieldType, FormFieldValue } from './form-field-definition';
+import { NumberInput } from './number-input';
 
-/** The editor of one value that is described by a definition. */
+/** Their release of Enter is handed on; the other editors use the key themselves. */
+const TYPES_WITH_ENTER: FormFieldType[] = ['integer', 'enum', 'string'];
+
+/** The editor of one value that is described by a definition. Its inputs are bound to the form's own control. */
 @Component({
   selector: 'app-form-field',
   changeDetection: ChangeDetectionStrategy.OnPush,
+  imports: [
+    IonIcon,
+    MatBooleanField,
+    MatDateField,
+    MatDateTimeField,
+    MatFormFieldModule,
+    MatInputModule,
+    MatSelectModule,
+    NgTemplateOutlet,
+    NumberInput,
+    ReactiveFormsModule,
+    TranslatePipe,
+  ],
   providers: [fieldAccessor(forwardRef(() => AppFormField))],
-  template: '',
+  templateUrl: './form-field.html',
+  styleUrls: ['./fields.scss', './form-field.scss'],
 })
 export class AppFormField extends FieldBase<unknown> {
-  readonly definition = input.required<FormFieldDefinition>();
+  readonly definition = input<FormFieldDefinition>();
   readonly compact = input(false, { transform: booleanAttribute });
   readonly classList = input<string>('', { alias: 'class' });
   @Output('keyup.enter') readonly onKeyupEnter = new EventEmitter<Event>();
 
-  focus(): void {
-    throw new Error('Not built yet');
+  protected readonly type = computed(() => this.definition()?.type);
+  protected readonly values = computed(() => this.findValues());
+  protected readonly numberInputStep = computed(() => computeNumberInputStep(this.definition()));
+  protected readonly selectInputContent = selectInputContent;
+  /** Read once: an inner field may take the check over from the control. */
+  private startsRequired = false;
+  private readonly booleanField = viewChild(MatBooleanField);
+  private readonly container = inject(ControlContainer, { optional: true });
+
+  override get formControl(): FormControl {
+    return (this.ngControl ? this.ngControl.control : this.findControl()) as FormControl;
+  }
+
+  protected override get isRequired(): boolean {
+    return this.required() ?? (toBoolean(this.definition()?.required) || this.startsRequired);
+  }
+
+  override ngOnInit(): void {
+    const definition = this.definition();
+    const name = '<app-form-field>';
+    if (!definition) throw new Error(`Missing mandatory attribute 'definition' in ${name}.`);
+    if (typeof definition !== 'object') {
+      throw new Error(`Invalid attribute 'definition' in ${name}. Should be an object.`);
+    }
+    if (!definition.type) {
+      throw new Error(`Invalid attribute 'definition' in ${name}. Missing type !`);
+    }
+    super.ngOnInit();
+  }
+
+  override focus(): void {
+    if (this.type() === 'boolean') this.booleanField()?.focus();
+    else super.focus();
+  }
+
+  override writeValue(written?: unknown): void {
+    super.writeValue(written);
+    if (this.formControl) this.normalize(this.formControl);
   }
 
   protected show(): void {
-    throw new Error('Not built yet');
+    // The inner input is bound to the same control.
   }
+
+  protected onEnter(event: Event): void {
+    event.stopPropagation();
+    const type = this.type();
+    if (type && TYPES_WITH_ENTER.includes(type)) this.onKeyupEnter.emit(event);
+  }
+
+  protected onColorChange(event: Event): void {
+    this.emitChange((event.target as HTMLInputElement).value);
+  }
+
+  protected numberError(): { key: string; params?: Record<string, unknown> } | undefined {
+    const errors = this.formControl.errors ?? {};
+    const compact = this.compact() ? '_COMPACT' : '';
+    const isInteger = this.type() === 'integer';
+    if (errors['required']) return { key: 'ERROR.FIELD_REQUIRED' };
+    if (errors['min']) return { key: `ERROR.FIELD_MIN${compact}`, params: errors['min'] };
+    if (errors['max']) return { key: `ERROR.FIELD_MAX${compact}`, params: errors['max'] };
+    if (errors['maxDecimals']) {
+      const params = { max: this.definition()?.maximumNumberDecimals };
+      return { key: `ERROR.FIELD_MAXIMUM_DECIMALS${compact}`, params };
+    }
+    if (!errors['pattern'] && !errors['integer']) return undefined;
+    return { key: isInteger ? 'ERROR.FIELD_NOT_VALID_INTEGER' : 'ERROR.FIELD_NOT_VALID_PATTERN' };
+  }
+
+  protected getColorContrast(color: unknown): string | undefined {
+    return isHexColor(color) ? contrastColor(color, true) : undefined;
+  }
+
+  protected override onMissingControl(): void {
+    const control = this.findControl();
+    if (!control) {
+      throw new Error(
+        "Missing attribute 'formControl' or 'formControlName' in <app-form-field> component.",
+      );
+    }
+    this.registerOnChange((value) => {
+      control.markAsDirty();
+      control.setValue(value, { emitModelToViewChange: false });
+    });
+  }
+
+  protected override follow(control: FormControl): Subscription {
+    this.value = control.value ?? null;
+    this.startsRequired = control.hasValidator(Validators.required);
+    this.normalize(control);
+    const events = super.follow(control);
+    events.add(
+      control.events.subscribe((event) => {
+        if (!(event instanceof ValueChangeEvent) || (control.value ?? null) === this.value) return;
+        // The user has typed in a plain input: the other fields of the control can't know.
+        this.value = control.value ?? null;
+        control.setValue(control.value, { emitEvent: false, onlySelf: true });
+      }),
+    );
+    return events;
+  }
+
+  /** Without a name, the definition's key is that of the control. */
+  private findControl(): AbstractControl | undefined {
+    const group = this.container?.control as FormGroup | undefined;
+    return group?.controls[this.definition()!.key];
+  }
+
+  private findValues(): FormFieldValue[] {
+    const values = this.definition()?.values;
+    const found = values instanceof InjectionToken ? this.injector.get(values, []) : values;
+    return (Array.isArray(found) ? found : []).map((item) =>
+      typeof item === 'string' ? { key: item, value: item } : item,
+    );
+  }
+
+  /** Within the form's own write, so that it hears of one value and nothing becomes dirty. */
+  private normalize(control: FormControl): void {
+    const value = normalizeValue(this.type(), control.value);
+    if (value !== control.value) control.setValue(value, { emitEvent: false });
+  }
+}
+
+function normalizeValue(type: FormFieldType | undefined, value: unknown): unknown {
+  switch (type) {
+    case 'integer':
+    case 'double':
+      return Number.isNaN(value) ? null : value;
+    case 'boolean':
+      return typeof value === 'string' ? toBoolean(value) : value;
+    case 'date':
+      return value == null ? value : (toDateISOString(value as DateValue) ?? null);
+    case 'entity':
+      return isNilOrBlank(value) ? null : value;
+    default:
+      return value;
+  }
+}
+
+/** 2 decimals give 0.01. */
+export function computeNumberInputStep(definition?: FormFieldDefinition): number {
+  const decimals = Math.max(0, definition?.maximumNumberDecimals ?? 0);
+  return Number((10 ** -decimals).toFixed(decimals));
+}
+
+/** How a reference is shown when its definition doesn't say. */
+export function getDisplayValueFn(definition: FormFieldDefinition): DisplayFn {
+  const { displayWith, attributes = ['label', 'name'] } = definition.autocomplete ?? {};
+  return displayWith ?? ((value) => (value ? joinPropertiesPath(value, attributes) : ''));
+}
+
+function isHexColor(color: unknown): color is string {
+  return typeof color === 'string' && /^#[\da-f]{6}$/i.test(color);
 }

@@ -1,39 +1,28 @@
-import {
-  ChangeDetectionStrategy,
-  Component,
-  forwardRef,
-  input,
-  booleanAttribute,
-} from '@angular/core';
-import { FormControl } from '@angular/forms';
+import { ChangeDetectionStrategy, Component, forwardRef } from '@angular/core';
+import { MatCalendarView } from '@angular/material/datepicker';
+import { DATE_FIELD_IMPORTS, MatDateField } from './date.field';
+import { DAYJS_DATE_PROVIDERS } from './dayjs-date-adapter';
+import { maskedField } from './masked-field.base';
+import { DIGIT as d, Mask } from './masked-input';
 
-import { Dayjs } from 'dayjs';
-import { maskedField, MaskedFieldBase, Reading } from './masked-field.base';
-
+/** A date of which only the year matters: the first of January, as midnight in UTC. */
 @Component({
   selector: 'mat-date-short-field',
   changeDetection: ChangeDetectionStrategy.OnPush,
-  providers: maskedField(forwardRef(() => MatDateShortField)),
-  template: '',
+  imports: DATE_FIELD_IMPORTS,
+  providers: [...maskedField(forwardRef(() => MatDateShortField)), DAYJS_DATE_PROVIDERS],
+  templateUrl: './date.field.html',
+  styleUrl: './fields.scss',
 })
-export class MatDateShortField extends MaskedFieldBase<string> {
-  readonly compact = input(false, { transform: booleanAttribute });
-  readonly clearable = input(false, { transform: booleanAttribute });
-  readonly autofocus = input(false, { transform: booleanAttribute });
-  /** Where the calendar opens. */
-  readonly startDate = input<Dayjs | string | null>();
+export class MatDateShortField extends MatDateField {
+  protected override readonly dayMask: Mask = [d, d, d, d];
+  protected override readonly calendarView: MatCalendarView = 'multi-year';
 
-  protected readonly editor = new FormControl('');
-
-  focus(): void {
-    throw new Error('Not built yet');
+  protected override get patternKey(): string {
+    return 'COMMON.DATE_YEAR_PATTERN';
   }
 
-  protected show(): void {
-    throw new Error('Not built yet');
-  }
-
-  protected read(): Reading<string> {
-    throw new Error('Not built yet');
+  protected override get inputPlaceholder(): string {
+    return 'COMMON.DATE_YEAR_PLACEHOLDER';
   }
 }

@@ -1,0 +1,160 @@
+import {
+  booleanAttribute,
+  computed,
+  Directive,
+  effect,
+  inject,
+  input,
+  Signal,
+  untracked,
+  viewChild,
+} from '@angular/core';
+import { toSignal } from '@angular/core/rxjs-interop';
+import { AbstractControl, FormControl, ValidationErrors } from '@angular/forms';
+import { MatDatepicker, MatDatepickerInput } from '@angular/material/datepicker';
+import { Platform } from '@ionic/angular';
+import { TranslateService } from '@ngx-translate/core';
+import dayjs, { Dayjs } from 'dayjs';
+import { firstValueFrom, map } from 'rxjs';
+import { DeviceKeyboard } from '@core/device/device-keyboard';
+import {
+  DateValue,
+  fromDateISOString,
+  KEYBOARD_HIDE_DELAY_MS,
+  toDateISOString,
+} from '@core/functions';
+import { SharedValidators } from '@core/validators/shared-validators';
+import { MaskedFieldBase } from './masked-field.base';
+import { DIGIT as d, Mask } from './masked-input';
+
+export const DAY_MASK: Mask = [d, d, '/', d, d, '/', d, d, d, d];
+
+interface ErrorLine {
+  key?: string;
+  params?: Record<string, unknown>;
+  /** Shown as it is. */
+  text?: string;
+}
+
+/**
+ * Base of the fields whose value is a date, as ISO text in UTC: a masked text, and a calendar. Phones have the calendar
+ * only.
+ */
+@Directive()
+export abstract class DateFieldBase extends MaskedFieldBase<string> {
+  readonly compact = input(false, { transform: booleanAttribute });
+  readonly clearable = input(false, { transform: booleanAttribute });
+  readonly autofocus = input(false, { transform: booleanAttribute });
+  /** Where the calendar opens when the field is empty. */
+  readonly startDate = input<DateValue | null>();
+
+  /** What the input of the day shows. */
+  protected readonly dayControl = new FormControl('');
+  protected readonly dayPattern = this.translatedPattern(this.patternKey, 'L');
+  protected readonly calendarStart = computed(() => fromDateISOString(this.startDate()) ?? null);
+  protected readonly datePicker = viewChild<MatDatepicker<Dayjs>>('datePicker');
+  protected readonly dateInput = viewChild<MatDatepickerInput<Dayjs>>(MatDatepickerInput);
+  protected readonly onMobile = inject(Platform).is('mobile');
+  private readonly keyboard = inject(DeviceKeyboard);
+
+  constructor() {
+    super();
+    effect(() => {
+      this.dayPattern();
+      untracked(() => this.refresh());
+    });
+  }
+
+  protected get patternKey(): string {
+    return 'COMMON.DATE_PATTERN';
+  }
+
+  protected get isMobile(): boolean {
+    return this.onMobile;
+  }
+
+  override writeValue(written?: DateValue | null): void {
+    super.writeValue(toDateISOString(written));
+  }
+
+  openDatePicker(event?: Event, picker = this.datePicker()): void {
+    this.preventEvent(event);
+    const dateInput = this.dateInput();
+    if (!picker || !dateInput || picker.opened) return;
+    const day = this.parseDay();
+    dateInput.value = day && dayjs(new Date(day.year(), day.month(), day.date()));
+    picker.open();
+  }
+
+  async openDatePickerIfMobile(event: Event): Promise<void> {
+    if (!this.isMobile || event.defaultPrevented) return;
+    this.preventEvent(event);
+    await this.waitKeyboardHide();
+    this.openDatePicker();
+  }
+
+  preventEvent(event?: Event): void {
+    event?.preventDefault();
+    event?.stopPropagation();
+  }
+
+  /** The user has chosen a day in the calendar. */
+  protected onDatePickerChange(day: Dayjs | null): void {
+    if (!day) return;
+    this.dayControl.setValue(day.format(this.dayPattern()), { emitEvent: false });
+    this.edited();
+  }
+
+  /** The typed day, as midnight in UTC. A leading zero may be left out; 31/02 is no day. */
+  protected parseDay(): Dayjs | null {
+    const text = (this.dayControl.value ?? '').replaceAll(this.placeholderChar(), '');
+    const pattern = this.dayPattern();
+    const patterns = [pattern, pattern.replace('DD', 'D').replace('MM', 'M')];
+    const days = patterns.map((format) => dayjs.utc(text, format, true));
+    return days.find((day) => day.isValid()) ?? null;
+  }
+
+  protected override onFocusOut(event: FocusEvent): void {
+    super.onFocusOut(event);
+    this.refresh();
+  }
+
+  /** The line to show under the field. An unreadable text comes before what the other checks say. */
+  protected errorLine(invalidKey = 'ERROR.FIELD_NOT_VALID_DATE'): ErrorLine | undefined {
+    const errors = this.formControl.errors ?? {};
+    const lines: Record<string, string> = {
+      validDate: invalidKey,
+      required: 'ERROR.FIELD_REQUIRED',
+      dateIsAfter: 'ERROR.FIELD_NOT_VALID_DATE_AFTER',
+      dateRange: 'ERROR.FIELD_NOT_VALID_DATE_RANGE',
+      dateMaxDuration: 'ERROR.FIELD_NOT_VALID_DATE_MAX_DURATION',
+      dateMinDuration: 'ERROR.FIELD_NOT_VALID_DATE_MIN_DURATION',
+    };
+    const key = Object.keys(lines).find((name) => errors[name]);
+    if (key) return { key: lines[key], params: errors[key] };
+    return errors['msg'] && { text: errors['msg'] };
+  }
+
+  protected override check(control: AbstractControl): ValidationErrors | null {
+    return SharedValidators.validDate(control);
+  }
+
+  /** A pattern of the date library that belongs to the language. */
+  protected translatedPattern(key: string, missing: string): Signal<string> {
+    const pattern = inject(TranslateService)
+      .stream(key)
+      .pipe(map((text) => (!text || text === key ? missing : String(text))));
+    return toSignal(pattern, { initialValue: missing });
+  }
+
+  protected async waitKeyboardHide(extraDelay = false): Promise<void> {
+    if (this.keyboard.isVisible) {
+      const hidden = firstValueFrom(this.keyboard.onHide);
+      await this.keyboard.hide();
+      await hidden;
+    }
+    if (extraDelay && this.isMobile) {
+      await new Promise((resolve) => setTimeout(resolve, KEYBOARD_HIDE_DELAY_MS));
+    }
+  }
+}

@@ -1,0 +1,51 @@
+import { ChangeDetectionStrategy, Component, inject, Input } from '@angular/core';
+import { IonButton, IonDatetime, ModalController } from '@ionic/angular';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+
+/** Asks for a time of the day, on a 24-hour clock, as "HH:mm". */
+@Component({
+  selector: 'app-time-picker',
+  changeDetection: ChangeDetectionStrategy.OnPush,
+  imports: [IonButton, IonDatetime, TranslatePipe],
+  styles: `
+    :host {
+      display: block;
+      padding: 16px;
+    }
+    .buttons {
+      display: flex;
+      justify-content: flex-end;
+      gap: 8px;
+    }
+  `,
+  template: `
+    <ion-datetime
+      #clock
+      presentation="time"
+      hourCycle="h23"
+      size="cover"
+      [locale]="locale"
+      [value]="time"
+    />
+    <div class="buttons">
+      <ion-button fill="clear" color="dark" (click)="close()">
+        {{ 'COMMON.BTN_CANCEL' | translate }}
+      </ion-button>
+      <ion-button color="tertiary" (click)="close(clock.value)">
+        {{ 'COMMON.BTN_VALIDATE' | translate }}
+      </ion-button>
+    </div>
+  `,
+})
+export class TimePickerModal {
+  @Input() time = '00:00';
+
+  protected readonly locale = inject(TranslateService).getCurrentLang() ?? undefined;
+  private readonly modals = inject(ModalController);
+
+  protected close(value?: string | string[] | null): void {
+    // A clock that nobody has moved gives the time as it was given, another one a whole date.
+    const time = /(\d\d:\d\d)(:\d\d)?\S*$/.exec(String(value ?? ''))?.[1];
+    void this.modals.dismiss(time);
+  }
+}
