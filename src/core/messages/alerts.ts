@@ -1,56 +1,133 @@
-import { AlertController } from '@ionic/angular';
+import { AlertButton, AlertController } from '@ionic/angular';
 import { TranslateService } from '@ngx-translate/core';
+import { firstValueFrom } from 'rxjs';
+import { escapeMessageParams, MessageParams } from './message-params';
 
-const soon = (): never => {
-  throw new Error('Not written yet');
+const CONFIRM = 'confirm';
+const CANCEL = 'cancel';
+const ABORT = 'abort';
+
+interface Question {
+  headerKey: string;
+  messageKey: string;
+  messageParams?: MessageParams;
+  /** Their texts are translation keys. */
+  buttons: AlertButton[];
+}
+
+const CANCEL_BUTTON: AlertButton = {
+  text: 'COMMON.BTN_CANCEL',
+  role: CANCEL,
+  cssClass: 'secondary',
 };
 
 /** Questions and errors that stand in front of the page until the user answers. */
 export class Alerts {
-  /** True: save. False: leave without saving. Nothing: stay. */
-  static askSaveBeforeLeave(
-    _alertCtrl: AlertController,
-    _translate: TranslateService,
-    _event?: Event,
+  /** True: save. False: leave without saving. Nothing: stay, also when the question was closed without an answer. */
+  static async askSaveBeforeLeave(
+    alertCtrl: AlertController,
+    translate: TranslateService,
+    event?: Event,
   ): Promise<boolean | undefined> {
-    return soon();
+    const role = await show(alertCtrl, translate, {
+      headerKey: 'CONFIRM.ALERT_HEADER',
+      messageKey: 'CONFIRM.SAVE',
+      buttons: [
+        CANCEL_BUTTON,
+        { text: 'COMMON.BTN_ABORT_CHANGES', role: ABORT, cssClass: 'secondary' },
+        { text: 'COMMON.BTN_SAVE', role: CONFIRM },
+      ],
+    });
+    if (role === CONFIRM) return true;
+    if (role === ABORT) return false;
+    event?.preventDefault();
+    return undefined;
   }
 
   static askDeleteConfirmation(
-    _alertCtrl: AlertController,
-    _translate: TranslateService,
-    _event?: Event,
+    alertCtrl: AlertController,
+    translate: TranslateService,
+    event?: Event,
   ): Promise<boolean | undefined> {
-    return soon();
+    return ask(alertCtrl, translate, event, 'CONFIRM.DELETE', 'COMMON.BTN_YES_DELETE');
   }
 
   /** @param immediate the action cannot be undone */
   static askActionConfirmation(
-    _alertCtrl: AlertController,
-    _translate: TranslateService,
-    _immediate?: boolean,
-    _event?: Event,
+    alertCtrl: AlertController,
+    translate: TranslateService,
+    immediate?: boolean,
+    event?: Event,
   ): Promise<boolean | undefined> {
-    return soon();
+    const messageKey = immediate ? 'CONFIRM.ACTION_IMMEDIATE' : 'CONFIRM.ACTION';
+    return Alerts.askConfirmation(messageKey, alertCtrl, translate, event);
   }
 
-  static askConfirmation(
-    _messageKey: string,
-    _alertCtrl: AlertController,
-    _translate: TranslateService,
-    _event?: Event,
-    _messageParams?: Record<string, unknown>,
+  /** True: continue. Nothing: cancelled, the event's default action is prevented. False: closed without an answer. */
+  static async askConfirmation(
+    messageKey: string,
+    alertCtrl: AlertController,
+    translate: TranslateService,
+    event?: Event,
+    messageParams?: MessageParams,
   ): Promise<boolean | undefined> {
-    return soon();
+    if (!alertCtrl || !translate) {
+      throw new Error("Missing required argument 'alertCtrl' or 'translate'");
+    }
+    return ask(alertCtrl, translate, event, messageKey, 'COMMON.BTN_YES_CONTINUE', messageParams);
   }
 
-  static showError(
-    _messageKey: string,
-    _alertCtrl: AlertController,
-    _translate: TranslateService,
-    _options?: { titleKey?: string },
-    _messageParams?: Record<string, unknown>,
+  static async showError(
+    messageKey: string,
+    alertCtrl: AlertController,
+    translate: TranslateService,
+    options?: { titleKey?: string },
+    messageParams?: MessageParams,
   ): Promise<void> {
-    return soon();
+    if (!messageKey || !alertCtrl || !translate) {
+      throw new Error("Missing a required argument ('messageKey', 'alertCtrl' or 'translate')");
+    }
+    await show(alertCtrl, translate, {
+      headerKey: options?.titleKey || 'ERROR.ALERT_HEADER',
+      messageKey,
+      messageParams,
+      buttons: [{ text: 'COMMON.BTN_OK', role: CANCEL }],
+    });
   }
+}
+
+async function ask(
+  alertCtrl: AlertController,
+  translate: TranslateService,
+  event: Event | undefined,
+  messageKey: string,
+  confirmKey: string,
+  messageParams?: MessageParams,
+): Promise<boolean | undefined> {
+  const role = await show(alertCtrl, translate, {
+    headerKey: 'CONFIRM.ALERT_HEADER',
+    messageKey,
+    messageParams,
+    buttons: [CANCEL_BUTTON, { text: confirmKey, role: CONFIRM }],
+  });
+  if (role !== CANCEL) return role === CONFIRM;
+  event?.preventDefault();
+  return undefined;
+}
+
+/** Gives the role of the pressed button, or the kit's own role when the alert was closed otherwise. */
+async function show(
+  alertCtrl: AlertController,
+  translate: TranslateService,
+  { headerKey, messageKey, messageParams, buttons }: Question,
+): Promise<string | undefined> {
+  const keys = [headerKey, messageKey, ...buttons.map(({ text }) => text)];
+  const texts = await firstValueFrom(translate.get(keys, escapeMessageParams(messageParams)));
+  const alert = await alertCtrl.create({
+    header: texts[headerKey],
+    message: texts[messageKey],
+    buttons: buttons.map((button) => ({ ...button, text: texts[button.text] })),
+  });
+  await alert.present();
+  return (await alert.onDidDismiss()).role;
 }
