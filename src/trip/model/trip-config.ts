@@ -1,0 +1,63 @@
+import { TypePolicies } from '@apollo/client';
+import { defineOptions } from '@core/config/define-options';
+import { EntityStoreTypePolicies } from '@core/storage/entity-store-policy';
+import { FormFieldValue } from '@shared/fields/form-field-definition';
+
+const titles = (...keys: string[]): FormFieldValue[] => keys.map((key) => ({ key, value: key }));
+
+/** Options of trips and observations, kept by the server. */
+export const TripConfigOptions = defineOptions({
+  TRIP_ENABLE: { key: 'brenthal.trip.enable', label: 'TRIP.OPTIONS.ENABLE', type: 'boolean' },
+  OBSERVED_LOCATION_NEW_NAME: {
+    key: 'brenthal.observedLocation.new.name',
+    label: 'OBSERVED_LOCATION.OPTIONS.NEW_NAME',
+    type: 'enum',
+    values: titles(
+      'OBSERVED_LOCATION.NEW.TITLE',
+      'OBSERVED_LOCATION.NEW.SAMPLING.TITLE',
+      'AUCTION_CONTROL.NEW.TITLE',
+    ),
+    defaultValue: 'OBSERVED_LOCATION.NEW.TITLE',
+  },
+  OBSERVED_LOCATION_ENABLE: {
+    key: 'brenthal.observedLocation.enable',
+    label: 'OBSERVED_LOCATION.OPTIONS.ENABLE',
+    type: 'boolean',
+  },
+  OBSERVED_LOCATION_NAME: {
+    key: 'brenthal.observedLocation.name',
+    label: 'OBSERVED_LOCATION.OPTIONS.NAME',
+    type: 'enum',
+    values: titles('MENU.OBSERVED_LOCATIONS', 'MENU.OCCASION', 'MENU.AUCTION_OCCASION'),
+    defaultValue: 'MENU.OBSERVED_LOCATIONS',
+  },
+});
+
+export const TRIP_GRAPHQL_TYPE_POLICIES: TypePolicies = {
+  MeasurementVO: { keyFields: ['entityName', 'id'] },
+};
+
+/** How the device keeps what was recorded offline, by store. */
+export const TRIP_LOCAL_STORAGE_TYPE_POLICIES: EntityStoreTypePolicies = {
+  TripVO: {
+    mode: 'by-id',
+    skipNonLocalEntities: true,
+    lightFieldsExcludes: ['measurements', 'sale', 'gears', 'operationGroups', 'operations'],
+  },
+  OperationVO: {
+    mode: 'by-id',
+    skipNonLocalEntities: true,
+    lightFieldsExcludes: [
+      'trip',
+      'measurements',
+      'samples',
+      'batches',
+      'catchBatch',
+      'gearMeasurements',
+      'fishingAreas',
+    ],
+  },
+  ObservedLocationVO: { mode: 'by-id', skipNonLocalEntities: true },
+  LandingVO: { mode: 'by-id', skipNonLocalEntities: true, lightFieldsExcludes: ['samples'] },
+  'Remote#LandingVO': { skipNonLocalEntities: false },
+};
