@@ -37,7 +37,8 @@ export function focusInput(object: InputOrRef): void {
 
 export function setTabIndex(object: InputOrRef, tabIndex: number): void {
   const element = (object as ElementRef | null | undefined)?.nativeElement;
-  if (isInputElement(object)) object.tabindex = tabIndex;
+  if (object instanceof HTMLElement) object.tabIndex = tabIndex;
+  else if (isInputElement(object)) object.tabindex = tabIndex;
   else if (isInputElement(element)) element.tabIndex = tabIndex;
   else console.warn('Trying to change tabindex on this element:', object);
 }

@@ -2,7 +2,7 @@ import { AbstractControl, FormArray, ValidatorFn } from '@angular/forms';
 import { isNil, isNotNil } from '@core/functions';
 import { addError, clearError } from './control-errors';
 
-/** What binary numbers add to a sum of decimals: 16.67 five times and 16.65 make a little more than 100. */
+/** What binary numbers add to a sum of decimals: 48.71, 30.53 and 20.76 make more than 100. */
 const SUM_TOLERANCE = 1e-6;
 
 /** Checks across the rows of an array, which show their error on one control of each row. */
