@@ -32,15 +32,24 @@ export function save<T extends Doc = Doc>({ store }: Context, kind: string, inpu
   } as unknown as T);
 }
 
+/** Kinds whose records belong to another record and are deleted with it. */
+const PARTS: Record<string, string> = { Parameter: 'QualitativeValue', Program: 'Strategy' };
+
 /** Deletes a record, unless another one refers to it. */
-export function remove({ store }: Context, kind: string, id: number): void {
+export function remove(context: Context, kind: string, id: number): void {
+  const { store } = context;
   if (!store.get(kind, id)) return;
-  const user = store.kinds.find((other) =>
-    store.all(other).some((doc) => {
-      if (other === kind && doc.id === id) return false;
-      return (LEVELS[other] === kind && doc.levelId === id) || refersTo(doc, kind, id);
-    }),
-  );
+  const parts = PARTS[kind];
+  const user = store.kinds
+    .filter((other) => other !== parts)
+    .find((other) =>
+      store.all(other).some((doc) => {
+        if (other === kind) return doc['parentId'] === id;
+        return (LEVELS[other] === kind && doc.levelId === id) || refersTo(doc, kind, id);
+      }),
+    );
   if (user) throw codedError(Codes.DENY_DELETION, `${kind} ${id} is in use by a record of ${user}`);
+  const own = parts ? store.all(parts).filter(({ levelId }) => levelId === id) : [];
+  own.forEach((part) => remove(context, parts, part.id));
   store.remove(kind, id);
 }

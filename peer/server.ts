@@ -1,10 +1,10 @@
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import type { AddressInfo, Socket } from 'node:net';
-import type { GraphQLSchema } from 'graphql';
+import { GraphQLError, type GraphQLSchema } from 'graphql';
 import { createHandler } from 'graphql-http/lib/use/http';
 import { authenticate, credentialsOf, type Peer } from './context';
 import { Codes } from './errors';
-import { sendJson } from './json';
+import { pathOf, sendJson } from './json';
 import { Challenges } from './keys';
 import { CONFIGURATION_ID } from './operations/configuration';
 import { prepareAnswer, receive } from './requests';
@@ -12,7 +12,7 @@ import { fillWithSamples } from './sample';
 import { createSchema } from './schema';
 import { settings } from './settings';
 import { acceptSockets } from './sockets';
-import { appFiles, sendFile } from './static-files';
+import { sendAppFile, sendImage } from './static-files';
 import { Store } from './store';
 import { Switches } from './switches';
 import { answerTest } from './test-routes';
@@ -37,6 +37,14 @@ export interface RunningPeer {
   close(): Promise<void>;
 }
 
+/** Pages of other addresses may ask too: the application is often served from elsewhere. */
+const CROSS_ORIGIN = {
+  'Access-Control-Allow-Origin': '*',
+  'Access-Control-Allow-Headers': 'Authorization, Content-Type',
+  'Access-Control-Allow-Methods': 'GET, POST, OPTIONS',
+  'Access-Control-Max-Age': '600',
+};
+
 /** Starts a peer on this computer's own address: nobody else can reach it. */
 export async function startPeer(options: PeerOptions = {}): Promise<RunningPeer> {
   const store = new Store(options.data ?? ':memory:', options.fresh);
@@ -54,23 +62,26 @@ export async function startPeer(options: PeerOptions = {}): Promise<RunningPeer>
   const answerGraphql = graphqlHandler(schema, peer);
   const connections = new Set<Socket>();
 
-  const server = createServer((request, response) => {
-    const path = new URL(request.url ?? '/', 'http://peer').pathname;
-    response.setHeader('Access-Control-Allow-Origin', '*');
-    response.setHeader('Access-Control-Allow-Headers', 'Authorization, Content-Type');
-    response.setHeader('Access-Control-Allow-Methods', 'GET, POST, OPTIONS');
-    response.setHeader('Access-Control-Max-Age', '600');
+  const route = async (request: IncomingMessage, response: ServerResponse): Promise<void> => {
+    const path = pathOf(request);
+    Object.entries(CROSS_ORIGIN).forEach(([name, value]) => response.setHeader(name, value));
     if (request.method === 'OPTIONS') return void response.writeHead(204).end();
     if (options.test && path.startsWith('/test/')) {
-      return void answerTest(peer, path, request, response, () => sockets.closeAll());
+      return answerTest(peer, path, request, response, sockets.closeAll);
     }
     if (peer.switches.values.silent) return undefined;
-    if (path === '/graphql') return void answerGraphql(request, response);
+    if (path === '/graphql') return answerGraphql(request, response);
     if (path === '/api/node/info') return sendJson(response, 200, nodeInfo(peer));
-    if (path === '/api/favicon') return void sendFile(response, 'images/favicon.svg');
-    if (path.startsWith('/api/images/')) return void sendFile(response, path.slice('/api/'.length));
-    if (options.app) return void appFiles(options.app, path, request, response);
+    if (path === '/api/favicon') return sendImage(response, 'favicon.svg');
+    if (path.startsWith('/api/images/')) return sendImage(response, path.slice(12));
+    if (options.app) return sendAppFile(options.app, path, request, response);
     return sendJson(response, 404, { code: Codes.NOT_FOUND, message: 'Nothing here' });
+  };
+  const server = createServer((request, response) => {
+    route(request, response).catch((error) => {
+      console.error('[peer]', error);
+      response.destroy();
+    });
   });
   server.on('upgrade', sockets.upgrade);
   server.on('connection', (socket) => {
@@ -105,10 +116,18 @@ function nodeInfo({ store, switches }: Peer) {
   };
 }
 
+/** What no operation meant to refuse is a fault of the peer itself: its trace helps to find it. */
+function logFault<T extends Error | GraphQLError>(error: T): T {
+  const cause = error instanceof GraphQLError ? error.originalError : error;
+  if (cause && !(cause instanceof GraphQLError)) console.error('[peer]', cause);
+  return error;
+}
+
 function graphqlHandler(schema: GraphQLSchema, peer: Peer) {
   const names = new WeakMap<IncomingMessage, string[]>();
   const answer = createHandler({
     schema,
+    formatError: logFault,
     context: ({ raw }) => authenticate(peer, credentialsOf(raw.headers.authorization)) as never,
     async onSubscribe(request, { operationName, query, variables }) {
       const known = receive(peer, query, operationName, variables);

@@ -11,6 +11,7 @@ import {
 import { useServer } from 'graphql-ws/use/ws';
 import { WebSocketServer, type WebSocket } from 'ws';
 import { authenticate, Context, type Peer } from './context';
+import { pathOf } from './json';
 import { prepareAnswer, receive } from './requests';
 
 const PROTOCOL = 'graphql-transport-ws';
@@ -46,7 +47,7 @@ export function acceptSockets(schema: GraphQLSchema, peer: Peer) {
 
   return {
     upgrade(request: IncomingMessage, socket: Duplex, head: Buffer): void {
-      const path = new URL(request.url ?? '/', 'http://peer').pathname;
+      const path = pathOf(request);
       if (path !== '/graphql/websocket' || peer.switches.values.silent)
         return void socket.destroy();
       const offered = String(request.headers['sec-websocket-protocol']).split(/\s*,\s*/);

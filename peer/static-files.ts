@@ -20,26 +20,24 @@ const TYPES: Record<string, string> = {
   '.woff2': 'font/woff2',
 };
 const COMPRESSED = /\.(css|html|js|json|svg|webmanifest)$/;
-const HERE = fileURLToPath(new URL('.', import.meta.url));
+const IMAGES = fileURLToPath(new URL('images', import.meta.url));
 const compress = promisify(brotliCompress);
 const compressed = new Map<string, Promise<Buffer>>();
 
-/** One of the peer's own files, which anyone may use in a page. */
-export async function sendFile(response: ServerResponse, path: string): Promise<void> {
-  const content = await readInside(HERE, path);
+/** One of the peer's own pictures. */
+export async function sendImage(response: ServerResponse, name: string): Promise<void> {
+  const content = await readInside(IMAGES, name);
   if (!content) return void response.writeHead(404).end();
-  response.writeHead(200, {
-    'Content-Type': TYPES[extname(path)],
-    'Cache-Control': 'max-age=3600',
-  });
-  response.end(content);
+  response.setHeader('Content-Type', TYPES[extname(name)]);
+  response.setHeader('Cache-Control', 'max-age=3600');
+  return void response.end(content);
 }
 
 /**
  * A file of the built application. Names with a hash never change and are kept for good, all others are asked for
  * again; an unknown path without an extension is a page's address and gives the start page.
  */
-export async function appFiles(
+export async function sendAppFile(
   folder: string,
   path: string,
   request: IncomingMessage,

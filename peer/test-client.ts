@@ -33,6 +33,11 @@ export class TestClient {
     return new TestClient(url, token);
   }
 
+  /** The same person at another peer, or at one that was started again. */
+  at(url: string): TestClient {
+    return new TestClient(url, this.token);
+  }
+
   async send(query: string, variables: Record<string, unknown> = {}): Promise<Answer> {
     const response = await fetch(`${this.url}/graphql`, {
       method: 'POST',

@@ -1,4 +1,5 @@
 import { randomBytes } from 'node:crypto';
+import { GraphQLError } from 'graphql';
 import { Status, type Context, type Person } from '../context';
 import { Codes, codedError } from '../errors';
 import { changes } from '../notifications';
@@ -48,7 +49,7 @@ export const accountOperations = {
 
   account(_: unknown, context: Context): Person {
     if (!context.pubkey) context.requireAccount();
-    if (!context.person) throw new Error('There is no account with this key');
+    if (!context.person) throw new GraphQLError('There is no account with this key');
     return context.person;
   },
 

@@ -4,6 +4,7 @@ import { pageOf, type ListFilter, type Page } from '../lists';
 import { remove, save, type Input } from '../records';
 import type { Doc } from '../store';
 import { select } from './referentials';
+import type { Strategy } from './strategy';
 
 export interface Pmfm extends Doc {
   parameterId: number;
@@ -16,6 +17,17 @@ export interface Pmfm extends Doc {
 export function valuesOf({ store }: Context, parameterId: number): Doc[] {
   const values = store.all('QualitativeValue').filter(({ levelId }) => levelId === parameterId);
   return pageOf(store, values, { size: 1000, sortBy: 'rankOrder' });
+}
+
+/** Whether a strategy has this value as the default of a PMFM: defaults are kept as plain numbers. */
+function isDefault({ id, levelId }: Doc, { store }: Context): boolean {
+  return store
+    .all<Strategy>('Strategy')
+    .flatMap(({ pmfms }) => pmfms ?? [])
+    .some(
+      ({ pmfmId, defaultValue }) =>
+        defaultValue === id && store.get<Pmfm>('Pmfm', pmfmId)?.parameterId === levelId,
+    );
 }
 
 const byIdOrLabel =
@@ -54,8 +66,11 @@ export const pmfmOperations = {
     if (!qualitativeValues) return saved;
     const values = qualitativeValues as Input[];
     const kept = values.map(({ id }) => id);
-    for (const { id } of valuesOf(context, saved.id)) {
-      if (!kept.includes(id)) remove(context, 'QualitativeValue', id);
+    for (const value of valuesOf(context, saved.id).filter(({ id }) => !kept.includes(id))) {
+      if (isDefault(value, context)) {
+        throw codedError(Codes.DENY_DELETION, `A strategy proposes "${value.name}" by default`);
+      }
+      remove(context, 'QualitativeValue', value.id);
     }
     const common = { levelId: saved.id, entityName: 'QualitativeValue' };
     values.forEach((value) => save(context, 'QualitativeValue', { ...value, ...common }));
