@@ -1,4 +1,4 @@
-import { escapeHtml, isString } from '@core/functions';
+import { escapeHtmlParameters } from '@core/functions';
 
 export type MessageParams = Record<string, unknown>;
 
@@ -7,11 +7,5 @@ export type MessageParams = Record<string, unknown>;
  * shows a message with parameters passes them through here, once.
  */
 export function escapeMessageParams(params: MessageParams | undefined): MessageParams | undefined {
-  if (!params) return undefined;
-  return Object.fromEntries(
-    Object.entries(params).map(([name, value]) => [
-      name,
-      isString(value) ? escapeHtml(value) : value,
-    ]),
-  );
+  return escapeHtmlParameters(params);
 }
