@@ -1,14 +1,28 @@
-import { Injectable } from '@angular/core';
-import { Observable } from 'rxjs';
-import { ShowToastOptions, ToastResult } from '@core/messages/toasts';
-import { DataServiceOptions } from '@core/services/data-service';
+import { inject, Injectable } from '@angular/core';
+import { Platform, ToastController } from '@ionic/angular';
+import { TranslateService } from '@ngx-translate/core';
+import type { OperationVariables } from '@apollo/client/core';
+import type { DocumentNode } from 'graphql';
+import { Observable, ReplaySubject } from 'rxjs';
+import { FileService } from '@core/device/file.service';
+import { ErrorCodes, isString } from '@core/functions';
+import { FetchPolicy } from '@core/graphql/graphql-options';
+import { ShowToastOptions, ToastResult, Toasts } from '@core/messages/toasts';
+import { EntityUtils } from '@core/model';
+import { NetworkService } from '@core/network/network.service';
+import { KeyValueStorage } from '@core/storage/key-value-storage';
 import { FormFieldDefinition } from '@shared/fields/form-field-definition';
-import { Configuration } from './configuration';
-import { SoftwareService } from './software.service';
-
-const soon = (): never => {
-  throw new Error('Not written yet');
-};
+import { embedImages } from './config-images';
+import {
+  CACHE_STATISTICS_QUERY,
+  CLEAR_CACHE_QUERY,
+  CONFIGURATION_QUERY,
+  SAVE_CONFIGURATION_MUTATION,
+} from './config.queries';
+import { Configuration, ConfigurationSource } from './configuration';
+import { CoreConfigOptions, EXTRA_CONFIG_OPTIONS } from './core-config-options';
+import { updateModelEnumerations } from './model-enumerations';
+import { LoadSoftwareOptions, SoftwareService } from './software.service';
 
 /** What a server tells of one of its caches. */
 export interface CacheStatistics {
@@ -18,40 +32,200 @@ export interface CacheStatistics {
   diskSize: number;
 }
 
+export interface LoadConfigOptions {
+  query?: DocumentNode;
+  variables?: OperationVariables;
+  fetchPolicy?: FetchPolicy;
+}
+
+const STORAGE_KEY = 'configuration';
+const STORE_DELAY_MS = 1000;
+const LOAD_ERROR = { code: ErrorCodes.LOAD_CONFIG_ERROR, message: 'ERROR.LOAD_CONFIG_ERROR' };
+const SAVE_ERROR = { code: ErrorCodes.SAVE_CONFIG_ERROR, message: 'ERROR.SAVE_CONFIG_ERROR' };
+
 /** Publishes the server's configuration, from the device while the server does not answer. */
 @Injectable({ providedIn: 'root' })
 export class ConfigService extends SoftwareService<Configuration> {
-  readonly optionDefs: FormFieldDefinition[] = [];
+  private readonly storage = inject(KeyValueStorage);
+  private readonly network = inject(NetworkService);
+  private readonly platform = inject(Platform);
+  private readonly files = inject(FileService);
+  private readonly toastController = inject(ToastController);
+  private readonly translate = inject(TranslateService);
+
+  private readonly published = new ReplaySubject<Configuration>(1);
+  private current?: Configuration;
+  private _started = false;
+  private starting?: Promise<void>;
+  /** Set when another load was asked for while one was running: its result is of an older server. */
+  private outdated = false;
+
+  /** For the configuration editor. */
+  readonly optionDefs: FormFieldDefinition[] = Object.values({
+    ...CoreConfigOptions,
+    ...inject(EXTRA_CONFIG_OPTIONS, { optional: true }),
+  });
+
+  constructor() {
+    super();
+    this.graphql.onStart.subscribe(() => void this.restart());
+    if (this.graphql.started) void this.start();
+  }
 
   /** The current configuration first, never an empty one. */
   get config(): Observable<Configuration> {
-    return soon();
+    if (!this._started) void this.start();
+    return this.published.asObservable();
   }
+
   get started(): boolean {
-    return soon();
+    return this._started;
   }
+
   start(): Promise<void> {
-    return soon();
+    if (this._started) return Promise.resolve();
+    this.starting ??= this.publishConfiguration().finally(() => (this.starting = undefined));
+    return this.starting;
   }
+
   ready(): Promise<void> {
-    return soon();
+    return this.start();
   }
+
   stop(): void {
-    soon();
+    this._started = false;
   }
+
   restart(): Promise<void> {
-    return soon();
+    this.outdated = true;
+    this.stop();
+    return this.start();
   }
-  loadDefault(_options?: DataServiceOptions): Promise<Configuration | undefined> {
-    return soon();
+
+  override load(_id?: number, options?: LoadSoftwareOptions): Promise<Configuration | undefined> {
+    console.warn(
+      '[config] Invalid call of configService.load(id). Please use loadDefault() instead',
+    );
+    return this.loadDefault({ fetchPolicy: options?.fetchPolicy });
   }
-  getCacheStatistics(): Promise<Record<string, CacheStatistics>> {
-    return soon();
+
+  async loadDefault(options?: LoadConfigOptions): Promise<Configuration | undefined> {
+    const { data } = await this.graphql.query<{ data?: ConfigurationSource | null }>({
+      query: options?.query ?? CONFIGURATION_QUERY,
+      variables: options?.variables,
+      fetchPolicy: options?.fetchPolicy,
+      error: LOAD_ERROR,
+    });
+    return Configuration.fromObject(data) ?? undefined;
   }
-  clearCache(_options?: { cacheName?: string }): Promise<unknown> {
-    return soon();
+
+  /** Gives the configuration as the server has it now. */
+  override async save(config: Configuration): Promise<Configuration> {
+    const { saveConfiguration } = await this.graphql.mutate<{
+      saveConfiguration?: ConfigurationSource;
+    }>({
+      mutation: SAVE_CONFIGURATION_MUTATION,
+      variables: { config: config.asObject() },
+      error: SAVE_ERROR,
+    });
+    EntityUtils.copyIdAndUpdateDate(saveConfiguration, config);
+
+    const saved = await this.loadDefault({ fetchPolicy: 'network-only' });
+    if (saved && saved.label === this.current?.label) this.publish(saved.clone());
+    return saved ?? config;
   }
-  showToast(_options: ShowToastOptions): Promise<ToastResult | void> {
-    return soon();
+
+  async getCacheStatistics(): Promise<Record<string, CacheStatistics>> {
+    const { cacheStatistics } = await this.graphql.query<{
+      cacheStatistics: Record<string, CacheStatistics>;
+    }>({ query: CACHE_STATISTICS_QUERY, fetchPolicy: 'network-only', error: LOAD_ERROR });
+    return cacheStatistics;
+  }
+
+  /** Empties the named cache of the server, or all of them. */
+  async clearCache(options?: { cacheName?: string }): Promise<unknown> {
+    const { clearCache } = await this.graphql.query<{ clearCache: unknown }>({
+      query: CLEAR_CACHE_QUERY,
+      variables: { name: options?.cacheName },
+      fetchPolicy: 'network-only',
+      error: LOAD_ERROR,
+    });
+    return clearCache;
+  }
+
+  showToast(options: ShowToastOptions): Promise<ToastResult | void> {
+    return Toasts.show(this.toastController, this.translate, options);
+  }
+
+  private async publishConfiguration(): Promise<void> {
+    console.info('[config] Starting configuration...');
+    try {
+      let config: Configuration;
+      do {
+        await this.graphql.ready();
+        this.outdated = false;
+        config = await this.loadOrRestoreLocally();
+      } while (this.outdated);
+      this.publish(config);
+      this._started = true;
+    } catch (error) {
+      console.error('[config] Unable to start', error);
+    }
+  }
+
+  private async loadOrRestoreLocally(): Promise<Configuration> {
+    const loaded = this.graphql.started ? await this.loadFromServer() : undefined;
+    if (loaded && !this.outdated) {
+      setTimeout(() => {
+        this.storeLocally(loaded).catch((error) => {
+          console.error('[config] Unable to store the configuration', error);
+        });
+      }, STORE_DELAY_MS);
+    }
+    return loaded ?? (await this.restoreLocally());
+  }
+
+  private async loadFromServer(): Promise<Configuration | undefined> {
+    try {
+      return await this.loadDefault({ fetchPolicy: 'network-only' });
+    } catch (error) {
+      console.error('[config] Unable to load the configuration', error);
+      return undefined;
+    }
+  }
+
+  private publish(config: Configuration): void {
+    config.label ||= this.environment.name;
+    if (config.name === config.label) config.name = undefined;
+    updateModelEnumerations(config);
+    this.current = config;
+    this.published.next(config);
+  }
+
+  private async restoreLocally(): Promise<Configuration> {
+    const stored = await this.storage.get<ConfigurationSource | string>(STORAGE_KEY);
+    const source = isString(stored) ? parseConfiguration(stored) : stored;
+    return Configuration.fromObject(source ?? (this.environment as ConfigurationSource));
+  }
+
+  /** On a phone, with its images: on a copy, since the screens show the published one. */
+  private async storeLocally(config: Configuration): Promise<void> {
+    const copy = config.clone();
+    if (this.network.online && this.platform.is('mobile')) {
+      const screen = { maxWidth: this.platform.width(), maxHeight: this.platform.height() };
+      await embedImages(copy, (url, options) => this.files.getImage(url, options), screen);
+    }
+    await this.storage.set(STORAGE_KEY, copy.asObject());
+  }
+}
+
+function parseConfiguration(text: string): ConfigurationSource | undefined {
+  try {
+    return JSON.parse(text);
+  } catch (error) {
+    console.error(
+      `[config] Failed to parse config found in local storage: ${(error as Error).message}`,
+    );
+    return undefined;
   }
 }

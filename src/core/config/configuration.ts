@@ -39,9 +39,7 @@ export class Configuration extends Software {
     this.smallLogo = source.smallLogo;
     this.largeLogo = source.largeLogo;
     this.backgroundImages = source.backgroundImages ?? undefined;
-    this.partners = source.partners
-      ?.filter(isNotNil)
-      .map((partner) => Department.fromObject(partner));
+    this.partners = source.partners?.filter(isNotNil).map(copyPartner);
   }
 
   /** The stored value, else the definition's default unless that is empty. */
@@ -64,6 +62,13 @@ export class Configuration extends Software {
   getPropertyAsStrings(definition: FormFieldDefinition): string[] | undefined {
     return optionAsStrings(this.getProperty(definition));
   }
+}
+
+/** Never the same object: the stored configuration holds other logos than the published one. */
+function copyPartner(source: EntitySource<Department>): Department {
+  const target = new Department();
+  target.fromObject(source);
+  return target;
 }
 
 type OwnImages = Pick<Configuration, 'smallLogo' | 'largeLogo' | 'backgroundImages' | 'partners'>;

@@ -1,3 +1,5 @@
+import { InjectionToken } from '@angular/core';
+import { FormFieldDefinitionMap } from '@shared/fields/form-field-definition';
 import { defineOptions } from './define-options';
 
 /** Options of the whole installation, kept by the server. */
@@ -97,3 +99,6 @@ export const CoreConfigOptions = defineOptions({
     type: 'boolean',
   },
 });
+
+/** Options that the application's features add for the configuration editor; the same member replaces a core one. */
+export const EXTRA_CONFIG_OPTIONS = new InjectionToken<FormFieldDefinitionMap>('defaultOptions');

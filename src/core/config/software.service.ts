@@ -1,29 +1,71 @@
 import { Injectable } from '@angular/core';
-import { Observable } from 'rxjs';
-import { DataServiceOptions } from '@core/services/data-service';
+import type { OperationVariables } from '@apollo/client/core';
+import type { DocumentNode } from 'graphql';
+import { NEVER, Observable } from 'rxjs';
 import { BaseGraphqlService } from '@core/graphql/base-graphql.service';
-import { Software } from './software';
+import { FetchPolicy } from '@core/graphql/graphql-options';
+import { EntityUtils } from '@core/model';
+import { ReferentialErrorCodes } from '@referential/model/referential-error-codes';
+import { Software, SoftwareSource } from './software';
+import { SAVE_SOFTWARE_MUTATION, SOFTWARE_QUERY } from './software.queries';
 
-const soon = (): never => {
-  throw new Error('Not written yet');
+export interface LoadSoftwareOptions {
+  fetchPolicy?: FetchPolicy;
+}
+
+const LOAD_ERROR = {
+  code: ReferentialErrorCodes.LOAD_SOFTWARE_ERROR,
+  message: 'ERROR.LOAD_SOFTWARE_ERROR',
+};
+const SAVE_ERROR = {
+  code: ReferentialErrorCodes.SAVE_SOFTWARE_ERROR,
+  message: 'ERROR.SAVE_SOFTWARE_ERROR',
 };
 
 /** Reads and saves the options of one program that works with the server. */
 @Injectable({ providedIn: 'root' })
 export class SoftwareService<T extends Software = Software> extends BaseGraphqlService {
-  load(_id: number, _options?: DataServiceOptions): Promise<T | undefined> {
-    return soon();
+  load(id: number, options?: LoadSoftwareOptions): Promise<T | undefined> {
+    return this.loadQuery(SOFTWARE_QUERY, { id }, options) as Promise<T | undefined>;
   }
-  existsByLabel(_label: string): Promise<boolean> {
-    return soon();
+
+  async existsByLabel(label: string): Promise<boolean> {
+    const options: LoadSoftwareOptions = { fetchPolicy: 'network-only' };
+    const software = await this.loadQuery(SOFTWARE_QUERY, { label }, options);
+    return EntityUtils.isNotEmpty(software, 'id');
   }
-  save(_entity: T): Promise<T> {
-    return soon();
+
+  /** The given record gets its identifier and update date from the server. */
+  async save(entity: T): Promise<T> {
+    const { saveSoftware } = await this.graphql.mutate<{ saveSoftware?: SoftwareSource }>({
+      mutation: SAVE_SOFTWARE_MUTATION,
+      variables: { software: entity.asObject() },
+      error: SAVE_ERROR,
+    });
+    EntityUtils.copyIdAndUpdateDate(saveSoftware, entity);
+    return entity;
   }
+
   delete(_entity: T): Promise<never> {
     throw new Error('Not implemented yet!');
   }
+
+  /** Servers don't tell of these changes. */
   listenChanges(_id: number): Observable<T> {
-    return soon();
+    return NEVER;
+  }
+
+  async loadQuery(
+    query: DocumentNode,
+    variables: OperationVariables,
+    options?: LoadSoftwareOptions,
+  ): Promise<Software | undefined> {
+    const { software } = await this.graphql.query<{ software?: SoftwareSource | null }>({
+      query,
+      variables,
+      fetchPolicy: options?.fetchPolicy,
+      error: LOAD_ERROR,
+    });
+    return Software.fromObject(software) ?? undefined;
   }
 }

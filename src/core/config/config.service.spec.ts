@@ -1,0 +1,200 @@
+import { TestBed } from '@angular/core/testing';
+import { Platform, ToastController } from '@ionic/angular';
+import { provideTranslateService } from '@ngx-translate/core';
+import { Subject } from 'rxjs';
+import { FileService } from '@core/device/file.service';
+import { GraphqlQueryOptions } from '@core/graphql/graphql-options';
+import { GraphqlService } from '@core/graphql/graphql.service';
+import { UserProfileLabels } from '@core/model';
+import { NetworkService } from '@core/network/network.service';
+import { KeyValueStorage } from '@core/storage/key-value-storage';
+import {
+  LocationLevelIds,
+  ParameterLabelGroups,
+  PmfmIds,
+  TaxonomicLevelIds,
+} from '@referential/model/model-constants';
+import { ConfigService } from './config.service';
+import { Configuration, ConfigurationSource } from './configuration';
+import { ENVIRONMENT } from './environment';
+
+describe('ConfigService', () => {
+  /** What the server answers next; a function to answer later or to fail. */
+  let answers: (() => Promise<ConfigurationSource> | ConfigurationSource)[];
+  let queries: GraphqlQueryOptions[];
+  let stored: Map<string, unknown>;
+  let onStart: Subject<void>;
+  let graphql: { started: boolean };
+  let mobile: boolean;
+
+  beforeEach(() => {
+    vi.useFakeTimers();
+    answers = [];
+    queries = [];
+    stored = new Map();
+    onStart = new Subject();
+    mobile = false;
+    graphql = {
+      started: true,
+      onStart,
+      ready: async () => undefined,
+      mutate: async () => ({ saveConfiguration: { id: 1, updateDate: '2024-01-01T00:00:00Z' } }),
+      query: async (options: GraphqlQueryOptions) => {
+        queries.push(options);
+        return { data: await answers.shift()?.() };
+      },
+    } as { started: boolean };
+    TestBed.configureTestingModule({
+      providers: [
+        provideTranslateService(),
+        { provide: ENVIRONMENT, useValue: { production: true, name: 'Brenthal' } },
+        { provide: GraphqlService, useValue: graphql },
+        { provide: NetworkService, useValue: { online: true } },
+        { provide: ToastController, useValue: {} },
+        {
+          provide: Platform,
+          useValue: { is: () => mobile, width: () => 400, height: () => 800 },
+        },
+        {
+          provide: FileService,
+          useValue: {
+            getImage: async (url: string) => {
+              if (url.includes('broken')) throw new Error('No access');
+              return `data:${url}`;
+            },
+          },
+        },
+        {
+          provide: KeyValueStorage,
+          useValue: {
+            get: async (key: string) => stored.get(key) ?? null,
+            set: async (key: string, value: unknown) => void stored.set(key, value),
+          },
+        },
+      ],
+    });
+  });
+  afterEach(() => vi.useRealTimers());
+
+  /** The service after its start, and the labels that it has published. */
+  async function start(): Promise<{ service: ConfigService; published: Configuration[] }> {
+    const service = TestBed.inject(ConfigService);
+    const published: Configuration[] = [];
+    service.config.subscribe((config) => published.push(config));
+    await vi.advanceTimersByTimeAsync(0);
+    return { service, published };
+  }
+
+  it("publishes the server's configuration and keeps it for the time without network", async () => {
+    answers = [() => ({ label: 'node-1', name: 'node-1', properties: [{ key: 'a', value: 'b' }] })];
+    const { published } = await start();
+    expect(published).toMatchObject([{ label: 'node-1', properties: { a: 'b' } }]);
+    expect(published[0].name).toBeUndefined();
+
+    await vi.advanceTimersByTimeAsync(1000);
+    expect(stored.get('configuration')).toMatchObject({ label: 'node-1', properties: { a: 'b' } });
+  });
+
+  it.each<[string, unknown, string]>([
+    ['the stored copy', { label: 'stored' }, 'stored'],
+    ['the stored copy of an older version, a text', '{"label":"stored"}', 'stored'],
+    ['the name of the build when the copy is unreadable', '{', 'Brenthal'],
+    ['the name of the build when nothing is stored', null, 'Brenthal'],
+  ])('without an answer, publishes %s', async (_case, copy, label) => {
+    stored.set('configuration', copy);
+    answers = [() => Promise.reject(new Error('Server down'))];
+    expect((await start()).published).toMatchObject([{ label }]);
+  });
+
+  it('does not wait for a client that could not start', async () => {
+    graphql.started = false;
+    stored.set('configuration', { label: 'stored' });
+    expect((await start()).published).toMatchObject([{ label: 'stored' }]);
+    expect(queries).toEqual([]);
+  });
+
+  it('asks the new server when it is changed during a load, and drops the late answer', async () => {
+    let answer: (config: ConfigurationSource) => void = () => undefined;
+    answers = [() => new Promise((resolve) => (answer = resolve)), () => ({ label: 'new' })];
+    const { published } = await start();
+    onStart.next();
+    answer({ label: 'old' });
+    await vi.advanceTimersByTimeAsync(1000);
+    expect(published).toMatchObject([{ label: 'new' }]);
+    expect(stored.get('configuration')).toMatchObject({ label: 'new' });
+  });
+
+  it('keeps images on a phone and leaves the published ones alone', async () => {
+    mobile = true;
+    const images = {
+      smallLogo: 'http://node/small',
+      largeLogo: 'http://node/broken',
+      backgroundImages: ['assets/sea.jpg', 'http://node/1', 'http://node/2'],
+      partners: [
+        { id: 1, logo: 'http://node/partner' },
+        { id: 2, logo: 'http://node/broken' },
+      ],
+    };
+    answers = [() => ({ label: 'node-1', ...images })];
+    const { published } = await start();
+    await vi.advanceTimersByTimeAsync(1000);
+    expect(stored.get('configuration')).toMatchObject({
+      smallLogo: 'data:http://node/small',
+      largeLogo: 'http://node/broken',
+      backgroundImages: ['assets/sea.jpg', 'data:http://node/1', 'http://node/2'],
+      partners: [{ logo: 'data:http://node/partner' }, { logo: undefined }],
+    });
+    expect(published).toMatchObject([images]);
+  });
+
+  it('passes the fetch policy on', async () => {
+    const { service } = await start();
+    await service.load(1, { fetchPolicy: 'no-cache' });
+    expect(queries.at(-1)).toMatchObject({ fetchPolicy: 'no-cache' });
+  });
+
+  it('publishes a saved configuration as the server has it, unless it is another one', async () => {
+    answers = [
+      () => ({ label: 'node-1' }),
+      () => ({ label: 'node-1', smallLogo: 'new' }),
+      () => ({ label: 'renamed' }),
+    ];
+    const { service, published } = await start();
+    const config = published[0].clone();
+    expect(await service.save(config)).toMatchObject({ smallLogo: 'new' });
+    expect(config.id).toBe(1);
+    expect(await service.save(config)).toMatchObject({ label: 'renamed' });
+    expect(published).toMatchObject([{ label: 'node-1' }, { smallLogo: 'new' }]);
+  });
+
+  it('takes over the identifiers of the server, and the defaults for what it does not tell', async () => {
+    const enumeration = 'brenthal.enumeration';
+    const properties = {
+      [`${enumeration}.taxonomicLevel.SPECIES.id`]: ' 28 ',
+      [`${enumeration}.LocationLevel.HARBOUR.id`]: '',
+      [`${enumeration}.pmfm.AGE.id`]: 'abc',
+      [`${enumeration}.parameter.weight.labels`]: 'WEIGHT,GUTTED_WEIGHT',
+      [`${enumeration}.parameter.length.labels`]: '',
+      [`${enumeration}.parameter.sex.label`]: 'SEX,GENDER',
+      [`${enumeration}.userProfile.ADMIN.label`]: ' ',
+      [`${enumeration}.userProfile.USER.label`]: 'OBSERVER',
+    };
+    const defaults = { port: LocationLevelIds.PORT, age: PmfmIds.AGE };
+    LocationLevelIds.PORT = 99;
+    answers = [() => ({ properties }), () => ({})];
+    await start();
+    expect(TaxonomicLevelIds.SPECIES).toBe(28);
+    expect({ port: LocationLevelIds.PORT, age: PmfmIds.AGE }).toEqual(defaults);
+    expect(ParameterLabelGroups).toMatchObject({
+      WEIGHT: ['WEIGHT', 'GUTTED_WEIGHT'],
+      LENGTH: [],
+      SEX: ['SEX,GENDER'],
+    });
+    expect(UserProfileLabels).toMatchObject({ ADMIN: 'ADMIN', USER: 'OBSERVER' });
+
+    onStart.next();
+    await vi.advanceTimersByTimeAsync(0);
+    expect(TaxonomicLevelIds.SPECIES).not.toBe(28);
+    expect(UserProfileLabels.USER).toBe('USER');
+  });
+});
