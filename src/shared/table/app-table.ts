@@ -78,8 +78,8 @@ export abstract class AppTable<T extends Entity, F = unknown> extends TableBase<
     if (row === this.editedRow) return true;
     if (event?.defaultPrevented || !this.confirmEditCreate()) return false;
     if (!row.editing && !this.loading) this.dataSource?.startEdit(row);
-    this.startEditing(row);
-    return true;
+    if (row.editing) this.startEditing(row);
+    return row.editing;
   }
 
   /** True when a row was added in the table. */
@@ -97,10 +97,11 @@ export abstract class AppTable<T extends Entity, F = unknown> extends TableBase<
   /** The row is in the table at once, and is edited when it has been prepared. */
   async addRowToTable(): Promise<TableElement<T>> {
     const dataSource = this.requireDataSource();
-    await dataSource.asyncCreateNew();
+    const prepared = dataSource.asyncCreateNew();
     const row = dataSource.getRow(NEW_ROW_ID);
     if (!row) throw new Error('Could not add row to table');
-    this.startEditing(row);
+    await prepared;
+    if (row.editing) this.startEditing(row);
     this.updateRowCount();
     this.markAsDirty({ emitEvent: false });
     this.markForCheck();
@@ -254,7 +255,6 @@ export abstract class AppTable<T extends Entity, F = unknown> extends TableBase<
   }
 
   private startEditing(row: TableElement<T>): void {
-    if (!row.editing) return;
     this.editedRow = row;
     this.onStartEditingRow.emit(row);
   }

@@ -103,8 +103,8 @@ export abstract class TableBase<T extends Entity, F = unknown>
   @Input() saveBeforeSort?: boolean;
   @Input() saveBeforeFilter?: boolean;
   @Input() debug = false;
-  @Input() defaultSortBy?: string;
-  @Input() defaultSortDirection?: SortDirection;
+  @Input() defaultSortBy = '';
+  @Input() defaultSortDirection: SortDirection = '';
   /** -1: all rows on one page. */
   @Input() defaultPageSize = DEFAULT_PAGE_SIZE;
   @Input() defaultPageSizeOptions: readonly number[] = DEFAULT_PAGE_SIZE_OPTIONS;
@@ -152,6 +152,8 @@ export abstract class TableBase<T extends Entity, F = unknown>
   ) {
     this.currentDataSource = dataSource;
     this.currentFilter = filter;
+    // The table of the template calls it without its owner.
+    this.trackByFn = this.trackByFn.bind(this);
   }
 
   @ViewChild(MatSort)
@@ -238,7 +240,7 @@ export abstract class TableBase<T extends Entity, F = unknown>
   }
 
   get sortActive(): string | undefined {
-    return this.sort ? this.sort.active || undefined : this.defaultSortBy;
+    return (this.sort ? this.sort.active : this.defaultSortBy) || undefined;
   }
   get sortDirection(): SortDirection | undefined {
     const direction = this.sort ? this.sort.direction : this.defaultSortDirection;

@@ -136,9 +136,7 @@ export class TableDataSource<T> extends DataSource<TableElement<T>> {
   }
 
   disconnect(viewer?: CollectionViewer): void {
-    if (!viewer) return;
-    this.viewers.get(viewer)?.subscription.unsubscribe();
-    this.viewers.delete(viewer);
+    if (viewer) this.unfollow(viewer);
   }
 
   protected createRow(id: number, editing: boolean, data: T): TableElement<T> {
@@ -180,10 +178,15 @@ export class TableDataSource<T> extends DataSource<TableElement<T>> {
   }
 
   private follow(viewer: CollectionViewer): void {
-    this.disconnect(viewer);
+    this.unfollow(viewer);
     const entry = { range: { start: 0, end: -1 }, subscription: new Subscription() };
     this.viewers.set(viewer, entry);
     entry.subscription.add(viewer.viewChange.subscribe((range) => (entry.range = range)));
+  }
+
+  private unfollow(viewer: CollectionViewer): void {
+    this.viewers.get(viewer)?.subscription.unsubscribe();
+    this.viewers.delete(viewer);
   }
 
   private inRange(rows: TableElement<T>[], viewer: CollectionViewer): TableElement<T>[] {

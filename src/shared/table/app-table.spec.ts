@@ -1,0 +1,482 @@
+import { Location } from '@angular/common';
+import { ChangeDetectionStrategy, Component } from '@angular/core';
+import { TestBed } from '@angular/core/testing';
+import { FormControl, FormGroup, ReactiveFormsModule, Validators } from '@angular/forms';
+import { provideRouter, Router } from '@angular/router';
+import { AlertController, ModalController } from '@ionic/angular';
+import { provideTranslateService } from '@ngx-translate/core';
+import { delay, of, ReplaySubject, Subject } from 'rxjs';
+import { ErrorCodes } from '@core/functions';
+import { LoadResult } from '@core/functions/load-result';
+import { Referential } from '@core/model';
+import { TableDataService } from '@core/services/data-service';
+import { LocalSettingsService } from '@core/settings/local-settings.service';
+import { AppTable, RESERVED_END_COLUMNS, RESERVED_START_COLUMNS } from './app-table';
+import { EntitiesTableDataSource } from './entities-table-data-source';
+import { ColumnItem } from './table-columns';
+import { TABLE_IMPORTS } from './table.imports';
+import { ValidatorService } from './validator.service';
+
+const gear = (id: number | undefined, label: string): Referential =>
+  Object.assign(new Referential(), { id, label });
+
+/** A list on a server: each change of it is published, as the data services do. */
+class GearService implements TableDataService<Referential, string> {
+  list = [gear(1, 'OTB'), gear(2, 'GNS'), gear(3, 'PTB')];
+  readonly calls: unknown[][] = [];
+  readonly saved: string[][] = [];
+  readonly deleted: (number | undefined)[][] = [];
+  failure?: Error;
+  total?: number = 3;
+  private published = new ReplaySubject<LoadResult<Referential>>(1);
+
+  watchAll(...args: unknown[]) {
+    this.calls.push(args.slice(0, 5));
+    this.published = new ReplaySubject(1);
+    if (this.failure) this.published.error(this.failure);
+    else this.publish();
+    return this.published;
+  }
+  async saveAll(entities: Referential[]) {
+    if (this.failure) throw this.failure;
+    this.saved.push(entities.map(({ label }) => label!));
+    entities.forEach((entity) => (entity.id ??= 100 + this.list.length));
+    this.list = [...this.list.filter(({ id }) => !entities.some((e) => e.id === id)), ...entities];
+    return entities;
+  }
+  async deleteAll(entities: Referential[]) {
+    if (this.failure) throw this.failure;
+    const ids = entities.map(({ id }) => id);
+    this.deleted.push(ids);
+    this.list = this.list.filter(({ id }) => !ids.includes(id));
+    this.total = this.total && this.list.length;
+    this.publish();
+  }
+  publish() {
+    this.published.next({ data: [...this.list], total: this.total });
+  }
+}
+
+class GearValidator extends ValidatorService {
+  getRowValidator(): FormGroup {
+    return new FormGroup({
+      id: new FormControl(null),
+      label: new FormControl(null, Validators.required, (control) =>
+        control.value === 'slow' ? of(null).pipe(delay(100)) : of(null),
+      ),
+    });
+  }
+}
+
+@Component({
+  selector: 'app-gears-table',
+  template: `
+    <app-table-toolbar [table]="this" canAdd canDelete />
+    <app-table-view [table]="this">
+      <table
+        mat-table
+        matSort
+        [dataSource]="dataSource!"
+        [trackBy]="trackByFn"
+        [matSortActive]="defaultSortBy"
+        [matSortDirection]="defaultSortDirection"
+      >
+        <app-select-column [table]="this" />
+        <app-column name="id" [table]="this">
+          <ng-template let-row>{{ row.currentData.id }}</ng-template>
+        </app-column>
+        <app-column name="label" sortable [table]="this">
+          <ng-template let-row>
+            @if (row.editing) {
+              <input [formControl]="row.validator.controls.label" />
+            } @else {
+              {{ row.currentData.label }}
+            }
+          </ng-template>
+        </app-column>
+        <app-column name="gearClass" [table]="this"><ng-template /></app-column>
+        <app-actions-column [table]="this" />
+        <tr mat-header-row *matHeaderRowDef="displayedColumns; sticky: true"></tr>
+        <tr
+          mat-row
+          *matRowDef="let row; columns: displayedColumns"
+          [appTableRow]="row"
+          [table]="this"
+        ></tr>
+      </table>
+    </app-table-view>
+    <mat-paginator [length]="totalRowCount" [pageSize]="defaultPageSize" />
+  `,
+  imports: [...TABLE_IMPORTS, ReactiveFormsModule],
+  changeDetection: ChangeDetectionStrategy.OnPush,
+})
+class GearsTable extends AppTable<Referential, string> {
+  readonly service: GearService;
+
+  constructor() {
+    const service = new GearService();
+    super(
+      [...RESERVED_START_COLUMNS, 'label', 'gearClass', ...RESERVED_END_COLUMNS],
+      new EntitiesTableDataSource(Referential, service, new GearValidator(), {
+        suppressErrors: true,
+        dataServiceOptions: { saveOnlyDirtyRows: true },
+      }),
+    );
+    this.service = service;
+    this.inlineEdition = true;
+  }
+}
+
+describe('AppTable', () => {
+  const pages: Record<string, unknown> = {};
+  const modalCtrl = { create: vi.fn() };
+  const alertCtrl = { create: vi.fn() };
+
+  beforeEach(() => {
+    vi.spyOn(console, 'error').mockReturnValue();
+    Object.keys(pages).forEach((key) => delete pages[key]);
+    TestBed.configureTestingModule({
+      providers: [
+        provideRouter([]),
+        provideTranslateService(),
+        { provide: ModalController, useValue: modalCtrl },
+        { provide: AlertController, useValue: alertCtrl },
+        {
+          provide: LocalSettingsService,
+          useValue: {
+            getPageSettings: (page: string, key: string) => pages[key],
+            savePageSetting: async (page: string, value: unknown, key: string) =>
+              (pages[key] = value),
+          },
+        },
+      ],
+    });
+  });
+
+  afterEach(() => {
+    vi.useRealTimers();
+  });
+
+  async function show(prepare?: (table: GearsTable) => void) {
+    const fixture = TestBed.createComponent(GearsTable);
+    const table = fixture.componentInstance;
+    prepare?.(table);
+    const element: HTMLElement = fixture.nativeElement;
+    const stable = async () => {
+      await new Promise((resolve) => setTimeout(resolve));
+      await fixture.whenStable();
+    };
+    await stable();
+    table.markAsLoaded();
+    await stable();
+    const rows = () => [...element.querySelectorAll<HTMLElement>('tr.app-row')];
+    const labels = () => table.dataSource!.rows.map(({ currentData }) => currentData.label);
+    const click = async (target: Element | string) => {
+      const found = typeof target === 'string' ? element.querySelector(target) : target;
+      (found as HTMLElement).click();
+      await stable();
+    };
+    const type = async (text: string) => {
+      const input = element.querySelector<HTMLInputElement>('tr input:not([type=checkbox])')!;
+      input.value = text;
+      input.dispatchEvent(new Event('input'));
+      await stable();
+    };
+    return { fixture, table, service: table.service, element, stable, rows, labels, click, type };
+  }
+
+  const checkBox = (row: HTMLElement) => row.querySelector('input[type=checkbox]')!;
+  const button = (name: string) => `button[title="COMMON.${name}"]`;
+  const header = 'th.mat-column-label .mat-sort-header-container';
+
+  it('shows its rows, headers and buttons', async () => {
+    const { element, rows, table } = await show();
+    expect(rows().map((row) => row.textContent!.trim())).toEqual(['1 OTB', '2 GNS', '3 PTB']);
+    expect(element.querySelector('th.mat-column-gearClass')!.textContent).toContain(
+      'COMMON.GEAR_CLASS',
+    );
+    expect(table.totalRowCount).toBe(3);
+  });
+
+  it.each([
+    { stored: undefined, declared: '', asked: [undefined, undefined] },
+    { stored: undefined, declared: 'label', asked: ['label', 'asc'] },
+    { stored: 'label:desc', declared: 'id', asked: ['label', 'desc'] },
+    { stored: 'label:down', declared: 'id', asked: ['label', 'asc'] },
+    { stored: 'removed:desc', declared: 'id', asked: ['id', 'asc'] },
+  ])('loads in the order $asked when $stored is stored', async ({ stored, declared, asked }) => {
+    pages['sortedColumn'] = stored;
+    const { table, service, stable } = await show((t) => (t.defaultSortBy = declared));
+    table.onRefresh.emit();
+    await stable();
+    const call = [0, 20, ...asked, undefined];
+    expect(service.calls).toEqual([call, call]);
+  });
+
+  it('saves the row being edited before it sorts', async () => {
+    const { table, service, rows, labels, click, type, element } = await show();
+    table.paginator!.pageIndex = 1;
+    await click(rows()[1].querySelector('.mat-column-label')!);
+    expect(document.activeElement).toBe(element.querySelector('td.mat-column-label input'));
+    await type('GTR');
+    expect(table.dirty).toBe(true);
+    await click(header);
+    expect(service.saved).toEqual([['GTR']]);
+    expect(service.calls.at(-1)).toEqual([0, 20, 'label', 'asc', undefined]);
+    expect(pages['sortedColumn']).toBe('label:asc');
+    expect(labels()).toContain('GTR');
+    expect(table.dirty).toBe(false);
+  });
+
+  it('neither sorts nor opens another row while the edited one is invalid', async () => {
+    const { table, service, rows, click, type } = await show();
+    await click(rows()[0]);
+    await type('');
+    await click(header);
+    await click(rows()[1]);
+    expect(service.calls.length).toBe(1);
+    expect(table.editedRow).toBe(table.dataSource!.getRow(0));
+    expect(table.editedRow!.validator!.touched).toBe(true);
+    await expect(table.save()).rejects.toMatchObject({ code: ErrorCodes.TABLE_INVALID_ROW_ERROR });
+    expect(table.error).toBe('ERROR.TABLE_INVALID_ROW_ERROR');
+    await type('OTT');
+    await click(header);
+    expect(service.saved).toEqual([['OTT']]);
+    expect(table.error).toBeNull();
+  });
+
+  it('keeps the edits and shows why when a save fails, and goes on afterwards', async () => {
+    const { table, service, labels, rows, click, type, element } = await show();
+    await click(rows()[0]);
+    await type('OTT');
+    service.failure = new Error('ERROR.FORBIDDEN');
+    await click(header);
+    expect(element.querySelector('.app-table-error')!.textContent).toContain('ERROR.FORBIDDEN');
+    expect(labels()).toContain('OTT');
+    expect(table.dirty).toBe(true);
+    service.failure = undefined;
+    await click(header);
+    expect(service.saved).toEqual([['OTT']]);
+  });
+
+  it('deletes one selection after another, then sorts', async () => {
+    const { table, service, rows, labels, click } = await show();
+    const deleted = vi.fn();
+    table.onAfterDeletedRows.subscribe(deleted);
+    for (let i = 0; i < 2; i++) {
+      await click(checkBox(rows()[0]));
+      await click(button('BTN_DELETE'));
+      table.markAsLoaded();
+    }
+    expect(service.deleted).toEqual([[1], [2]]);
+    expect(deleted).toHaveBeenCalledTimes(2);
+    expect(labels()).toEqual(['PTB']);
+    expect(table.totalRowCount).toBe(1);
+    await click(header);
+    expect(service.calls.length).toBe(2);
+    expect(service.saved).toEqual([]);
+  });
+
+  it('leaves no record on the server when a new row is deleted before it was saved', async () => {
+    const { service, rows, click, type, labels } = await show();
+    await click(button('BTN_ADD'));
+    await type('new');
+    await click(checkBox(rows()[3]));
+    await click(button('BTN_DELETE'));
+    expect(service.saved).toEqual([['new']]);
+    expect(service.deleted).toEqual([[103]]);
+    expect(labels()).toEqual(['OTB', 'GNS', 'PTB']);
+  });
+
+  it('adds a row, gives it the focus, and forgets it without asking the service', async () => {
+    const { table, service, element, click } = await show();
+    await click(button('BTN_ADD'));
+    expect(document.activeElement).toBe(element.querySelector('td.mat-column-label input'));
+    expect([table.totalRowCount, table.visibleRowCount, table.dirty]).toEqual([4, 4, true]);
+    await click(`td ${button('BTN_DELETE')}`);
+    expect([table.totalRowCount, table.visibleRowCount]).toEqual([3, 3]);
+    expect(service.deleted).toEqual([]);
+  });
+
+  it('confirms a row whose checks still run once they have ended', async () => {
+    const { table, service, rows, click, type } = await show();
+    await click(rows()[0]);
+    await type('slow');
+    expect(await table.save()).toBe(true);
+    expect(service.saved).toEqual([['slow']]);
+  });
+
+  it('keeps a row open when the user does not want to lose its edits', async () => {
+    const { table, rows, click, type } = await show((t) => (t.confirmBeforeDelete = true));
+    const answer = vi.spyOn(table, 'askDeleteConfirmation').mockResolvedValue(false);
+    await click(rows()[0]);
+    await type('');
+    await click(button('BTN_UNDO'));
+    expect(table.invalid).toBe(true);
+    answer.mockResolvedValue(true);
+    await click(button('BTN_UNDO'));
+    expect(table.invalid).toBe(false);
+    expect(rows()[0].textContent).toContain('OTB');
+  });
+
+  it('shows what the service publishes, unless rows were edited', async () => {
+    const { table, service, rows, labels, click, type, stable } = await show();
+    await click(checkBox(rows()[1]));
+    service.list = service.list.slice(1);
+    service.publish();
+    await stable();
+    expect(labels()).toEqual(['GNS', 'PTB']);
+    expect(table.selection.selected).toEqual([table.dataSource!.getRow(0)]);
+
+    await click(rows()[0]);
+    await type('GTR');
+    table.confirmEditCreate();
+    service.publish();
+    expect(labels()).toEqual(['GTR', 'PTB']);
+    expect(table.dirty).toBe(true);
+  });
+
+  it.each([
+    { answer: { confirmed: true, save: true }, saved: [['OTT']], filter: 'trawls' },
+    { answer: { confirmed: true, save: false }, saved: [], filter: 'trawls' },
+    { answer: { confirmed: false, save: false }, saved: [], filter: undefined },
+    { answer: 'CANCELLED', saved: [], filter: undefined },
+  ])('asks its owner before a filter drops edits: $answer', async ({ answer, saved, filter }) => {
+    const { table, service, rows, click, type } = await show();
+    const asked: unknown[] = [];
+    table.onBeforeSave.subscribe(({ type: name, detail }) => {
+      asked.push([name, detail.action, detail.valid]);
+      if (typeof answer === 'string') detail.error(answer);
+      else detail.success(answer);
+    });
+    await table.saveBeforeAction('sort');
+    expect(asked).toEqual([]);
+    await click(rows()[0]);
+    await type('OTT');
+    await table.setFilter('trawls');
+    expect(asked).toEqual([['beforeSave', 'filter', true]]);
+    expect(service.saved).toEqual(saved);
+    expect(table.filter).toBe(filter);
+    expect(service.calls.length).toBe(filter ? 2 : 1);
+  });
+
+  it('tells about a failed load until the next one', async () => {
+    const { table, service, element, click } = await show((t) => {
+      t.service.failure = new Error('timeout');
+    });
+    expect(table.error).toBe('ERROR.LOAD_DATA_ERROR');
+    expect(table.totalRowCount).toBe(0);
+    service.failure = undefined;
+    await click(button('BTN_REFRESH'));
+    expect(table.error).toBeNull();
+    expect(element.querySelectorAll('tr.app-row').length).toBe(3);
+  });
+
+  it('counts the pages before when the service does not know the total', async () => {
+    const { table, service, stable } = await show();
+    service.total = undefined;
+    table.paginator!.pageIndex = 2;
+    table.onRefresh.emit();
+    await stable();
+    expect(table.totalRowCount).toBe(43);
+    expect(service.calls.at(-1)!.slice(0, 2)).toEqual([40, 20]);
+  });
+
+  it.each([
+    { stored: undefined, shown: ['select', 'id', 'label', 'gearClass', 'actions'] },
+    { stored: ['gearClass', 'removed'], shown: ['select', 'id', 'gearClass', 'actions'] },
+    { stored: [], shown: ['select', 'id', 'actions'] },
+  ])('shows the columns $shown when $stored is stored', async ({ stored, shown }) => {
+    pages['displayColumns'] = stored;
+    const { table } = await show();
+    expect(table.displayedColumns).toEqual(shown);
+    table.setShowColumn('gearClass', false);
+    expect(table.displayedColumns).toEqual(shown.filter((column) => column !== 'gearClass'));
+  });
+
+  it('keeps the columns that the user has chosen', async () => {
+    let offered: ColumnItem[] = [];
+    modalCtrl.create.mockImplementation(async ({ componentProps }) => {
+      offered = componentProps.columns;
+      const data = [offered[1], { ...offered[0], visible: false }];
+      return { present: async () => undefined, onDidDismiss: async () => ({ data }) };
+    });
+    const { table, stable, click } = await show();
+    await click(button('DISPLAYED_COLUMNS'));
+    await stable();
+    expect(offered[1]).toEqual({
+      name: 'gearClass',
+      label: 'COMMON.GEAR_CLASS',
+      visible: true,
+      canHide: true,
+    });
+    expect(table.displayedColumns).toEqual(['select', 'id', 'gearClass', 'actions']);
+    expect(pages['displayColumns']).toEqual(['gearClass']);
+  });
+
+  it('opens records on their own page, unless its owner opens them', async () => {
+    const { table, rows, click, element } = await show((t) => (t.inlineEdition = false));
+    const navigate = vi.spyOn(TestBed.inject(Router), 'navigate').mockResolvedValue(true);
+    rows()[1].dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter' }));
+    expect(navigate.mock.lastCall![0]).toEqual([2]);
+    await new Promise((resolve) => setTimeout(resolve));
+    expect(table.loading).toBe(false);
+    await click(element.querySelector(button('BTN_ADD'))!);
+    expect(navigate.mock.lastCall![0]).toEqual(['new']);
+
+    const opened = vi.fn();
+    table.onOpenRow.subscribe(opened);
+    await click(rows()[2]);
+    expect(opened).toHaveBeenCalledWith({ id: 3, row: table.dataSource!.getRow(2) });
+    expect(navigate).toHaveBeenCalledTimes(2);
+  });
+
+  it('follows the values of a cell in whichever row is edited', async () => {
+    const { table, rows, click, type } = await show();
+    const [values, changes]: unknown[][] = [[], []];
+    table.registerCellValueChanges('label').subscribe((value) => values.push(value));
+    table
+      .registerCellValueChanges('changes', 'label', false)
+      .subscribe((value) => changes.push(value));
+    await click(rows()[0]);
+    await type('OTT');
+    await click(rows()[1]);
+    table.dataSource!.getRow(0)!.validator!.patchValue({ label: 'closed' });
+    expect(values).toEqual(['OTB', 'OTT', 'GNS']);
+    expect(changes).toEqual(['OTT']);
+  });
+
+  it('shows that it loads until its source has been idle for a while', async () => {
+    const { table } = await show();
+    vi.useFakeTimers();
+    table.markAsLoading();
+    const busy = new Subject<boolean>();
+    table.listenDatasource({ $busy: busy } as unknown as typeof table.dataSource);
+    const seen: boolean[] = [];
+    table.loadingSubject.subscribe((loading) => seen.push(loading));
+    busy.next(false);
+    vi.advanceTimersByTime(200);
+    busy.next(true);
+    busy.next(false);
+    vi.advanceTimersByTime(249);
+    expect(seen).toEqual([true]);
+    vi.advanceTimersByTime(1);
+    expect(seen).toEqual([true, false]);
+  });
+
+  it('has one settings key for all records of a page', async () => {
+    const { table } = await show();
+    const path = vi.spyOn(TestBed.inject(Location), 'path');
+    path.mockReturnValue('/trips/-12/operation/45?tab=1');
+    expect(table.generateTableId()).toBe('/trips_id/operation_id_app-gears-table');
+  });
+
+  it('refuses a second data source, and every change while it is read only', async () => {
+    const { table } = await show((t) => (t.readOnly = true));
+    expect(() => table.setDatasource(table.dataSource!)).toThrow('dataSource already set');
+    expect(table.inlineEdition).toBe(false);
+    const refusal = { code: ErrorCodes.TABLE_READ_ONLY };
+    await expect(table.save()).rejects.toMatchObject(refusal);
+    await expect(table.deleteSelection()).rejects.toMatchObject(refusal);
+  });
+});

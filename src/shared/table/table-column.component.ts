@@ -1,0 +1,66 @@
+import { NgTemplateOutlet } from '@angular/common';
+import {
+  booleanAttribute,
+  ChangeDetectionStrategy,
+  Component,
+  contentChild,
+  input,
+  TemplateRef,
+} from '@angular/core';
+import { MatSortModule } from '@angular/material/sort';
+import { MatTableModule } from '@angular/material/table';
+import { Entity } from '@core/model';
+import { TranslateContextPipe } from '@core/pipes/translate.pipes';
+import { TableColumnBase } from './table-column.base';
+import { TableElement } from './table-element';
+
+/** What the template of a cell gets. */
+export interface CellContext<T> {
+  $implicit: TableElement<T>;
+}
+
+/**
+ * A column whose header is the translated name of the column. The template inside draws the cell:
+ * `<app-column name="label" sortable [table]="this"><ng-template let-row>…</ng-template></app-column>`
+ */
+@Component({
+  selector: 'app-column',
+  template: `
+    <ng-container matColumnDef>
+      <th
+        mat-header-cell
+        *matHeaderCellDef
+        mat-sort-header
+        [disabled]="!sortable()"
+        [class.app-number-cell]="numeric()"
+        [arrowPosition]="numeric() ? 'before' : 'after'"
+      >
+        {{
+          header() ?? table().getI18nColumnName(name()) | translateContext: table().i18nColumnSuffix
+        }}
+      </th>
+      <td mat-cell *matCellDef="let row" [class.app-number-cell]="numeric()">
+        <ng-container
+          [ngTemplateOutlet]="cellTemplate()"
+          [ngTemplateOutletContext]="{ $implicit: row }"
+        />
+      </td>
+    </ng-container>
+  `,
+  imports: [MatSortModule, MatTableModule, NgTemplateOutlet, TranslateContextPipe],
+  changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class TableColumnComponent<T extends Entity, F> extends TableColumnBase<T, F> {
+  readonly name = input.required<string>();
+  /** Translation key or text, in place of the column's own. */
+  readonly header = input<string>();
+  readonly sortable = input(false, { transform: booleanAttribute });
+  /** Figures stand right. */
+  readonly numeric = input(false, { transform: booleanAttribute });
+
+  protected readonly cellTemplate = contentChild.required<TemplateRef<CellContext<T>>>(TemplateRef);
+
+  protected get columnName(): string {
+    return this.name();
+  }
+}

@@ -1,0 +1,80 @@
+import { booleanAttribute, ChangeDetectionStrategy, Component, input } from '@angular/core';
+import { MatIconButton } from '@angular/material/button';
+import { MatIcon } from '@angular/material/icon';
+import { TranslatePipe } from '@ngx-translate/core';
+import { Entity } from '@core/model';
+import { TranslateHtmlPipe } from '@core/pipes/translate.pipes';
+import { AppTable } from './app-table';
+
+/**
+ * The buttons above a table: add and refresh, or delete while rows are selected, then the table's own buttons, its error
+ * and the choice of columns. On a phone, rows are added by a button at the bottom of the page.
+ */
+@Component({
+  selector: 'app-table-toolbar',
+  template: `
+    @if (table().selection.isEmpty()) {
+      @if (canAdd() && table().enabled) {
+        <button
+          mat-icon-button
+          type="button"
+          class="app-large-screen"
+          [title]="'COMMON.BTN_ADD' | translate"
+          [attr.aria-label]="'COMMON.BTN_ADD' | translate"
+          (click)="table().addRow($event)"
+        >
+          <mat-icon>add</mat-icon>
+        </button>
+      }
+      @if (canRefresh()) {
+        <button
+          mat-icon-button
+          type="button"
+          [title]="'COMMON.BTN_REFRESH' | translate"
+          [attr.aria-label]="'COMMON.BTN_REFRESH' | translate"
+          (click)="table().onRefresh.emit()"
+        >
+          <mat-icon>refresh</mat-icon>
+        </button>
+      }
+    } @else if (canDelete() && table().enabled) {
+      <button
+        mat-icon-button
+        type="button"
+        [title]="'COMMON.BTN_DELETE' | translate"
+        [attr.aria-label]="'COMMON.BTN_DELETE' | translate"
+        (click)="table().deleteSelection($event)"
+      >
+        <mat-icon>delete</mat-icon>
+      </button>
+    }
+    <ng-content />
+    <span class="app-table-error" role="alert">
+      @if (table().error; as error) {
+        <mat-icon aria-hidden="true">error_outline</mat-icon>
+        <span [innerHTML]="error | translateHtml"></span>
+      }
+    </span>
+    <ng-content select="[end]" />
+    <button
+      mat-icon-button
+      type="button"
+      [title]="'COMMON.DISPLAYED_COLUMNS' | translate"
+      [attr.aria-label]="'COMMON.DISPLAYED_COLUMNS' | translate"
+      (click)="table().openSelectColumnsModal($event)"
+    >
+      <mat-icon>more_vert</mat-icon>
+    </button>
+  `,
+  host: { role: 'toolbar' },
+  imports: [MatIcon, MatIconButton, TranslateHtmlPipe, TranslatePipe],
+  // Shows the state of its table, and so is checked with it.
+  // eslint-disable-next-line @angular-eslint/prefer-on-push-component-change-detection
+  changeDetection: ChangeDetectionStrategy.Default,
+})
+export class TableToolbarComponent<T extends Entity, F> {
+  readonly table = input.required<AppTable<T, F>>();
+  readonly canAdd = input(false, { transform: booleanAttribute });
+  readonly canDelete = input(false, { transform: booleanAttribute });
+  readonly canRefresh = input(true, { transform: booleanAttribute });
+}

@@ -1,0 +1,35 @@
+import { ChangeDetectionStrategy, Component, input, ViewEncapsulation } from '@angular/core';
+import { MatProgressBar } from '@angular/material/progress-bar';
+import { TranslatePipe } from '@ngx-translate/core';
+import { Entity } from '@core/model';
+import { AppTable } from './app-table';
+
+/**
+ * Frame around a `mat-table`: scrolls it under a header that stays, and shows that it loads or is empty. Texts put
+ * beside the table, with the attribute `empty`, say what the empty list is for. Brings the styles of all tables.
+ */
+@Component({
+  selector: 'app-table-view',
+  template: `
+    @if (table().loading) {
+      <mat-progress-bar mode="indeterminate" [attr.aria-label]="'COMMON.LOADING' | translate" />
+    }
+    <ng-content />
+    @if (table().loaded && table().totalRowCount === 0 && !table().error) {
+      <div class="app-no-result">
+        <p>{{ 'COMMON.NO_RESULT' | translate }}</p>
+        <ng-content select="[empty]" />
+      </div>
+    }
+  `,
+  styleUrl: './table.scss',
+  encapsulation: ViewEncapsulation.None,
+  host: { '[attr.aria-busy]': 'table().loading' },
+  imports: [MatProgressBar, TranslatePipe],
+  // Shows the state of its table, and so is checked with it.
+  // eslint-disable-next-line @angular-eslint/prefer-on-push-component-change-detection
+  changeDetection: ChangeDetectionStrategy.Default,
+})
+export class TableViewComponent<T extends Entity, F> {
+  readonly table = input.required<AppTable<T, F>>();
+}
