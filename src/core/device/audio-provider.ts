@@ -1,8 +1,9 @@
-import { Injectable } from '@angular/core';
-import { Observable } from 'rxjs';
-
-/** A duration in milliseconds, or durations that alternate vibration and pause. */
-export type VibrationTimes = number | number[];
+import { inject, Injectable } from '@angular/core';
+import { Platform } from '@ionic/angular';
+import { Observable, Subject } from 'rxjs';
+import { ENVIRONMENT } from '@core/config/environment';
+import { AUDIO_MANAGEMENT, AudioMode, NATIVE_AUDIO } from './device-audio';
+import { DeviceVibration, VibrationTimes } from './device-vibration';
 
 export interface AudioSound {
   id: string;
@@ -15,40 +16,163 @@ export interface PlayOptions {
   vibrationTimes?: VibrationTimes;
 }
 
-const soon = (): never => {
-  throw new Error('Not written yet');
-};
+const BEEP_CONFIRM = 'beep-confirm';
+const BEEP_ERROR = 'beep-error';
+const STARTUP = 'startup';
+const SOUNDS: readonly AudioSound[] = [
+  { id: BEEP_CONFIRM, assetPath: 'assets/audio/beep-confirm.mp3', vibration: 250 },
+  { id: BEEP_ERROR, assetPath: 'assets/audio/beep-error.mp3', vibration: 1000 },
+  { id: STARTUP, assetPath: 'assets/audio/tolvik-ping.mp3', vibration: [1, 500, 250, 750] },
+];
+const DEFAULT_VIBRATION = 250;
 
 /** Plays the application's sounds and makes the phone vibrate, as the phone's sound mode allows. */
 @Injectable({ providedIn: 'root' })
 export class AudioProvider {
-  readonly onStart: Observable<void> = new Observable();
+  private readonly platform = inject(Platform);
+  private readonly environment = inject(ENVIRONMENT);
+  private readonly vibration = inject(DeviceVibration);
+  private readonly nativeAudio = inject(NATIVE_AUDIO);
+  private readonly audioManagement = inject(AUDIO_MANAGEMENT);
 
+  private readonly starts = new Subject<void>();
+  private readonly sounds = new Map<string, AudioSound>();
+  private readonly elements = new Map<string, HTMLAudioElement>();
+  private started = false;
+  private starting?: Promise<void>;
+  private type?: 'native' | 'html5';
+  private mode: AudioMode = 'NORMAL';
+
+  readonly onStart: Observable<void> = this.starts.asObservable();
+
+  constructor() {
+    void this.start();
+  }
+
+  /** Never fails: the next use tries again. */
   start(): Promise<void> {
-    return soon();
+    if (this.started) return Promise.resolve();
+    this.starting ??= this.prepare()
+      .catch((error) => {
+        console.error(`[audio] Unable to start audio provider: ${messageOf(error)}`);
+      })
+      .finally(() => (this.starting = undefined));
+    return this.starting;
   }
+
   ready(): Promise<void> {
-    return soon();
+    return this.start();
   }
-  playBeepConfirm(): Promise<void> {
-    return soon();
+
+  async playBeepConfirm(): Promise<void> {
+    await this.ready();
+    await this.playOrLog(BEEP_CONFIRM, { vibrate: this.mode === 'VIBRATE' });
   }
+
   playBeepError(): Promise<void> {
-    return soon();
+    return this.playOrLog(BEEP_ERROR, { vibrate: true });
   }
+
   playStartupSound(): Promise<void> {
-    return soon();
+    return this.playOrLog(STARTUP);
   }
-  play(_id: string, _options?: PlayOptions): Promise<void> {
-    return soon();
+
+  /** Fails only for a sound that was never preloaded. */
+  async play(id: string, options: PlayOptions = {}): Promise<void> {
+    await this.ready();
+    const sound = this.sounds.get(id);
+    if (!sound) {
+      throw new Error(
+        `Unable to find audio with id: ${id}. Please call preload() before playing a sound.`,
+      );
+    }
+    if (this.mode === 'SILENT') return;
+    const silentSoundInVibrateMode = this.mode === 'VIBRATE' && !sound.vibration;
+    const vibrate = options.vibrate ?? (!!sound.vibration || silentSoundInVibrateMode);
+    try {
+      await Promise.all([
+        this.mode === 'NORMAL' ? this.playSound(sound) : undefined,
+        vibrate ? this.vibrate(options.vibrationTimes ?? sound.vibration) : undefined,
+      ]);
+    } catch (error) {
+      console.error(`[audio] Error while playing audio sound '${id}': ${messageOf(error)}`);
+    }
   }
-  preload(_sound: AudioSound): Promise<void> {
-    return soon();
+
+  async preload(sound: AudioSound): Promise<void> {
+    if (!this.type) await this.ready();
+    if (this.type === 'native') await this.preloadNative(sound);
+    else this.elements.set(sound.id, new Audio(sound.assetPath));
+    this.sounds.set(sound.id, sound);
   }
-  unload(_id: string): Promise<void> {
-    return soon();
+
+  async unload(id: string): Promise<void> {
+    if (!this.type) await this.ready();
+    this.sounds.delete(id);
+    this.elements.delete(id);
+    if (this.type !== 'native') return;
+    try {
+      await this.nativeAudio?.unload({ assetId: id });
+    } catch (error) {
+      console.error(`[audio] Unable to unload audio '${id}': ${messageOf(error)}`);
+    }
   }
-  vibrate(_times?: VibrationTimes): Promise<void> {
-    return soon();
+
+  async vibrate(times: VibrationTimes = DEFAULT_VIBRATION): Promise<void> {
+    await this.ready();
+    this.vibration.vibrate(times);
   }
+
+  private async prepare(): Promise<void> {
+    await this.platform.ready();
+    const packaged = this.platform.is('capacitor');
+    this.type = packaged && this.nativeAudio ? 'native' : 'html5';
+    console.info(`[audio] Starting audio provider {${this.type}}...`);
+    if (packaged && this.audioManagement) {
+      const { audioMode, label } = await this.audioManagement.getAudioMode();
+      this.debug(`Detected device audio mode {${label}} (${audioMode})`);
+      this.mode = audioMode ?? 'NORMAL';
+    }
+    const sounds = packaged ? SOUNDS : SOUNDS.map(({ id, assetPath }) => ({ id, assetPath }));
+    await Promise.all(sounds.map((sound) => this.preload(sound)));
+    this.started = true;
+    console.info('[audio] Audio provider started');
+    this.starts.next();
+  }
+
+  private async preloadNative({ id, assetPath }: AudioSound): Promise<void> {
+    try {
+      await this.nativeAudio?.preload({ assetId: id, assetPath });
+      this.debug(`Preloading audio file '${assetPath}' [OK]`);
+    } catch (error) {
+      console.error(`[audio] Unable to preload audio file '${assetPath}': ${messageOf(error)}`);
+    }
+  }
+
+  private async playSound({ id, assetPath }: AudioSound): Promise<void> {
+    if (this.type === 'native') {
+      await this.nativeAudio?.play({ assetId: id });
+      return;
+    }
+    const element = this.elements.get(id) ?? new Audio(assetPath);
+    // A beep that is still sounding begins again.
+    element.currentTime = 0;
+    await element.play();
+  }
+
+  private async playOrLog(id: string, options?: PlayOptions): Promise<void> {
+    try {
+      await this.play(id, options);
+    } catch (error) {
+      console.error(`[audio] ${messageOf(error)}`);
+    }
+  }
+
+  private debug(message: string): void {
+    if (!this.environment.production) console.debug(`[audio] ${message}`);
+  }
+}
+
+function messageOf(error: unknown): unknown {
+  return (error as Error | undefined)?.message ?? error;
 }

@@ -1,14 +1,30 @@
-import { Injectable } from '@angular/core';
-import { ImageOptions } from './image-resizer';
+import { inject, Injectable } from '@angular/core';
+import { Platform } from '@ionic/angular';
+import { ImageOptions, ImageResizer } from './image-resizer';
 
 /** Turns images of a server into small data URLs that the device can keep. */
 @Injectable({ providedIn: 'root' })
 export class FileService {
-  getImage(_url: string, _options?: ImageOptions): Promise<string> {
-    throw new Error('Not written yet');
+  private started = false;
+
+  constructor() {
+    void inject(Platform)
+      .ready()
+      .then(() => (this.started = true));
   }
 
-  getImages(_urls: string[], _options?: ImageOptions): Promise<string[] | undefined> {
-    throw new Error('Not written yet');
+  async getImage(url: string, options?: ImageOptions): Promise<string> {
+    if (!url?.includes('/')) throw new Error(`Invalid URL: ${url}`);
+    const { responseType = 'dataUrl' } = options ?? {};
+    return responseType === 'dataUrl' ? ImageResizer.readAndResizeFromUrl(url, options) : url;
+  }
+
+  /** One after another; nothing for an empty list. */
+  async getImages(urls: string[], options?: ImageOptions): Promise<string[] | undefined> {
+    if (!this.started) throw new Error('Platform must be started first!');
+    if (!urls?.length) return undefined;
+    const images: string[] = [];
+    for (const url of urls) images.push(await this.getImage(url, { ...options }));
+    return images;
   }
 }
