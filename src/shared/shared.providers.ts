@@ -14,6 +14,8 @@ import { MatPaginatorIntl } from '@angular/material/paginator';
 import { MAT_SELECT_SCROLL_STRATEGY } from '@angular/material/select';
 import { provideIonicAngular } from '@ionic/angular';
 import { Environment, ENVIRONMENT } from '@core/config/environment';
+import { KeyValueStorage } from '@core/storage/key-value-storage';
+import { StorageService } from '@core/storage/storage.service';
 import { MatPaginatorI18n } from './paginator-i18n';
 import { ProgressInterceptor } from './progress.interceptor';
 
@@ -22,6 +24,7 @@ export function provideShared(environment: Environment): (Provider | Environment
   console.debug('[shared] Creating module (root)');
   return [
     { provide: ENVIRONMENT, useValue: environment },
+    { provide: KeyValueStorage, useExisting: StorageService },
     provideIonicAngular({
       mode: 'md',
       // Also in a browser, whose Back button closes overlays the same way.

@@ -1,0 +1,233 @@
+import { CdkAriaLive, CdkTrapFocus } from '@angular/cdk/a11y';
+import { CdkObserveContent } from '@angular/cdk/observers';
+import { CdkConnectedOverlay, CdkOverlayOrigin } from '@angular/cdk/overlay';
+import { CdkTextareaAutosize } from '@angular/cdk/text-field';
+import {
+  MatAutocomplete,
+  MatAutocompleteOrigin,
+  MatAutocompleteTrigger,
+} from '@angular/material/autocomplete';
+import { MatBadge } from '@angular/material/badge';
+import { MatButton, MatIconButton } from '@angular/material/button';
+import { MatCheckbox } from '@angular/material/checkbox';
+import {
+  MatChip,
+  MatChipAvatar,
+  MatChipGrid,
+  MatChipInput,
+  MatChipListbox,
+  MatChipOption,
+  MatChipRemove,
+  MatChipRow,
+  MatChipSet,
+  MatChipTrailingIcon,
+} from '@angular/material/chips';
+import { MatOptgroup, MatOption, MatRipple } from '@angular/material/core';
+import {
+  MatDatepicker,
+  MatDatepickerInput,
+  MatDatepickerToggle,
+  MatDatepickerToggleIcon,
+} from '@angular/material/datepicker';
+import { MatDivider } from '@angular/material/divider';
+import {
+  MatAccordion,
+  MatExpansionPanel,
+  MatExpansionPanelActionRow,
+  MatExpansionPanelContent,
+  MatExpansionPanelDescription,
+  MatExpansionPanelHeader,
+  MatExpansionPanelTitle,
+} from '@angular/material/expansion';
+import {
+  MatError,
+  MatFormField,
+  MatHint,
+  MatLabel,
+  MatPrefix,
+  MatSuffix,
+} from '@angular/material/form-field';
+import { MatIcon } from '@angular/material/icon';
+import { MatInput } from '@angular/material/input';
+import {
+  MatActionList,
+  MatList,
+  MatListItem,
+  MatListItemAvatar,
+  MatListItemIcon,
+  MatListItemLine,
+  MatListItemMeta,
+  MatListItemTitle,
+  MatListOption,
+  MatListSubheaderCssMatStyler,
+  MatNavList,
+  MatSelectionList,
+} from '@angular/material/list';
+import { MatMenu, MatMenuContent, MatMenuItem, MatMenuTrigger } from '@angular/material/menu';
+import { MatPaginator } from '@angular/material/paginator';
+import { MatProgressBar } from '@angular/material/progress-bar';
+import { MatRadioButton, MatRadioGroup } from '@angular/material/radio';
+import { MatSelect, MatSelectTrigger } from '@angular/material/select';
+import { MatSlideToggle } from '@angular/material/slide-toggle';
+import { MatSort, MatSortHeader } from '@angular/material/sort';
+import {
+  MatStep,
+  MatStepContent,
+  MatStepLabel,
+  MatStepper,
+  MatStepperIcon,
+  MatStepperNext,
+  MatStepperPrevious,
+} from '@angular/material/stepper';
+import {
+  MatCell,
+  MatCellDef,
+  MatColumnDef,
+  MatFooterCell,
+  MatFooterCellDef,
+  MatFooterRow,
+  MatFooterRowDef,
+  MatHeaderCell,
+  MatHeaderCellDef,
+  MatHeaderRow,
+  MatHeaderRowDef,
+  MatNoDataRow,
+  MatRow,
+  MatRowDef,
+  MatTable,
+  MatTextColumn,
+} from '@angular/material/table';
+import {
+  MatTab,
+  MatTabContent,
+  MatTabGroup,
+  MatTabLabel,
+  MatTabLink,
+  MatTabNav,
+  MatTabNavPanel,
+} from '@angular/material/tabs';
+import { MatToolbar, MatToolbarRow } from '@angular/material/toolbar';
+import { MatTooltip } from '@angular/material/tooltip';
+import { MatBooleanField } from '@shared/fields/boolean.field';
+import { MatDateTimeField } from '@shared/fields/date-time.field';
+import { MatDateField } from '@shared/fields/date.field';
+import { MatDurationField } from '@shared/fields/duration.field';
+import { MatLatLongField } from '@shared/fields/lat-long.field';
+import { MatDateShortField } from '@shared/fields/year.field';
+
+/**
+ * The control kit and the application's own fields. One by one, not as the kit's modules: a template keeps what it uses
+ * of the one, all of the other. The kit's dialogs are missing, since modals are those of the mobile kit.
+ */
+export const SharedMaterialModule = [
+  CdkAriaLive,
+  CdkTrapFocus,
+  CdkObserveContent,
+  CdkConnectedOverlay,
+  CdkOverlayOrigin,
+  CdkTextareaAutosize,
+  MatAutocomplete,
+  MatAutocompleteOrigin,
+  MatAutocompleteTrigger,
+  MatBadge,
+  MatButton,
+  MatIconButton,
+  MatCheckbox,
+  MatChip,
+  MatChipAvatar,
+  MatChipGrid,
+  MatChipInput,
+  MatChipListbox,
+  MatChipOption,
+  MatChipRemove,
+  MatChipRow,
+  MatChipSet,
+  MatChipTrailingIcon,
+  MatOptgroup,
+  MatOption,
+  MatRipple,
+  MatDatepicker,
+  MatDatepickerInput,
+  MatDatepickerToggle,
+  MatDatepickerToggleIcon,
+  MatDivider,
+  MatAccordion,
+  MatExpansionPanel,
+  MatExpansionPanelActionRow,
+  MatExpansionPanelContent,
+  MatExpansionPanelDescription,
+  MatExpansionPanelHeader,
+  MatExpansionPanelTitle,
+  MatError,
+  MatFormField,
+  MatHint,
+  MatLabel,
+  MatPrefix,
+  MatSuffix,
+  MatIcon,
+  MatInput,
+  MatActionList,
+  MatList,
+  MatListItem,
+  MatListItemAvatar,
+  MatListItemIcon,
+  MatListItemLine,
+  MatListItemMeta,
+  MatListItemTitle,
+  MatListOption,
+  MatListSubheaderCssMatStyler,
+  MatNavList,
+  MatSelectionList,
+  MatMenu,
+  MatMenuContent,
+  MatMenuItem,
+  MatMenuTrigger,
+  MatPaginator,
+  MatProgressBar,
+  MatRadioButton,
+  MatRadioGroup,
+  MatSelect,
+  MatSelectTrigger,
+  MatSlideToggle,
+  MatSort,
+  MatSortHeader,
+  MatStep,
+  MatStepContent,
+  MatStepLabel,
+  MatStepper,
+  MatStepperIcon,
+  MatStepperNext,
+  MatStepperPrevious,
+  MatCell,
+  MatCellDef,
+  MatColumnDef,
+  MatFooterCell,
+  MatFooterCellDef,
+  MatFooterRow,
+  MatFooterRowDef,
+  MatHeaderCell,
+  MatHeaderCellDef,
+  MatHeaderRow,
+  MatHeaderRowDef,
+  MatNoDataRow,
+  MatRow,
+  MatRowDef,
+  MatTable,
+  MatTextColumn,
+  MatTab,
+  MatTabContent,
+  MatTabGroup,
+  MatTabLabel,
+  MatTabLink,
+  MatTabNav,
+  MatTabNavPanel,
+  MatToolbar,
+  MatToolbarRow,
+  MatTooltip,
+  MatBooleanField,
+  MatDateTimeField,
+  MatDateField,
+  MatDurationField,
+  MatLatLongField,
+  MatDateShortField,
+] as const;
