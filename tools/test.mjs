@@ -1,0 +1,78 @@
+// `npm test`: lint, types, unit tests, production build and browser tests. The last line sums up all of them.
+import { spawn } from 'node:child_process';
+import { installBrowser, installPackages, root } from './setup.mjs';
+
+const ng = 'node_modules/@angular/cli/bin/ng.js';
+const total = { passed: 0, failed: 0 };
+
+installPackages();
+const env = {
+  ...process.env,
+  CHROMIUM_PATH: installBrowser(),
+  NO_COLOR: '1',
+  FORCE_COLOR: undefined,
+};
+
+await Promise.all([
+  step('Lint', ['node_modules/eslint/bin/eslint.js', '.']),
+  step('Formatting', ['node_modules/prettier/bin/prettier.cjs', '--check', '.']),
+  step('Types', ['node_modules/typescript/bin/tsc', '-p', 'tsconfig.node.json']),
+  tests('Tests of the development peer', [
+    'node_modules/vitest/vitest.mjs',
+    'run',
+    '--config',
+    'peer/vitest.config.ts',
+  ]),
+]);
+await tests('Unit tests', [ng, 'test', '--watch=false']);
+if (await step('Production build', [ng, 'build'])) {
+  await tests('Browser tests', ['node_modules/@playwright/test/cli.js', 'test']);
+}
+
+console.log(`\n${total.passed} passed, ${total.failed} failed`);
+process.exit(total.failed ? 1 : 0);
+
+/** Runs a command and shows what it printed when it has ended. A step without tests counts only when it fails. */
+async function step(name, args) {
+  const { code } = await run(name, args);
+  if (code !== 0) total.failed++;
+  return code === 0;
+}
+
+async function tests(name, args) {
+  const { code, output } = await run(name, args);
+  const passed = count(output, 'passed') + count(output, 'flaky');
+  const failed = count(output, 'failed');
+  total.passed += passed;
+  total.failed += failed || (code !== 0 || !passed ? 1 : 0);
+}
+
+/** Reads "Tests  1 failed | 12 passed (13)" as well as lines of their own, "12 passed (3.4s)". */
+function count(output, word) {
+  const lines = output.split('\n');
+  const summary = lines.filter((line) => /^\s*Tests\s/.test(line));
+  return (summary.length ? summary : lines.filter((line) => /^\s*\d+ \w+( \(.*\))?$/.test(line)))
+    .map((line) => Number(new RegExp(`(\\d+) ${word}`).exec(line)?.[1] ?? 0))
+    .reduce((sum, n) => sum + n, 0);
+}
+
+function run(name, args) {
+  const started = Date.now();
+  return new Promise((resolve) => {
+    let output = '';
+    const child = spawn(process.execPath, args, {
+      cwd: root,
+      env,
+      stdio: ['ignore', 'pipe', 'pipe'],
+    });
+    for (const stream of [child.stdout, child.stderr])
+      stream.on('data', (data) => (output += data));
+    child.on('close', (code) => {
+      const seconds = Math.round((Date.now() - started) / 1000);
+      console.log(
+        `\n== ${name}: ${code === 0 ? 'done' : 'FAILED'} (${seconds} s)\n${output.trim()}`,
+      );
+      resolve({ code, output });
+    });
+  });
+}
