@@ -17,32 +17,38 @@ const children = [];
 process.on('exit', () => children.forEach((child) => child.kill()));
 for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => process.exit(0));
 
-// The data file and other options of the peer can be given: npm start -- --fresh
-run('The development peer', [
-  '--import',
-  'tsx',
-  'peer/main.ts',
-  '--port',
-  PEER_PORT,
-  ...process.argv.slice(2),
-]);
+// Options of the peer can be given: npm start -- --fresh
+const peer = run(
+  'The development peer',
+  ['--import', 'tsx', 'peer/main.ts', '--port', PEER_PORT, ...process.argv.slice(2)],
+  'pipe',
+);
+const { accounts, password } = await firstAnswer(peer);
 run('The application', ['node_modules/@angular/cli/bin/ng.js', 'serve', '--port', APP_PORT]);
-
-await answers(`http://localhost:${PEER_PORT}/api/node/info`);
 await answers(`http://localhost:${APP_PORT}/`);
-console.log(`\nBrenthal is open at http://localhost:${APP_PORT} (Ctrl+C ends it). Log in as:`);
-const { sampleAccounts } = await import(join(root, 'tools/sample-accounts.mjs'));
-for (const { email, password, profile } of sampleAccounts) {
-  console.log(`  ${profile.padEnd(11)} ${email.padEnd(24)} ${password}`);
-}
 
-function run(name, args) {
+console.log(`\nBrenthal is open at http://localhost:${APP_PORT} (Ctrl+C ends it).`);
+console.log(`Log in with the password "${password}" as one of:`);
+for (const { email, profile } of accounts) console.log(`  ${email.padEnd(28)} ${profile ?? ''}`);
+
+function run(name, args, output = 'inherit') {
   const child = spawn(process.execPath, args.map(String), {
     cwd: root,
-    stdio: ['ignore', 'inherit', 'inherit'],
+    stdio: ['ignore', output, 'inherit'],
   });
   child.on('exit', (code) => giveUp(`${name} has ended (${code}): its last lines above say why.`));
   children.push(child);
+  return child;
+}
+
+/** The peer says in its first line, in JSON, where it listens and who may log in. */
+async function firstAnswer(child) {
+  let output = '';
+  for await (const data of child.stdout) {
+    output += data;
+    if (output.includes('\n')) break;
+  }
+  return JSON.parse(output.split('\n')[0]);
 }
 
 function isFree(port) {
