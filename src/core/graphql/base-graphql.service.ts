@@ -74,17 +74,12 @@ export abstract class BaseGraphqlService {
     cache: ApolloCache | null | undefined,
     options: FindMutableWatchQueriesOptions & { data: T | T[] },
   ): void {
-    const { data } = options;
-    for (const entry of this.findMutableWatchQueries(options)) {
+    const data = [options.data].flat() as T[];
+    const lists = this.findMutableWatchQueries(options).map((entry) => {
       if (this._debug) console.debug(`${this._logPrefix} Inserting into cached query: ${entry.id}`);
-      const accepts = entry.insertFilterFn ?? (() => true);
-      if (!Array.isArray(data)) {
-        if (accepts(data)) this.graphql.insertIntoQueryCache(cache, { ...entry, data });
-        continue;
-      }
-      const accepted = data.filter(accepts);
-      if (accepted.length) this.graphql.addManyToQueryCache(cache, { ...entry, data: accepted });
-    }
+      return { ...entry, data: entry.insertFilterFn ? data.filter(entry.insertFilterFn) : data };
+    });
+    this.graphql.addManyToQueryCache(cache, ...lists);
   }
 
   /** The number of removed items, nothing when no watched list matches. */
@@ -94,10 +89,7 @@ export abstract class BaseGraphqlService {
   ): number | undefined {
     const entries = this.findMutableWatchQueries(options);
     if (!entries.length) return undefined;
-    const ids = [options.ids].flat();
-    return entries
-      .map((entry) => this.graphql.removeFromCachedQueryByIds(cache, { ...entry, ids }))
-      .reduce((sum, count) => sum + count, 0);
+    return this.graphql.removeFromCachedQueries(cache, entries, [options.ids].flat());
   }
 
   async refetchMutableQuery(

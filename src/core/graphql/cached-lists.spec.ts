@@ -67,7 +67,7 @@ describe('A cached list', () => {
 
   it('loses removed items, as does every other list', () => {
     const remove = (ids: unknown[]) =>
-      removeFromQueryCache<Row>(cache, list, ({ id }) => ids.includes(id));
+      removeFromQueryCache<Row>(cache, [list], ({ id }) => ids.includes(id));
     expect(remove(['3', 9])).toBe(0);
     expect(remove([3, 9])).toBe(1);
     expect(read()).toEqual({ ids: [1], total: 6 });

@@ -34,47 +34,61 @@ export interface UpdateInCachedList<T> extends CachedList {
   equalsFn?: (a: T, b: T) => boolean;
 }
 
-interface ListChange<T> {
-  items: T[];
-  /** Added to the total. */
-  count: number;
+interface CachedResult<T, L> {
+  list: L;
+  result: Record<string, unknown>;
+  items: readonly T[];
 }
 
+interface ListChange<T> {
+  items: readonly T[];
+  /** The total changes by their number. */
+  added?: readonly T[];
+  removed?: readonly T[];
+}
+
+/** These say where an item stands in a list, not whether it belongs to it. */
+const PAGE_VARIABLES = ['offset', 'size', 'sortBy', 'sortDirection', 'page'];
+
 /** Appends the item, sorts, and cuts the list back to its page size. */
-export function insertIntoQueryCache<T>(cache: ApolloCache, list: InsertIntoCachedList<T>): void {
-  patchList<T>(cache, list, (items) => ({
-    items: toPage([...items, { ...list.data }], list),
-    count: 1,
+export function insertIntoQueryCache<T extends CachedItem>(
+  cache: ApolloCache,
+  list: InsertIntoCachedList<T>,
+): void {
+  const item = { ...list.data };
+  patchLists<T>(cache, [list], ({ items }) => ({
+    items: toPage([...items, item], list),
+    added: [item],
   }));
 }
 
-/** Appends those items that the list does not hold yet. */
+/** Appends to each list those of its items that it does not hold yet. */
 export function addManyToQueryCache<T extends CachedItem>(
   cache: ApolloCache,
-  list: AddManyToCachedList<T>,
+  ...lists: AddManyToCachedList<T>[]
 ): void {
-  const equals = list.equalsFn ?? isSameReference;
-  if (!list.data?.length) return;
-  patchList<T>(cache, list, (items) => {
+  patchLists<T, AddManyToCachedList<T>>(cache, lists, ({ items, list }) => {
+    const equals = list.equalsFn ?? isSameReference;
     const added = list.data.filter((item) => !items.some((other) => equals(item, other)));
-    return { items: toPage([...items, ...added], list), count: added.length };
+    return { items: toPage([...items, ...added], list), added };
   });
 }
 
 /**
- * The number of removed items. Their records leave the cache, and with them the rows of every other list that shows
- * them.
+ * The number of items removed from these lists. Their records leave the cache, and with them the rows of every other
+ * list that shows them.
  */
 export function removeFromQueryCache<T extends CachedItem>(
   cache: ApolloCache,
-  list: CachedList,
+  lists: CachedList[],
   isRemoved: (item: T) => boolean,
 ): number {
-  let removed: T[] = [];
+  const removed: T[] = [];
   const update = () => {
-    patchList<T>(cache, list, (items) => {
-      removed = items.filter(isRemoved);
-      return { items: items.filter((item) => !removed.includes(item)), count: -removed.length };
+    patchLists<T>(cache, lists, ({ items }) => {
+      const removedHere = items.filter(isRemoved);
+      removed.push(...removedHere);
+      return { items: items.filter((item) => !removedHere.includes(item)), removed: removedHere };
     });
     removed.forEach((item) => cache.evict({ id: cache.identify({ ...(item as object) }) }));
   };
@@ -88,37 +102,67 @@ export function updateToQueryCache<T extends CachedItem>(
   list: UpdateInCachedList<T>,
 ): void {
   const { data, equalsFn = isSameId } = list;
-  const change = (items: readonly T[]) => {
+  if (!readList(cache, list)) return;
+  patchLists<T>(cache, [list], ({ items }) => {
     const index = items.findIndex((item) => equalsFn(item, data));
     return index < 0
-      ? { items: [...items, data], count: 1 }
-      : { items: items.with(index, data), count: 0 };
-  };
-  patchList<T>(cache, list, change, { optional: true });
+      ? { items: [...items, data], added: [data] }
+      : { items: items.with(index, data) };
+  });
 }
 
-/** Lets every watch of the list see its new items. */
-function patchList<T>(
+/**
+ * Lets every watch of the lists see their new items. All lists are read before the first is written: they can have
+ * their total in common, which must not change twice for one item.
+ */
+function patchLists<T extends CachedItem, L extends CachedList = CachedList>(
   cache: ApolloCache,
-  { query, variables, arrayFieldName = 'data', totalFieldName }: CachedList,
-  change: (items: readonly T[]) => ListChange<T>,
-  { optional = false } = {},
+  lists: L[],
+  change: (cached: CachedResult<T, L>) => ListChange<T>,
 ): void {
+  const changes = lists
+    .flatMap((list) => readList<T, L>(cache, list) ?? warnUnknownPart(list.arrayFieldName))
+    .map((cached) => ({ cached, ...change(cached) }))
+    .filter(({ cached, items, added }) => added?.length || !hasSameItems(items, cached.items));
+  for (const { cached, items } of changes) {
+    const { query, variables, arrayFieldName = 'data', totalFieldName } = cached.list;
+    const data = { ...cached.result, [arrayFieldName]: items };
+    if (totalFieldName) {
+      const total = cached.result[totalFieldName];
+      const sharing = changes.filter((other) => sharesTotal(other.cached.list, cached.list));
+      if (typeof total === 'number') data[totalFieldName] = total + countChange(sharing);
+      else warnUnknownPart(totalFieldName);
+    }
+    cache.writeQuery({ query, variables, data, overwrite: true });
+  }
+}
+
+function readList<T, L extends CachedList>(
+  cache: ApolloCache,
+  list: L,
+): CachedResult<T, L> | undefined {
+  const { query, variables, arrayFieldName = 'data' } = list;
   const result = cache.readQuery<Record<string, unknown>>({ query, variables });
   const items = result?.[arrayFieldName];
-  if (!Array.isArray(items)) {
-    if (!optional) warnUnknownPart(arrayFieldName);
-    return;
-  }
-  const changed = change(items);
-  if (changed.count === 0 && changed.items.every((item, index) => item === items[index])) return;
-  const data = { ...result, [arrayFieldName]: changed.items };
-  if (totalFieldName) {
-    const total = result?.[totalFieldName];
-    if (typeof total === 'number') data[totalFieldName] = total + changed.count;
-    else warnUnknownPart(totalFieldName);
-  }
-  cache.writeQuery({ query, variables, data, overwrite: true });
+  return result && Array.isArray(items) ? { list, result, items } : undefined;
+}
+
+function sharesTotal(a: CachedList, b: CachedList): boolean {
+  const content = ({ variables }: CachedList) =>
+    JSON.stringify(variables, (key, value) => (PAGE_VARIABLES.includes(key) ? undefined : value));
+  return a.query === b.query && content(a) === content(b);
+}
+
+function countChange(changes: ListChange<CachedItem>[]): number {
+  const count = (items: CachedItem[]) => new Set(items.map(({ id }) => id)).size;
+  return (
+    count(changes.flatMap(({ added = [] }) => added)) -
+    count(changes.flatMap(({ removed = [] }) => removed))
+  );
+}
+
+function hasSameItems(a: readonly unknown[], b: readonly unknown[]): boolean {
+  return a.length === b.length && a.every((item, index) => item === b[index]);
 }
 
 function toPage<T>(
@@ -138,6 +182,7 @@ function isSameReference(a: CachedItem, b: CachedItem): boolean {
   return isSameId(a, b) && a.entityName === b.entityName;
 }
 
-function warnUnknownPart(fieldName: string): void {
+function warnUnknownPart(fieldName = 'data'): [] {
   console.warn(`[graphql] Unable to update cached query. Unknown result part: ${fieldName}`);
+  return [];
 }

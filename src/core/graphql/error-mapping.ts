@@ -33,6 +33,11 @@ export function isNetworkFailure(failure: unknown): failure is HttpErrorResponse
   return failure instanceof HttpErrorResponse && !toAppError(failure.error);
 }
 
+/** The server has answered the request with an HTTP error that says why. */
+export function isRefusal(failure: unknown): boolean {
+  return failure instanceof HttpErrorResponse && !!toAppError(failure.error);
+}
+
 /**
  * What the caller of a failed operation gets: the error that the server names, else the caller's own with the failure
  * as details, else the failure.

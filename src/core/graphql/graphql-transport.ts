@@ -9,7 +9,6 @@ import { Subject, firstValueFrom, race, timer } from 'rxjs';
 import { ConnectionSequence } from '@core/network/connection-sequence';
 import type { Peer } from '@core/network/peer';
 import { StorageService } from '@core/storage/storage.service';
-import { isNetworkFailure } from './error-mapping';
 import { Credentials, authorizationLink } from './links/authorization-link';
 import { httpLink } from './links/http-link';
 import { loggingLink } from './links/logging-link';
@@ -33,11 +32,7 @@ export class GraphqlTransport {
   /** Mutations that are held back belong to one user on one server. */
   private readonly owner = () => `${this.user ?? ''}@${this.peerUrl}`;
   readonly queue = new MutationQueueLink(this.owner);
-  readonly tracker = new MutationTrackerLink(
-    this.storage,
-    this.owner,
-    (error) => !isNetworkFailure(error),
-  );
+  readonly tracker = new MutationTrackerLink(this.storage, this.owner);
 
   user?: string;
   peerUrl = '';

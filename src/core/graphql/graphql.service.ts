@@ -137,10 +137,10 @@ export class GraphqlService extends GraphqlClientService {
 
   addManyToQueryCache<T extends CachedItem>(
     cache: ApolloCache | null | undefined,
-    options: AddManyToCachedList<T>,
+    ...lists: AddManyToCachedList<T>[]
   ): void {
     this.patchCache(cache, 'updating', undefined, (patched) =>
-      addManyToQueryCache(patched, options),
+      addManyToQueryCache(patched, ...lists),
     );
   }
 
@@ -155,8 +155,17 @@ export class GraphqlService extends GraphqlClientService {
     cache: ApolloCache | null | undefined,
     options: CachedList & { ids: (number | string)[] },
   ): number {
+    return this.removeFromCachedQueries(cache, [options], options.ids);
+  }
+
+  /** The number of items removed from all these lists. */
+  removeFromCachedQueries(
+    cache: ApolloCache | null | undefined,
+    lists: CachedList[],
+    ids: (number | string)[],
+  ): number {
     return this.patchCache(cache, 'removing from', 0, (patched) =>
-      removeFromQueryCache(patched, options, ({ id }) => options.ids.includes(id ?? '')),
+      removeFromQueryCache(patched, lists, ({ id }) => ids.includes(id ?? '')),
     );
   }
 

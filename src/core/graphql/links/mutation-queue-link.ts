@@ -5,7 +5,7 @@ import { replaces, serializationKey } from './mutation-record';
 interface HeldMutation {
   operation: ApolloLink.Operation;
   forward: ApolloLink.ForwardFunction;
-  owner?: string;
+  owner: string;
   /** More than one when this mutation replaced older ones. */
   observers: Subscriber<ApolloLink.Result>[];
   sending: Subscription;
@@ -19,7 +19,7 @@ export class MutationQueueLink extends ApolloLink {
   private closed = false;
   private held: HeldMutation[] = [];
 
-  constructor(private readonly user: () => string | undefined) {
+  constructor(private readonly currentOwner: () => string) {
     super();
   }
 
@@ -37,8 +37,8 @@ export class MutationQueueLink extends ApolloLink {
   /** Sends what the current user's mutations were waiting for, unless the queue is closed. */
   release(): void {
     if (this.closed) return;
-    const user = this.user();
-    const released = this.held.filter(({ owner }) => !owner || owner === user);
+    const owner = this.currentOwner();
+    const released = this.held.filter((mutation) => mutation.owner === owner);
     this.held = this.held.filter((mutation) => !released.includes(mutation));
     released.forEach((mutation) => this.send(mutation));
   }
@@ -58,7 +58,7 @@ export class MutationQueueLink extends ApolloLink {
     forward: ApolloLink.ForwardFunction,
     observer: Subscriber<ApolloLink.Result>,
   ): () => void {
-    const owner = this.user();
+    const owner = this.currentOwner();
     const older = this.findReplaced(operation, owner);
     this.held = this.held.filter((mutation) => mutation !== older);
     const observers = [...(older?.observers ?? []), observer];
@@ -73,7 +73,7 @@ export class MutationQueueLink extends ApolloLink {
   }
 
   /** Only the last mutation of the same record: one before it may be what the last one builds on. */
-  private findReplaced(operation: ApolloLink.Operation, owner?: string): HeldMutation | undefined {
+  private findReplaced(operation: ApolloLink.Operation, owner: string): HeldMutation | undefined {
     const key = serializationKey(operation);
     const last = this.held.findLast((other) => serializationKey(other.operation) === key);
     return last && last.owner === owner && replaces(operation, last.operation) ? last : undefined;

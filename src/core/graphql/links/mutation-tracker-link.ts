@@ -1,6 +1,7 @@
 import { ApolloLink } from '@apollo/client/link';
 import { Observable, Subject, debounceTime, tap } from 'rxjs';
 import { KeyValueStorage } from '@core/storage/key-value-storage';
+import { isRefusal } from '../error-mapping';
 import { Mutation, replaces, serializationKey } from './mutation-record';
 
 /** Where the device keeps the mutations that no server has accepted yet, as one JSON text. */
@@ -16,8 +17,8 @@ export interface TrackedQuery {
   queryJSON: string;
   variablesJSON: string;
   contextJSON: string;
-  /** Public key of the user who made it. */
-  pubkey?: string;
+  /** Public key of the user who made it, "@" and the address of the server it is for. */
+  owner: string;
   /** How many times the server has refused it. */
   refusals?: string;
 }
@@ -52,8 +53,7 @@ export class MutationTrackerLink extends ApolloLink {
 
   constructor(
     private readonly storage: KeyValueStorage,
-    private readonly user: () => string | undefined,
-    private readonly isRefusal: (error: unknown) => boolean,
+    private readonly owner: () => string,
   ) {
     super();
     this.changes.pipe(debounceTime(1000)).subscribe(() => void this.persist());
@@ -72,9 +72,9 @@ export class MutationTrackerLink extends ApolloLink {
 
   /** The current user's mutations that wait to be sent again, oldest first. */
   waiting(): Mutation[] {
-    const user = this.user();
+    const owner = this.owner();
     return [...this.entries.values()]
-      .filter(({ query, underWay, refused }) => !underWay && !refused && query.pubkey === user)
+      .filter(({ query, underWay, refused }) => !underWay && !refused && query.owner === owner)
       .map(({ query, mutation }) => ({
         query: mutation.query,
         variables: mutation.variables,
@@ -91,7 +91,7 @@ export class MutationTrackerLink extends ApolloLink {
     return forward(operation).pipe(
       tap({
         next: ({ errors }) => (errors?.length ? this.refuse(entry, errors[0]) : this.remove(entry)),
-        error: (error) => (this.isRefusal(error) ? this.refuse(entry, error) : this.rest(entry)),
+        error: (error) => (isRefusal(error) ? this.refuse(entry, error) : this.rest(entry)),
       }),
     );
   }
@@ -113,7 +113,7 @@ export class MutationTrackerLink extends ApolloLink {
   private track(mutation: ApolloLink.Operation): TrackedEntry {
     const known = this.entries.get(mutation.getContext()['trackedId']);
     if (known) return Object.assign(known, { mutation, underWay: true });
-    const query = toTrackedQuery(this.idFor(mutation), mutation, this.user());
+    const query = toTrackedQuery(this.idFor(mutation), mutation, this.owner());
     const entry = { query, mutation, underWay: true };
     this.entries.delete(query.id);
     this.entries.set(query.id, entry);
@@ -129,7 +129,7 @@ export class MutationTrackerLink extends ApolloLink {
       (entry) => serializationKey(entry.mutation) === key,
     );
     if (!last) return key;
-    const replaced = last.query.pubkey === this.user() && replaces(mutation, last.mutation);
+    const replaced = last.query.owner === this.owner() && replaces(mutation, last.mutation);
     return replaced ? last.query.id : `${key}#${crypto.randomUUID()}`;
   }
 
@@ -171,11 +171,7 @@ export class MutationTrackerLink extends ApolloLink {
 }
 
 /** The context is taken before the credentials join it. */
-function toTrackedQuery(
-  id: string,
-  operation: ApolloLink.Operation,
-  pubkey?: string,
-): TrackedQuery {
+function toTrackedQuery(id: string, operation: ApolloLink.Operation, owner: string): TrackedQuery {
   const context = { ...operation.getContext(), optimisticResponse: null, cache: null };
   return {
     id,
@@ -183,7 +179,7 @@ function toTrackedQuery(
     queryJSON: JSON.stringify(operation.query),
     variablesJSON: JSON.stringify(operation.variables),
     contextJSON: JSON.stringify(context),
-    pubkey,
+    owner,
   };
 }
 
