@@ -34,6 +34,7 @@ import { StorageService } from './storage.service';
 import { TAB_LOCKS, TabLock } from './tab-lock';
 
 const STORE_NAMES_KEY = 'entities';
+const UNREADABLE = 'ERROR.ENTITY_STORE_UNREADABLE';
 const FIRST_WRITE_MS = 2000;
 const WRITE_PERIOD_MS = 10_000;
 
@@ -312,7 +313,7 @@ export class EntitiesStorage {
     options?: { create?: boolean },
   ): EntityStore<T> | undefined {
     if (this.unreadable.has(name)) {
-      throw createError('ERROR.ENTITY_STORE_UNREADABLE');
+      throw createError(UNREADABLE);
     }
     let store = this.stores.get(name);
     if (!store && options?.create !== false) {
@@ -394,31 +395,31 @@ export class EntitiesStorage {
   private takeOver(): void {
     console.info('[entities-storage] The other tab has been closed');
     this._started = false;
-    void this.start();
+    this.start().catch((error) => console.error('[entities-storage] Cannot start', error));
   }
 
   private async restoreLocally(): Promise<void> {
     const names = (await this.storage.get<string[]>(STORE_NAMES_KEY)) ?? [];
     names.forEach((name) => this.listed.add(name));
-    const counts = await Promise.all(names.map((name) => this.restoreStore(name)));
-    if (this.debug) {
-      const total = counts.reduce((sum, count) => sum + count, 0);
-      console.debug(`[entities-storage] ${total} records restored from ${names.length} stores`);
-    }
+    const problems = await Promise.all(names.map((name) => this.restoreStore(name)));
+    const problem = problems.find((message) => message);
+    if (problem) this.showError(problem);
   }
 
-  private async restoreStore(name: string): Promise<number> {
+  /** Gives the text for the user when the store has a problem. */
+  private async restoreStore(name: string): Promise<string | undefined> {
     const store = this.getEntityStore(name);
     try {
-      return await store.restore();
+      const count = await store.restore();
+      if (this.debug) console.debug(`[entities-storage] ${count} ${name} restored`);
+      return undefined;
     } catch (error) {
       console.error(`[entities-storage] Cannot restore ${name}`, error);
       // After a failed change of layout, the records are there and will be written again.
-      if (!store.dirty) {
-        this.stores.delete(name);
-        this.unreadable.add(name);
-      }
-      return 0;
+      if (store.dirty) return (error as AppError).message;
+      this.stores.delete(name);
+      this.unreadable.add(name);
+      return UNREADABLE;
     }
   }
 

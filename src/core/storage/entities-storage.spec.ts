@@ -1,0 +1,245 @@
+import { TestBed } from '@angular/core/testing';
+import { ToastController } from '@ionic/angular';
+import { TranslateService } from '@ngx-translate/core';
+import { firstValueFrom } from 'rxjs';
+import { ENVIRONMENT } from '@core/config/environment';
+import { Toasts } from '@core/messages/toasts';
+import { EntitiesStorage } from './entities-storage';
+import { LOCAL_STORAGE_TYPE_POLICIES } from './entity-store-policy';
+import { FakeStorage } from './fake-storage';
+import { StorageService } from './storage.service';
+import { TAB_LOCKS } from './tab-lock';
+
+interface Operation {
+  id?: number;
+  __typename?: string;
+  batches?: string[];
+}
+
+const POLICIES = { OperationVO: { mode: 'by-id', lightFieldsExcludes: ['batches'] } };
+const operation = (id?: number): Operation => ({
+  id,
+  __typename: 'OperationVO',
+  batches: [`batch of ${id}`],
+});
+const OPERATIONS = { entityName: 'OperationVO' };
+
+/** Grants each lock to one holder at a time, in the order of the requests. */
+function createLocks(): LockManager {
+  let last: Promise<unknown> = Promise.resolve();
+  const request = (_name: string, callback: () => Promise<unknown>) =>
+    (last = last.then(() => callback()));
+  return { request } as unknown as LockManager;
+}
+
+/** As in a tab of its own. */
+function open(storage: FakeStorage, locks: LockManager | null = null): EntitiesStorage {
+  TestBed.resetTestingModule();
+  TestBed.configureTestingModule({
+    providers: [
+      { provide: StorageService, useValue: storage },
+      { provide: LOCAL_STORAGE_TYPE_POLICIES, useValue: POLICIES },
+      { provide: TAB_LOCKS, useValue: locks },
+      { provide: ENVIRONMENT, useValue: { production: true } },
+      { provide: ToastController, useValue: {} },
+      { provide: TranslateService, useValue: {} },
+    ],
+  });
+  return TestBed.inject(EntitiesStorage);
+}
+
+describe('EntitiesStorage', () => {
+  let storage: FakeStorage;
+  let entities: EntitiesStorage;
+  const toasts = vi.spyOn(Toasts, 'show');
+
+  beforeEach(() => {
+    for (const level of ['info', 'warn', 'error'] as const) {
+      vi.spyOn(console, level).mockImplementation(() => undefined);
+    }
+    toasts.mockReset().mockResolvedValue(undefined);
+    storage = new FakeStorage();
+    entities = open(storage);
+  });
+
+  afterEach(() => vi.useRealTimers());
+
+  it('finds its records again after a restart', async () => {
+    await entities.save(operation());
+    await entities.saveAll([{ id: 5, name: 'gear' }], { entityName: 'GearVO' });
+    await entities.persist();
+
+    const reopened = open(storage);
+    const list = await firstValueFrom(reopened.watchAll('OperationVO'));
+    expect(list).toMatchObject({ total: 1, data: [{ id: -1 }] });
+    expect(await reopened.load(5, 'GearVO')).toEqual({ id: 5, name: 'gear' });
+    expect(await reopened.loadAll('TripVO')).toEqual({ data: [], total: 0 });
+  });
+
+  it('reserves identifiers from the highest down', async () => {
+    expect(await entities.nextValues('BatchVO', 3)).toBe(-1);
+    expect(await entities.nextValue('BatchVO')).toBe(-4);
+  });
+
+  it('asks for a name where it cannot tell the store', async () => {
+    await expect(entities.deleteById(-1, {})).rejects.toThrow(
+      "Missing argument 'opts' or 'entityName'",
+    );
+    await expect(entities.moveManyToTrash([-1], {})).rejects.toThrow(
+      "Missing argument 'opts.entityName'",
+    );
+    await expect(entities.save({ label: 'of no type' })).rejects.toThrow(
+      'Unable to detect entityName of object',
+    );
+  });
+
+  describe('trash', () => {
+    it('takes whole records, also of those that memory holds only in part', async () => {
+      const saved = await entities.save(operation());
+      await entities.persist();
+      expect(await entities.moveToTrash(saved)).toBe(saved);
+      expect((await entities.loadAll('OperationVO')).total).toBe(0);
+      const trash = await entities.loadAll<Operation>('OperationVO', undefined);
+      expect(trash.data).toEqual([]);
+      expect(await entities.load(saved.id!, 'Trash#OperationVO')).toMatchObject({
+        id: -1,
+        batches: operation(undefined).batches,
+      });
+    });
+
+    it('leaves the device when it is emptied', async () => {
+      await entities.saveToTrash(operation());
+      await entities.persist();
+      expect(storage.content.has('entities#Trash#OperationVO')).toBe(true);
+      await entities.clearTrash('OperationVO');
+      await entities.persist();
+      expect(storage.content.size).toBe(0);
+    });
+
+    it('has a record before its store loses it, whenever the application is killed', async () => {
+      await entities.saveAll([operation(-1), operation(-2)]);
+      await entities.persist();
+      for (let writes = 0; writes < 8; writes++) {
+        const device = new FakeStorage(new Map(storage.content));
+        device.writesLeft = writes;
+        const killed = open(device);
+        const ended = killed.moveManyToTrash([-1, -2], OPERATIONS).then(() => killed.persist());
+        await Promise.race([ended, new Promise((resolve) => setTimeout(resolve, 5))]);
+
+        const reopened = open(new FakeStorage(new Map(device.content)));
+        const names = ['OperationVO', 'Trash#OperationVO'];
+        const lists = await Promise.all(
+          names.map((name) => reopened.loadAll<Operation>(name, undefined, { fullLoad: true })),
+        );
+        const batches = lists.flatMap(({ data }) => data.flatMap((record) => record.batches));
+        expect(new Set(batches)).toEqual(new Set(['batch of -1', 'batch of -2']));
+      }
+    });
+
+    it('is not filled when the device refuses the copy', async () => {
+      await entities.save(operation(-1));
+      await entities.persist();
+      storage.refuses = (key) => key.startsWith('entities#Trash#');
+      await expect(entities.moveManyToTrash([-1], OPERATIONS)).rejects.toThrow();
+      expect(await entities.load(-1, 'OperationVO')).toEqual(operation(-1));
+      expect((await entities.loadAll('Trash#OperationVO')).total).toBe(0);
+    });
+  });
+
+  describe('when one store cannot be written', () => {
+    it('writes the others, fails, and tells the user once', async () => {
+      await entities.save({ name: 'too large' }, { entityName: 'PhotoVO' });
+      await entities.save(operation());
+      storage.refuses = (key) => key === 'entities#PhotoVO';
+      await expect(entities.persist()).rejects.toThrow('Cannot write entities#PhotoVO');
+      await expect(entities.persist()).rejects.toThrow();
+      expect(toasts).toHaveBeenCalledTimes(1);
+      expect((await open(storage).loadAll('OperationVO')).total).toBe(1);
+
+      storage.refuses = () => false;
+      await entities.persist();
+      expect((await open(storage).loadAll('PhotoVO')).total).toBe(1);
+    });
+  });
+
+  it('leaves a store alone that it cannot read, and opens the others', async () => {
+    await entities.save({ name: 'damaged' }, { entityName: 'PhotoVO' });
+    await entities.save(operation());
+    await entities.persist();
+    const before = new Map(storage.content);
+    const read = storage.get.bind(storage);
+    storage.get = (key) =>
+      key === 'entities#PhotoVO' ? Promise.reject(new Error('damaged')) : read(key);
+
+    const reopened = open(storage);
+    await reopened.ready();
+    expect(toasts).toHaveBeenCalledTimes(1);
+    await expect(reopened.save({ name: 'new' }, { entityName: 'PhotoVO' })).rejects.toMatchObject({
+      message: 'ERROR.ENTITY_STORE_UNREADABLE',
+    });
+    await reopened.deleteById(-1, OPERATIONS);
+    await reopened.persist();
+    expect(storage.content.get('entities')).toEqual(['PhotoVO', 'OperationVO']);
+    expect(storage.content.get('entities#PhotoVO')).toEqual(before.get('entities#PhotoVO'));
+  });
+
+  it('persists what was saved while an earlier write was under way', async () => {
+    await entities.save(operation(-1));
+    const first = entities.persist();
+    await entities.save(operation(-2));
+    await entities.persist();
+    expect(storage.content.get('entities#OperationVO#ids')).toEqual([-1, -2]);
+    await first;
+  });
+
+  describe('without being asked', () => {
+    const writes = () => storage.writes.filter((key) => key === 'entities#GearVO').length;
+    const save = () => entities.save({ id: 1 }, { entityName: 'GearVO' });
+
+    beforeEach(async () => {
+      vi.useFakeTimers();
+      await entities.ready();
+      await vi.advanceTimersByTimeAsync(60_000);
+    });
+
+    it('writes the first save at once, and later ones within ten seconds', async () => {
+      await save();
+      await vi.advanceTimersByTimeAsync(1);
+      expect(writes()).toBe(1);
+      await vi.advanceTimersByTimeAsync(2000);
+      await save();
+      await vi.advanceTimersByTimeAsync(1000);
+      expect(writes()).toBe(1);
+      await vi.advanceTimersByTimeAsync(7000);
+      expect(writes()).toBe(2);
+    });
+
+    it.each([
+      ['the page is left', () => window.dispatchEvent(new Event('pagehide'))],
+      ['the device pauses the application', () => document.dispatchEvent(new Event('pause'))],
+    ])('writes everything as soon as %s', async (_, leave) => {
+      await save();
+      await vi.advanceTimersByTimeAsync(1);
+      await save();
+      leave();
+      await vi.advanceTimersByTimeAsync(0);
+      expect(writes()).toBe(2);
+    });
+  });
+
+  it('belongs to one tab until that one is closed', async () => {
+    const locks = createLocks();
+    const first = open(storage, locks);
+    await first.save(operation(-1));
+
+    const second = open(storage, locks);
+    await second.ready();
+    await expect(second.save(operation())).rejects.toMatchObject({
+      message: 'ERROR.OFFLINE_DATA_IN_OTHER_TAB',
+    });
+    await first.stop();
+    await firstValueFrom(second.onStart);
+    expect(await second.load(-1, 'OperationVO')).toEqual(operation(-1));
+    expect((await second.save(operation())).id).toBe(-2);
+  });
+});
