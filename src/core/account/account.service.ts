@@ -161,7 +161,7 @@ export class AccountService extends AccountRequests {
   async stop(): Promise<void> {
     this._started = false;
     this.starting = null;
-    this.reset();
+    this.forget();
   }
 
   async restart(): Promise<void> {
@@ -586,9 +586,13 @@ export class AccountService extends AccountRequests {
   }
 
   private reset(): void {
+    this.forget();
+    this.graphql.setUser(null);
+  }
+
+  private forget(): void {
     const { authToken, authBasic } = this.data;
     this.data = new LoginState();
-    this.graphql.setUser(null);
     this.dropCredentials(!!authToken, !!authBasic);
   }
 
@@ -630,7 +634,8 @@ export class AccountService extends AccountRequests {
   }
 }
 
+/** The server's own code stands beside that of the failed request when it has no text for the user. */
 function isAccountGone(error: unknown): boolean {
-  const { code } = (error ?? {}) as Partial<AppError>;
-  return code === ServerErrorCodes.UNAUTHORIZED || code === ServerErrorCodes.NOT_FOUND;
+  const { code, serverCode = code } = (error ?? {}) as Partial<AppError>;
+  return serverCode === ServerErrorCodes.UNAUTHORIZED || serverCode === ServerErrorCodes.NOT_FOUND;
 }

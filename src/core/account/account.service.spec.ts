@@ -1,0 +1,468 @@
+import { TestBed } from '@angular/core/testing';
+import type { DocumentNode, OperationDefinitionNode } from 'graphql';
+import { Observable, Subject, throwError } from 'rxjs';
+import { ENVIRONMENT } from '@core/config/environment';
+import { FileService } from '@core/device/file.service';
+import { AppError } from '@core/functions';
+import { GraphqlService } from '@core/graphql/graphql.service';
+import { StatusIds } from '@core/model';
+import { ConnectionSequence } from '@core/network/connection-sequence';
+import { NetworkService } from '@core/network/network.service';
+import { LocalSettingsService } from '@core/settings/local-settings.service';
+import { FakeStorage } from '@core/storage/fake-storage';
+import { StorageService } from '@core/storage/storage.service';
+import { Account } from './account';
+import { AccountService } from './account.service';
+import { Base58 } from './base58';
+import { CryptoService, KeyPair } from './crypto.service';
+
+type AccountRecord = Record<string, unknown>;
+interface Request {
+  query?: DocumentNode;
+  mutation?: DocumentNode;
+  variables?: Record<string, unknown>;
+  error?: AppError;
+}
+
+const JANE = { username: 'jane@example.org', password: 'correct horse' };
+const JANE_KEY = 'BB8jHJVL69vBeryJ3F3FqnW2iahmDUE5pw6yaVNpAySS';
+const UNREACHABLE: AppError = { code: 5, message: 'ERROR.UNKNOWN_NETWORK_ERROR' };
+
+/** A server with one user, seen through the client that speaks to it. */
+class FakeServer {
+  static keys: KeyPair;
+  readonly crypto = new CryptoService();
+  account: AccountRecord | null = {
+    id: 7,
+    pubkey: JANE_KEY,
+    email: JANE.username,
+    statusId: StatusIds.ENABLE,
+    profiles: ['USER'],
+    updateDate: '2026-03-01T10:00:00.000Z',
+    department: { id: 3 },
+  };
+  /** Each request, with what the client was told to send along. */
+  readonly log: { name: string; token: string | null; basic: string | null }[] = [];
+  token: string | null = null;
+  basic: string | null = null;
+  user: string | null = null;
+  refusedTokens = 0;
+  signs = (challenge: string) => challenge;
+  failures: Record<string, AppError> = {};
+  saved: AccountRecord | undefined;
+  notifications: Observable<unknown> = new Subject();
+
+  setAuthToken = (token: string | null) => (this.token = token);
+  setAuthBasic = (basic: string | null) => (this.basic = basic);
+  setUser = (user: string | null) => (this.user = user);
+  subscribe = () => this.notifications;
+  query = (request: Request) => this.answer(request);
+  mutate = (request: Request) => this.answer(request);
+
+  names(): string[] {
+    return this.log.splice(0).map(({ name }) => name);
+  }
+
+  private async answer({ query, mutation, variables }: Request): Promise<unknown> {
+    const document = (query ?? mutation)!;
+    const name = (document.definitions[0] as OperationDefinitionNode).name!.value;
+    this.log.push({ name, token: this.token, basic: this.basic });
+    if (this.failures[name]) throw this.failures[name];
+    switch (name) {
+      case 'Auth':
+        return { authenticate: this.refusedTokens-- <= 0 };
+      case 'AuthChallenge': {
+        const challenge = `challenge ${this.log.length}`;
+        const signature = await this.crypto.sign(this.signs(challenge), FakeServer.keys);
+        const pubkey = Base58.encode(FakeServer.keys.publicKey);
+        return { authChallenge: { challenge, pubkey, signature } };
+      }
+      case 'Account':
+        return { account: this.account };
+      case 'IsEmailExists':
+        return { isEmailExists: variables!['email'] === JANE.username };
+      default:
+        this.saved = variables!['account'] as AccountRecord;
+        this.account = { ...this.account, ...this.saved, id: 7, updateDate: '2026-03-02' };
+        return { createAccount: this.account, saveAccount: this.account };
+    }
+  }
+}
+
+/** One run of the application on the given device. */
+function start(storage: FakeStorage, server = new FakeServer()) {
+  const network = {
+    online: true,
+    get offline() {
+      return !this.online;
+    },
+    peer: { url: 'https://a.example' } as { url: string; pubkey?: string },
+    onStart: new Subject<{ url: string }>(),
+    setForceOffline: vi.fn(async (value: boolean) => void (network.online = !value)),
+  };
+  const settings = {
+    ready: async () => undefined,
+    settings: {},
+    locale: 'fr',
+    latLongFormat: 'DDMM',
+    offlineData: false,
+    hasOfflineFeature: () => settings.offlineData,
+    clearPageHistory: vi.fn(async () => undefined),
+  };
+  const sequence = new ConnectionSequence();
+  TestBed.resetTestingModule();
+  TestBed.configureTestingModule({
+    providers: [
+      { provide: StorageService, useValue: storage },
+      { provide: GraphqlService, useValue: server },
+      { provide: NetworkService, useValue: network },
+      { provide: LocalSettingsService, useValue: settings },
+      { provide: ConnectionSequence, useValue: sequence },
+      { provide: FileService, useValue: {} },
+      {
+        provide: ENVIRONMENT,
+        useValue: { production: true, baseUrl: '/', defaultDepartmentId: 1 },
+      },
+    ],
+  });
+  const service = TestBed.inject(AccountService);
+  const events: string[] = [];
+  service.onLogin.subscribe(() => events.push('login'));
+  service.onLogout.subscribe(() => events.push('logout'));
+  /** The client speaks to a server again: the one it knew, or another. */
+  const connect = async (url = network.peer.url) => {
+    network.online = true;
+    network.peer = { url };
+    network.onStart.next({ url });
+    await sequence['steps'].authentication?.();
+  };
+  return { service, server, network, settings, events, connect };
+}
+
+async function loggedInDevice(): Promise<FakeStorage> {
+  const storage = new FakeStorage();
+  await start(storage).service.login(JANE);
+  return storage;
+}
+
+describe('AccountService', () => {
+  beforeAll(async () => {
+    FakeServer.keys = await new CryptoService().scryptKeypair('server', 'server');
+  });
+
+  beforeEach(() => {
+    for (const level of ['info', 'warn', 'error'] as const) {
+      vi.spyOn(console, level).mockImplementation(() => undefined);
+    }
+  });
+
+  it('keeps a login across restarts, without a new challenge or a readable secret', async () => {
+    const storage = new FakeStorage();
+    const first = start(storage);
+    const account = await first.service.login(JANE);
+    expect(account).toMatchObject({ pubkey: JANE_KEY, mainProfile: 'USER' });
+    expect(first.server.names()).toEqual(['AuthChallenge', 'Auth', 'Account']);
+    expect(first.server.user).toBe(JANE_KEY);
+    const stored = ['seckey', 'token'].map((key) => storage.content.get(key));
+    expect(stored).toEqual([expect.stringMatching(/^enc1:/), expect.stringMatching(/^enc1:/)]);
+
+    const second = start(storage);
+    await second.service.ready();
+    expect(second.service.isLogin() && second.service.isAuth()).toBe(true);
+    expect(second.events).toEqual(['login']);
+    expect(second.server.names()).toEqual(['Auth']);
+    expect(second.server.token).toBe(first.server.token);
+  });
+
+  describe('a login that fails leaves nothing behind', () => {
+    it.each<{
+      name: string;
+      prepare: (server: FakeServer) => unknown;
+      code: number;
+      requests: string[];
+    }>([
+      {
+        name: 'three refused tokens',
+        prepare: (server) => (server.refusedTokens = 3),
+        code: 602,
+        requests: ['AuthChallenge', 'Auth', 'AuthChallenge', 'Auth', 'AuthChallenge', 'Auth'],
+      },
+      {
+        name: 'a challenge that the server did not sign',
+        prepare: (server) => (server.signs = () => 'something else'),
+        code: 601,
+        requests: ['AuthChallenge'],
+      },
+      {
+        name: 'a wrong password',
+        prepare: (server) => (server.account = null),
+        code: 2,
+        requests: ['AuthChallenge', 'Auth', 'Account', 'IsEmailExists'],
+      },
+      {
+        name: 'a server that stops answering',
+        prepare: (server) => (server.failures['Account'] = UNREACHABLE),
+        code: 5,
+        requests: ['AuthChallenge', 'Auth', 'Account'],
+      },
+    ])('$name', async ({ prepare, code, requests }) => {
+      const storage = new FakeStorage();
+      const { service, server, events } = start(storage);
+      service.tokenType = 'basic-and-token';
+      prepare(server);
+      await expect(service.login(JANE)).rejects.toMatchObject({ code });
+      expect(server.names()).toEqual(requests);
+      expect([server.token, server.basic, service.isAuth(), service.isLogin()]).toEqual([
+        null,
+        null,
+        false,
+        false,
+      ]);
+      expect([events, storage.content.size]).toEqual([[], 0]);
+    });
+
+    it('an unknown e-mail address', async () => {
+      const { service, server } = start(new FakeStorage());
+      server.account = null;
+      const login = service.login({ username: 'joe@example.org', password: 'x' });
+      await expect(login).rejects.toMatchObject({ code: 3 });
+    });
+  });
+
+  it('signs no challenge of a server other than the chosen one', async () => {
+    const { service, network, server } = start(new FakeStorage());
+    network.peer.pubkey = JANE_KEY;
+    await expect(service.login(JANE)).rejects.toMatchObject({ code: 601 });
+    expect(server.names()).toEqual(['AuthChallenge']);
+  });
+
+  describe('without network', () => {
+    it('logs in with the data on the device, and authenticates once the server is back', async () => {
+      const { service, server, network, settings, connect, events } = start(await loggedInDevice());
+      settings.offlineData = true;
+      network.online = false;
+      await service.login(JANE);
+      expect([server.names(), server.token, server.user]).toEqual([[], null, JANE_KEY]);
+      await connect();
+      expect(server.names()).toEqual(['Auth']);
+      expect(server.token).toMatch(JANE_KEY);
+      expect(events).toEqual(['login', 'login']);
+    });
+
+    it('refuses a wrong password and changes nothing', async () => {
+      const storage = await loggedInDevice();
+      const before = new Map(storage.content);
+      const { service, settings, network } = start(storage);
+      settings.offlineData = true;
+      const login = service.login({ ...JANE, password: 'wrong', offline: true });
+      await expect(login).rejects.toMatchObject({ code: 2 });
+      expect(storage.content).toEqual(before);
+      expect(network.online).toBe(true);
+    });
+  });
+
+  describe('when the stored login cannot be checked at start', () => {
+    it.each([
+      { failure: 'refused', offlineData: false, isLogin: false, events: ['logout'], keys: 0 },
+      { failure: 'refused', offlineData: true, isLogin: true, events: ['login'], keys: 4 },
+      { failure: 'unreachable', offlineData: false, isLogin: false, events: [], keys: 4 },
+      { failure: 'unreachable', offlineData: true, isLogin: true, events: ['login'], keys: 4 },
+    ])(
+      '$failure, offline data: $offlineData',
+      async ({ failure, offlineData, isLogin, events, keys }) => {
+        const storage = await loggedInDevice();
+        const run = start(storage);
+        run.settings.offlineData = offlineData;
+        if (failure === 'refused') run.server.refusedTokens = 4;
+        else run.server.failures['Auth'] = UNREACHABLE;
+        await run.service.ready();
+        expect(run.service.isLogin()).toBe(isLogin);
+        expect(run.events).toEqual(events);
+        expect(storage.content.size).toBe(keys);
+        expect(run.network.online).toBe(!offlineData);
+        expect(run.server.token).toBeNull();
+
+        run.server.failures = {};
+        await run.connect();
+        expect(run.service.isLogin()).toBe(keys > 0);
+      },
+    );
+
+    it('starts logged out when what is stored cannot be read', async () => {
+      const storage = await loggedInDevice();
+      storage.content.set('seckey', 'enc1:damaged');
+      storage.content.set('token', 'enc1:damaged');
+      const { service } = start(storage);
+      await service.ready();
+      expect([service.started, service.isLogin()]).toEqual([true, false]);
+    });
+  });
+
+  it('takes over what older versions stored, and writes it protected', async () => {
+    const keys = await new CryptoService().scryptKeypair(JANE.username, JANE.password);
+    const storage = new FakeStorage(
+      new Map([
+        ['pubkey', JANE_KEY],
+        ['seckey', Base58.encode(keys.secretKey)],
+        ['account', JSON.stringify({ id: 7, pubkey: JANE_KEY, profiles: ['ADMIN'] })],
+      ]),
+    );
+    const { service } = start(storage);
+    await service.ready();
+    expect(service.account?.mainProfile).toBe('ADMIN');
+    expect(storage.content.get('seckey')).toMatch(/^enc1:/);
+    expect(storage.content.has('account')).toBe(false);
+    expect(storage.content.has(`account#${JANE_KEY}`)).toBe(true);
+  });
+
+  it.each([
+    { offlineData: true, kept: ['token', `account#${JANE_KEY}`] },
+    { offlineData: false, kept: [] },
+  ])('at logout, offline data: $offlineData, keeps $kept', async ({ offlineData, kept }) => {
+    const storage = await loggedInDevice();
+    const { service, server, settings, events } = start(storage);
+    await service.ready();
+    settings.offlineData = offlineData;
+    await service.logout();
+    expect([...storage.content.keys()].sort()).toEqual([...kept].sort());
+    expect(events).toEqual(['login', 'logout']);
+    expect([server.token, server.user, service.account]).toEqual([null, null, undefined]);
+  });
+
+  it.each(['token', 'basic-and-token'] as const)(
+    'shows another server no token of the first one (%s)',
+    async (tokenType) => {
+      const { service, server, connect } = start(new FakeStorage());
+      service.tokenType = tokenType;
+      await service.login(JANE);
+      server.names();
+      await connect('https://b.example');
+      const [first, ...others] = server.log;
+      expect(first).toEqual({ name: 'AuthChallenge', token: null, basic: null });
+      expect(others.map(({ name }) => name)).toEqual(['Auth']);
+      expect(service.isLogin()).toBe(true);
+    },
+  );
+
+  describe('with passwords instead of tokens', () => {
+    it('sends them only while a token is obtained, where both are asked for', async () => {
+      const { service, server } = start(new FakeStorage());
+      service.tokenType = 'basic-and-token';
+      await service.login(JANE);
+      const basic = btoa(`${JANE.username}:${JANE.password}`);
+      expect(server.log.map((request) => request.basic)).toEqual([basic, basic, null]);
+      expect(server.token).toBeTruthy();
+    });
+
+    it('keeps them for the same server only, and never on the device', async () => {
+      const storage = new FakeStorage();
+      const { service, server, connect, events } = start(storage);
+      service.tokenType = 'basic';
+      await service.ready();
+      await service.login(JANE);
+      await connect();
+      expect([service.isLogin(), !!server.basic]).toEqual([true, true]);
+      expect(JSON.stringify([...storage.content])).not.toContain(server.basic);
+      await connect('https://b.example');
+      expect([events.at(-1), server.basic]).toEqual(['logout', null]);
+    });
+
+    it('follows the server when its configuration arrives after the login', async () => {
+      const { service, server, events } = start(await loggedInDevice());
+      await service.ready();
+      service.tokenType = 'basic-and-token';
+      await vi.waitFor(() => expect(server.token).toBeTruthy());
+      service.tokenType = 'basic';
+      await vi.waitFor(() => expect(events).toEqual(['login', 'logout']));
+      expect(server.token).toBeNull();
+    });
+  });
+
+  describe('refresh', () => {
+    it.each([
+      { error: UNREACHABLE, events: ['login'], isLogin: true },
+      {
+        error: { code: 401, message: 'ERROR.UNAUTHORIZED' },
+        events: ['login', 'logout'],
+        isLogin: false,
+      },
+      {
+        error: { code: 1, message: 'x', serverCode: 404 },
+        events: ['login', 'logout'],
+        isLogin: false,
+      },
+    ])('that fails with $error', async ({ error, events, isLogin }) => {
+      const run = start(new FakeStorage());
+      await run.service.login(JANE);
+      run.server.failures['Account'] = error;
+      await expect(run.service.refresh()).rejects.toMatchObject({ code: error.code });
+      expect(run.events).toEqual(events);
+      expect(!!run.service.person).toBe(isLogin);
+    });
+
+    it('follows a notification only when the account has changed', async () => {
+      const { service, server, events } = start(new FakeStorage());
+      const account = await service.login(JANE);
+      server.names();
+      const notifications = new Subject();
+      server.notifications = notifications;
+      service.listenChanges();
+      notifications.next({ updateAccount: { updateDate: '2026-03-01T10:00:00.000+00:00' } });
+      expect(server.names()).toEqual([]);
+      server.account!['lastName'] = 'Doe';
+      notifications.next({ updateAccount: { updateDate: '2026-03-05T10:00:00.000Z' } });
+      await vi.waitFor(() => expect(events).toEqual(['login', 'login']));
+      expect(account.lastName).toBe('Doe');
+    });
+
+    it('ends the login when the server no longer knows the user', async () => {
+      const { service, server, events } = start(new FakeStorage());
+      await service.login(JANE);
+      server.notifications = throwError(() => ({ code: 10, message: 'x', serverCode: 404 }));
+      service.listenChanges();
+      await vi.waitFor(() => expect(events).toEqual(['login', 'logout']));
+    });
+  });
+
+  it('registers, and leaves the rights to the server', async () => {
+    const { service, server, events } = start(new FakeStorage());
+    server.account = null;
+    const account = Account.fromObject({ email: JANE.username, profiles: ['ADMIN'] });
+    expect(await service.register({ ...JANE, account })).toMatchObject({ id: 7, pubkey: JANE_KEY });
+    expect(server.names()).toEqual(['CreateAccount', 'AuthChallenge', 'Auth']);
+    expect(server.saved).toMatchObject({ settings: { locale: 'fr' }, department: { id: 1 } });
+    expect(server.saved).not.toHaveProperty('profiles');
+    expect(events).toEqual(['login']);
+    await expect(service.register({ ...JANE, account })).rejects.toThrow('User already login');
+  });
+
+  it('saves the account over the latest copy of the server', async () => {
+    const { service, server } = start(new FakeStorage());
+    const account = await service.login(JANE);
+    server.account!['updateDate'] = '2026-03-09T00:00:00.000Z';
+    account.lastName = 'Doe';
+    await service.saveRemotely(account);
+    expect(server.saved).toMatchObject({ updateDate: '2026-03-09T00:00:00.000Z', lastName: 'Doe' });
+    await expect(service.saveRemotely(new Account())).rejects.toThrow('Not user account');
+  });
+
+  it.each([
+    { profiles: ['USER'], statusId: 1, department: 3, own: true, other: false, none: false },
+    { profiles: ['SUPERVISOR'], statusId: 1, department: 3, own: true, other: true, none: false },
+    { profiles: ['ADMIN'], statusId: 1, department: 3, own: true, other: true, none: true },
+    { profiles: ['ADMIN'], statusId: 1, department: null, own: false, other: false, none: true },
+    { profiles: ['ADMIN'], statusId: 2, department: 3, own: false, other: false, none: false },
+  ])(
+    '$profiles of department $department with status $statusId writes data of its own department: $own, of others: $other, of none: $none',
+    async ({ profiles, statusId, department, own, other, none }) => {
+      const { service, server } = start(new FakeStorage());
+      Object.assign(server.account!, { profiles, statusId, department: { id: department } });
+      await service.login(JANE);
+      const writes = [{ id: 3 }, { id: 4 }, undefined].map((recorder) =>
+        service.canUserWriteDataForDepartment(recorder),
+      );
+      expect(writes).toEqual([own, other, none]);
+      expect([service.hasMinProfile('USER'), service.isUser()]).toEqual([true, statusId === 1]);
+    },
+  );
+});
