@@ -9,6 +9,7 @@ import {
   signal,
   viewChild,
 } from '@angular/core';
+import { FormControl, ReactiveFormsModule } from '@angular/forms';
 import { MatCheckbox } from '@angular/material/checkbox';
 import { MatFormFieldModule } from '@angular/material/form-field';
 import { MatInputModule } from '@angular/material/input';
@@ -35,6 +36,7 @@ export type BooleanFieldStyle = 'radio' | 'checkbox' | 'button';
     MatInputModule,
     MatRadioButton,
     MatRadioGroup,
+    ReactiveFormsModule,
     TranslatePipe,
   ],
   providers: [fieldAccessor(forwardRef(() => MatBooleanField))],
@@ -43,6 +45,7 @@ export type BooleanFieldStyle = 'radio' | 'checkbox' | 'button';
 })
 export class MatBooleanField extends FieldBase<boolean> {
   readonly compact = input(false, { transform: booleanAttribute });
+  /** To be bound: `[style]="'button'"`. As a mere attribute it is CSS. */
   readonly style = input<BooleanFieldStyle | null>();
   /** Emitted for a press of Yes or No, in the button style. */
   readonly onPressEnter = output<Event>({ alias: 'keyup.enter' });
@@ -55,6 +58,8 @@ export class MatBooleanField extends FieldBase<boolean> {
   protected readonly showRadio = computed(
     () => this.layout() === 'button' || this.floatLabel() === 'always' || this.reached(),
   );
+  /** Stands for the choice; always empty. */
+  protected readonly editor = new FormControl('');
   private readonly reached = signal(false);
   private readonly yesButton = viewChild<MatRadioButton>('yesButton');
   private readonly checkboxButton = viewChild<MatCheckbox>('checkboxButton');
@@ -73,6 +78,12 @@ export class MatBooleanField extends FieldBase<boolean> {
   override focus(): void {
     this.reached.set(true);
     setTimeout(() => (this.yesButton() ?? this.checkboxButton())?.focus());
+  }
+
+  override setDisabledState(disabled: boolean): void {
+    if (disabled) this.editor.disable({ emitEvent: false });
+    else this.editor.enable({ emitEvent: false });
+    super.setDisabledState(disabled);
   }
 
   protected show(value: boolean | null): void {

@@ -29,13 +29,6 @@ import { DIGIT as d, Mask } from './masked-input';
 
 export const DAY_MASK: Mask = [d, d, '/', d, d, '/', d, d, d, d];
 
-interface ErrorLine {
-  key?: string;
-  params?: Record<string, unknown>;
-  /** Shown as it is. */
-  text?: string;
-}
-
 /**
  * Base of the fields whose value is a date, as ISO text in UTC: a masked text, and a calendar. Phones have the calendar
  * only.
@@ -67,6 +60,17 @@ export abstract class DateFieldBase extends MaskedFieldBase<string> {
 
   protected get patternKey(): string {
     return 'COMMON.DATE_PATTERN';
+  }
+
+  protected override get errorLines(): Record<string, string> {
+    return {
+      validDate: 'ERROR.FIELD_NOT_VALID_DATE',
+      required: 'ERROR.FIELD_REQUIRED',
+      dateIsAfter: 'ERROR.FIELD_NOT_VALID_DATE_AFTER',
+      dateRange: 'ERROR.FIELD_NOT_VALID_DATE_RANGE',
+      dateMaxDuration: 'ERROR.FIELD_NOT_VALID_DATE_MAX_DURATION',
+      dateMinDuration: 'ERROR.FIELD_NOT_VALID_DATE_MIN_DURATION',
+    };
   }
 
   protected get isMobile(): boolean {
@@ -117,22 +121,6 @@ export abstract class DateFieldBase extends MaskedFieldBase<string> {
   protected override onFocusOut(event: FocusEvent): void {
     super.onFocusOut(event);
     this.refresh();
-  }
-
-  /** The line to show under the field. An unreadable text comes before what the other checks say. */
-  protected errorLine(invalidKey = 'ERROR.FIELD_NOT_VALID_DATE'): ErrorLine | undefined {
-    const errors = this.formControl.errors ?? {};
-    const lines: Record<string, string> = {
-      validDate: invalidKey,
-      required: 'ERROR.FIELD_REQUIRED',
-      dateIsAfter: 'ERROR.FIELD_NOT_VALID_DATE_AFTER',
-      dateRange: 'ERROR.FIELD_NOT_VALID_DATE_RANGE',
-      dateMaxDuration: 'ERROR.FIELD_NOT_VALID_DATE_MAX_DURATION',
-      dateMinDuration: 'ERROR.FIELD_NOT_VALID_DATE_MIN_DURATION',
-    };
-    const key = Object.keys(lines).find((name) => errors[name]);
-    if (key) return { key: lines[key], params: errors[key] };
-    return errors['msg'] && { text: errors['msg'] };
   }
 
   protected override check(control: AbstractControl): ValidationErrors | null {

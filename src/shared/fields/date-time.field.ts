@@ -35,6 +35,10 @@ export class MatDateTimeField extends DateFieldBase {
   protected readonly displayPattern = this.translatedPattern('COMMON.DATE_TIME_PATTERN', 'L LT');
   private readonly modals = inject(ModalController);
 
+  protected override get errorLines(): Record<string, string> {
+    return { ...super.errorLines, validDate: 'ERROR.FIELD_NOT_VALID_DATE_TIME' };
+  }
+
   protected override get isMobile(): boolean {
     return this.mobile() ?? this.onMobile;
   }

@@ -47,7 +47,7 @@ const DEFAULT_MAX_DECIMALS = 2;
           <mat-label>{{ 'COMMON.TIME' | translate }}</mat-label>
         }
         @if (prefix()) {
-          <span matPrefix><ng-content select="[matPrefix]" /></span>
+          <span matPrefix class="prefix"><ng-content select="[matPrefix]" /></span>
         }
         <input
           matInput
@@ -65,17 +65,7 @@ const DEFAULT_MAX_DECIMALS = 2;
           (keydown.shift.tab)="moveCaret($any($event), ':', false)"
           (keyup.escape)="$event.stopPropagation()"
         />
-        <mat-error>
-          @if (formControl.hasError('pattern')) {
-            {{ 'ERROR.FIELD_NOT_VALID_PATTERN' | translate }}
-          } @else if (formControl.hasError('required')) {
-            {{ 'ERROR.FIELD_REQUIRED' | translate }}
-          } @else if (formControl.getError('min'); as error) {
-            {{ (compact() ? 'ERROR.FIELD_MIN_COMPACT' : 'ERROR.FIELD_MIN') | translate: error }}
-          } @else if (formControl.getError('max'); as error) {
-            {{ (compact() ? 'ERROR.FIELD_MAX_COMPACT' : 'ERROR.FIELD_MAX') | translate: error }}
-          }
-        </mat-error>
+        <mat-error>{{ errorText }}</mat-error>
         <ng-content select="mat-error" ngProjectAs="mat-error" />
       </mat-form-field>
     }
@@ -95,6 +85,16 @@ export class MatDurationField extends MaskedFieldBase<number> {
     const decimals = this.maxDecimals();
     return decimals ? Math.max(decimals, DEFAULT_MAX_DECIMALS) : decimals;
   });
+
+  protected override get errorLines(): Record<string, string> {
+    const compact = this.compact() ? '_COMPACT' : '';
+    return {
+      pattern: 'ERROR.FIELD_NOT_VALID_PATTERN',
+      required: 'ERROR.FIELD_REQUIRED',
+      min: `ERROR.FIELD_MIN${compact}`,
+      max: `ERROR.FIELD_MAX${compact}`,
+    };
+  }
 
   override ngOnInit(): void {
     super.ngOnInit();

@@ -25,6 +25,7 @@ import {
 } from '@angular/forms';
 import { ErrorStateMatcher } from '@angular/material/core';
 import { FloatLabelType, MatPrefix, MatSuffix } from '@angular/material/form-field';
+import { TranslateService } from '@ngx-translate/core';
 import { Subscription } from 'rxjs';
 
 /** The provider of a concrete field, in its own decorator: `fieldAccessor(forwardRef(() => MyField))`. */
@@ -91,6 +92,7 @@ export abstract class FieldBase<T>
 
   protected ngControl: NgControl | null = null;
   protected readonly injector = inject(Injector);
+  private readonly translate = inject(TranslateService);
   private readonly defaultMatcher = inject(ErrorStateMatcher);
   private onChange: (value?: T | null) => void = () => undefined;
   private followed?: FormControl;
@@ -110,6 +112,26 @@ export abstract class FieldBase<T>
 
   protected get isRequired(): boolean {
     return this.required() ?? this.formControl.hasValidator(Validators.required);
+  }
+
+  /** Translation key of each error's text, in the order in which they are looked for. */
+  protected get errorLines(): Record<string, string> {
+    return { required: 'ERROR.FIELD_REQUIRED' };
+  }
+
+  /** For the texts whose error lacks them. */
+  protected get errorParams(): Record<string, unknown> {
+    return {};
+  }
+
+  protected get errorText(): string {
+    const errors = this.formControl.errors ?? {};
+    const name = Object.keys(this.errorLines).find((key) => errors[key]);
+    if (!name) return errors['msg'] ?? '';
+    return this.translate.instant(this.errorLines[name], {
+      ...this.errorParams,
+      ...errors[name],
+    });
   }
 
   ngOnInit(): void {

@@ -26,6 +26,8 @@ import { IonIcon } from '@ionic/angular';
 import { MatInputModule } from '@angular/material/input';
 import { MatSelectModule } from '@angular/material/select';
 import { TranslatePipe } from '@ngx-translate/core';
+import { addIcons } from 'ionicons';
+import { colorFill } from 'ionicons/icons';
 import { Subscription } from 'rxjs';
 import {
   contrastColor,
@@ -83,12 +85,34 @@ export class AppFormField extends FieldBase<unknown> {
   private readonly booleanField = viewChild(MatBooleanField);
   private readonly container = inject(ControlContainer, { optional: true });
 
+  constructor() {
+    super();
+    addIcons({ colorFill });
+  }
+
   override get formControl(): FormControl {
     return (this.ngControl ? this.ngControl.control : this.findControl()) as FormControl;
   }
 
   protected override get isRequired(): boolean {
     return this.required() ?? (toBoolean(this.definition()?.required) || this.startsRequired);
+  }
+
+  protected override get errorLines(): Record<string, string> {
+    const compact = this.compact() ? '_COMPACT' : '';
+    const isInteger = this.type() === 'integer';
+    return {
+      ...super.errorLines,
+      min: `ERROR.FIELD_MIN${compact}`,
+      max: `ERROR.FIELD_MAX${compact}`,
+      maxDecimals: `ERROR.FIELD_MAXIMUM_DECIMALS${compact}`,
+      pattern: isInteger ? 'ERROR.FIELD_NOT_VALID_INTEGER' : 'ERROR.FIELD_NOT_VALID_PATTERN',
+      integer: 'ERROR.FIELD_NOT_VALID_INTEGER',
+    };
+  }
+
+  protected override get errorParams(): Record<string, unknown> {
+    return { max: this.definition()?.maximumNumberDecimals };
   }
 
   override ngOnInit(): void {
@@ -126,21 +150,6 @@ export class AppFormField extends FieldBase<unknown> {
 
   protected onColorChange(event: Event): void {
     this.emitChange((event.target as HTMLInputElement).value);
-  }
-
-  protected numberError(): { key: string; params?: Record<string, unknown> } | undefined {
-    const errors = this.formControl.errors ?? {};
-    const compact = this.compact() ? '_COMPACT' : '';
-    const isInteger = this.type() === 'integer';
-    if (errors['required']) return { key: 'ERROR.FIELD_REQUIRED' };
-    if (errors['min']) return { key: `ERROR.FIELD_MIN${compact}`, params: errors['min'] };
-    if (errors['max']) return { key: `ERROR.FIELD_MAX${compact}`, params: errors['max'] };
-    if (errors['maxDecimals']) {
-      const params = { max: this.definition()?.maximumNumberDecimals };
-      return { key: `ERROR.FIELD_MAXIMUM_DECIMALS${compact}`, params };
-    }
-    if (!errors['pattern'] && !errors['integer']) return undefined;
-    return { key: isInteger ? 'ERROR.FIELD_NOT_VALID_INTEGER' : 'ERROR.FIELD_NOT_VALID_PATTERN' };
   }
 
   protected getColorContrast(color: unknown): string | undefined {

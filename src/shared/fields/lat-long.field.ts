@@ -25,6 +25,7 @@ import {
   DEFAULT_LAT_LONG_MAX_DECIMALS,
   formatLatitude,
   formatLongitude,
+  LatLongFormatOptions,
   moveInputCaretToSeparator,
   parseLatitudeOrLongitude,
 } from '@core/functions';
@@ -63,7 +64,7 @@ const TEXT_DECIMALS: Record<LatLongFormat, number> = { DD: VALUE_DECIMALS, DDMM:
   ],
   providers: maskedField(forwardRef(() => MatLatLongField)),
   templateUrl: './lat-long.field.html',
-  styleUrl: './fields.scss',
+  styleUrls: ['./fields.scss', './lat-long.field.scss'],
 })
 export class MatLatLongField extends MaskedFieldBase<number> {
   readonly type = input<'latitude' | 'longitude'>('latitude');
@@ -108,6 +109,14 @@ export class MatLatLongField extends MaskedFieldBase<number> {
     });
   }
 
+  protected override get errorLines(): Record<string, string> {
+    return {
+      latitude: 'ERROR.FIELD_NOT_VALID_LATITUDE',
+      longitude: 'ERROR.FIELD_NOT_VALID_LONGITUDE',
+      ...super.errorLines,
+    };
+  }
+
   protected get signTabindex(): number {
     return this.tabindex ? this.tabindex + (this.isLatitude() ? 1 : 2) : 0;
   }
@@ -128,7 +137,7 @@ export class MatLatLongField extends MaskedFieldBase<number> {
     super.writeValue(Number.isNaN(number) ? null : number);
   }
 
-  protected format(value?: number | null, placeholderChar?: string): string {
+  protected format(value?: number | null, options?: LatLongFormatOptions): string {
     const given = this.maxDecimals() ?? undefined;
     const negative = given !== undefined && given < 0;
     return (this.isLatitude() ? formatLatitude : formatLongitude)(value, {
@@ -139,7 +148,7 @@ export class MatLatLongField extends MaskedFieldBase<number> {
           ? 0
           : TEXT_DECIMALS[this.pattern()],
       hideSign: this.hasSignControl(),
-      placeholderChar,
+      ...options,
     });
   }
 
@@ -147,7 +156,7 @@ export class MatLatLongField extends MaskedFieldBase<number> {
     const defaultSign = this.defaultSign() ? this.defaultSignFactor : null;
     this.editor.setValue(
       {
-        text: this.format(value, this.placeholderChar()),
+        text: this.format(value, { placeholderChar: this.placeholderChar() }),
         sign: value === null ? defaultSign : value < 0 ? -1 : 1,
       },
       { emitEvent: false },

@@ -1,0 +1,22 @@
+import { Routes } from '@angular/router';
+
+/** Pages on which developers try out the shared fields. */
+export const SharedTestingRoutingModule: Routes = [
+  {
+    path: '',
+    pathMatch: 'full',
+    loadComponent: () => import('./material-testing.page').then((m) => m.MaterialTestingPage),
+  },
+  {
+    path: 'datetime',
+    pathMatch: 'full',
+    loadComponent: () => import('./fields/date-time-test.page').then((m) => m.DateTimeTestPage),
+  },
+  {
+    path: 'latlong',
+    pathMatch: 'full',
+    loadComponent: () => import('./fields/lat-long-test.page').then((m) => m.LatLongTestPage),
+  },
+];
+
+export const SharedTestingModule = SharedTestingRoutingModule;
