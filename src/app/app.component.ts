@@ -1,19 +1,18 @@
-import { HttpClient } from '@angular/common/http';
 import { ChangeDetectionStrategy, Component, inject } from '@angular/core';
 import { toSignal } from '@angular/core/rxjs-interop';
-import { map } from 'rxjs';
+import { IonApp } from '@ionic/angular';
+import { ConfigService } from '@core/config/config.service';
+import { PlatformService } from '@core/platform/platform.service';
 
 @Component({
   selector: 'app-root',
-  template: `<h1>{{ label() }}</h1>`,
+  imports: [IonApp],
+  template: `<ion-app
+    ><h1>{{ config()?.label }}</h1></ion-app
+  >`,
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class AppComponent {
-  protected readonly label = toSignal(
-    inject(HttpClient)
-      .post<{
-        data: { data: { label: string } };
-      }>('/graphql', { query: 'query Configuration { data: configuration { label } }' })
-      .pipe(map(({ data }) => data.data.label)),
-  );
+  protected readonly platform = inject(PlatformService);
+  protected readonly config = toSignal(inject(ConfigService).config);
 }

@@ -1,13 +1,8 @@
-import { provideHttpClient } from '@angular/common/http';
 import { ApplicationConfig } from '@angular/core';
-import { provideIonicAngular } from '@ionic/angular';
-import { ENVIRONMENT } from '@core/config/environment';
+import { provideCore } from '@core/core.providers';
 import { environment } from '@environments/environment';
+import { provideShared } from '@shared/shared.providers';
 
 export const appConfig: ApplicationConfig = {
-  providers: [
-    provideHttpClient(),
-    provideIonicAngular({ mode: 'md' }),
-    { provide: ENVIRONMENT, useValue: environment },
-  ],
+  providers: [provideShared(environment), provideCore()],
 };
