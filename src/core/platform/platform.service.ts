@@ -12,6 +12,7 @@ import { DeviceBrowser } from '@core/device/device-browser';
 import { DeviceKeyboard } from '@core/device/device-keyboard';
 import { DeviceSplashScreen } from '@core/device/device-splash-screen';
 import { DeviceStatusBar } from '@core/device/device-status-bar';
+import { hasTouchInterface } from '@core/device/touch-interface';
 import { ShowToastOptions, Toasts } from '@core/messages/toasts';
 import { NetworkService } from '@core/network/network.service';
 import { LocalSettings } from '@core/settings/local-settings';
@@ -134,7 +135,7 @@ export class PlatformService {
     const { mobile } = this;
     await this.statusBar.configure();
     await this.keyboard.hideAccessoryBar();
-    this._touchUi = mobile || this.platform.is('tablet') || this.platform.is('phablet');
+    this._touchUi = hasTouchInterface(this.platform);
     if (mobile) {
       this.settings.mobile = mobile;
       this.settings.touchUi = this._touchUi;

@@ -10,6 +10,7 @@ import {
   optionAsNumbers,
   optionAsStrings,
 } from '@core/config/option-values';
+import { hasTouchInterface } from '@core/device/touch-interface';
 import {
   fromDateISOString,
   getPropertyByPath,
@@ -344,7 +345,7 @@ export class LocalSettingsService {
     console.info('[settings] Starting settings...');
     await this.platform.ready();
     this.data.mobile = this.mobile;
-    this.data.touchUi = this.mobile || this.platform.is('phablet') || this.platform.is('tablet');
+    this.data.touchUi = this.mobile || hasTouchInterface(this.platform);
     this.data.usageMode = this.mobile ? 'FIELD' : 'DESK';
     await this.restoreLocally();
     this._started = true;
