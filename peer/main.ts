@@ -14,7 +14,11 @@ const { values } = parseArgs({
   },
 });
 
-const { url, close } = await startPeer({ ...values, port: Number(values.port) });
+const { url, close } = await startPeer({ ...values, port: Number(values.port) }).catch((error) => {
+  const isTaken = error.code === 'EADDRINUSE';
+  console.error(isTaken ? `Port ${values.port} is taken: choose another with --port` : error);
+  process.exit(1);
+});
 console.log(JSON.stringify({ url, accounts: SAMPLE_ACCOUNTS, password: settings.password }));
 for (const signal of ['SIGINT', 'SIGTERM'] as const) {
   process.once(signal, () => void close().then(() => process.exit(0)));

@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { createClient } from 'graphql-ws';
@@ -308,5 +308,27 @@ it('keeps its records and logins over a restart', async () => {
   const same = client.at(second.url);
   expect(await same.read<Item[]>(GEARS, { filter: { label: 'NEW' } })).toHaveLength(1);
   await second.close();
+  rmSync(folder, { recursive: true });
+});
+
+it('serves a built application, with its start page at the address of every page', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'app-'));
+  mkdirSync(join(folder, 'app'));
+  writeFileSync(join(folder, 'secret.txt'), 'Not part of the application');
+  writeFileSync(join(folder, 'app/index.html'), '<app-root></app-root>');
+  writeFileSync(join(folder, 'app/main-AB12CD34.js'), 'start()');
+  const { url, close } = await startPeer({ app: join(folder, 'app') });
+  const ask = async (path: string) => {
+    const response = await fetch(url + path);
+    return [response.status, response.headers.get('cache-control'), await response.text()];
+  };
+  expect(await ask('/trips/12')).toEqual([200, 'no-cache', '<app-root></app-root>']);
+  expect(await ask('/main-AB12CD34.js')).toEqual([
+    200,
+    expect.stringContaining('immutable'),
+    'start()',
+  ]);
+  expect(await ask('/%2e%2e%2fsecret.txt')).toEqual([404, null, '']);
+  await close();
   rmSync(folder, { recursive: true });
 });

@@ -19,8 +19,7 @@ export function receive(
   );
   const name = operationName ?? operation?.name?.value ?? null;
   const { token: _token, ...shown } = variables ?? {};
-  switches.log.push({ time: new Date().toISOString(), operation: name, fields, variables: shown });
-  if (switches.log.length > 10_000) switches.log.shift();
+  switches.note(name, fields, shown);
   return name ? [name, ...fields] : fields;
 }
 

@@ -2,7 +2,7 @@ import { createServer, type IncomingMessage, type ServerResponse } from 'node:ht
 import type { AddressInfo, Socket } from 'node:net';
 import { GraphQLError, type GraphQLSchema } from 'graphql';
 import { createHandler } from 'graphql-http/lib/use/http';
-import { authenticate, credentialsOf, type Peer } from './context';
+import { authenticate, credentialsOf, type Context, type Peer } from './context';
 import { Codes } from './errors';
 import { pathOf, sendJson } from './json';
 import { Challenges } from './keys';
@@ -53,7 +53,7 @@ export async function startPeer(options: PeerOptions = {}): Promise<RunningPeer>
   const peer: Peer = {
     store,
     challenges: new Challenges(settings.secret),
-    switches: new Switches(),
+    switches: new Switches(options.test),
     url: () => url,
     appUrl: () => (options.app ? url : settings.appUrl),
   };
@@ -124,24 +124,33 @@ function logFault<T extends Error | GraphQLError>(error: T): T {
 }
 
 function graphqlHandler(schema: GraphQLSchema, peer: Peer) {
+  const contexts = new WeakMap<IncomingMessage, Context>();
   const names = new WeakMap<IncomingMessage, string[]>();
   const answer = createHandler({
     schema,
     formatError: logFault,
-    context: ({ raw }) => authenticate(peer, credentialsOf(raw.headers.authorization)) as never,
-    async onSubscribe(request, { operationName, query, variables }) {
+    context: ({ raw }) => contexts.get(raw) as never,
+    async onSubscribe({ raw }, { operationName, query, variables }) {
       const known = receive(peer, query, operationName, variables);
-      names.set(request.raw, known);
+      names.set(raw, known);
       return prepareAnswer(peer, known);
     },
-    onOperation(request) {
-      if (peer.switches.losesAnswer(names.get(request.raw) ?? [])) request.raw.socket.destroy();
-    },
+    onOperation: ({ raw, context: { res } }) =>
+      peer.switches.losesAnswer(names.get(raw) ?? []) ? loseAnswer(res) : undefined,
   });
   return async (request: IncomingMessage, response: ServerResponse) => {
-    if (!authenticate(peer, credentialsOf(request.headers.authorization))) {
+    const context = authenticate(peer, credentialsOf(request.headers.authorization));
+    if (!context) {
       return sendJson(response, 401, { code: Codes.UNAUTHORIZED, message: 'Credentials refused' });
     }
+    contexts.set(request, context);
     return answer(request, response);
   };
+}
+
+/** Breaks off after the headers: without any, a browser would send the same operation again by itself. */
+function loseAnswer(response: ServerResponse): Promise<void> {
+  response.writeHead(200, { 'Content-Length': 1 }).flushHeaders();
+  response.socket?.destroySoon();
+  return new Promise(() => undefined);
 }

@@ -2,6 +2,7 @@ import type { IncomingMessage } from 'node:http';
 import type { Duplex } from 'node:stream';
 import {
   execute,
+  getOperationAST,
   parse,
   subscribe,
   validate,
@@ -48,8 +49,8 @@ export function acceptSockets(schema: GraphQLSchema, peer: Peer) {
   return {
     upgrade(request: IncomingMessage, socket: Duplex, head: Buffer): void {
       const path = pathOf(request);
-      if (path !== '/graphql/websocket' || peer.switches.values.silent)
-        return void socket.destroy();
+      const isOpen = path === '/graphql/websocket' && !peer.switches.values.silent;
+      if (!isOpen) return void socket.destroy();
       const offered = String(request.headers['sec-websocket-protocol']).split(/\s*,\s*/);
       const prefersOlder = peer.switches.values.olderSockets && offered.includes(OLDER_PROTOCOL);
       const server = offered.includes(PROTOCOL) && !prefersOlder ? current : older;
@@ -94,7 +95,7 @@ function speakOlderProtocol(socket: WebSocket, schema: GraphQLSchema, peer: Peer
       variableValues: variables,
       contextValue,
     };
-    const isSubscription = /^\s*subscription\b/m.test(query);
+    const isSubscription = getOperationAST(document, operationName)?.operation === 'subscription';
     const result = await (isSubscription ? subscribe(args) : execute(args));
     if (Symbol.asyncIterator in result) {
       running.set(id, result);
@@ -104,8 +105,7 @@ function speakOlderProtocol(socket: WebSocket, schema: GraphQLSchema, peer: Peer
     return send('complete', id);
   };
 
-  socket.on('message', (data) => {
-    const { id = '', type, payload } = JSON.parse(String(data)) as OlderMessage;
+  const answer = ({ id = '', type, payload }: OlderMessage) => {
     if (type === 'connection_init') {
       contextValue = contextOf(peer, payload);
       send('connection_ack');
@@ -113,6 +113,13 @@ function speakOlderProtocol(socket: WebSocket, schema: GraphQLSchema, peer: Peer
       start(id, payload).catch((error: Error) => send('error', id, { message: error.message }));
     } else if (type === 'stop') running.get(id)?.return?.();
     else if (type === 'connection_terminate') socket.close();
+  };
+  socket.on('message', (data) => {
+    try {
+      answer(JSON.parse(String(data)));
+    } catch {
+      socket.close(1002, 'Not a message of this protocol');
+    }
   });
   socket.on('close', () => running.forEach((iterator) => iterator.return?.()));
 }

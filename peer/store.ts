@@ -26,6 +26,7 @@ export interface Change {
  */
 export class Store {
   private readonly db: Database.Database;
+  private readonly insert: Database.Statement;
   private readonly loaded = new Map<string, Map<number, Doc>>();
   private readonly events = new EventEmitter().setMaxListeners(0);
   private changes: Change[] | null = null;
@@ -42,6 +43,9 @@ export class Store {
       `CREATE TABLE IF NOT EXISTS record (
          kind TEXT NOT NULL, id INTEGER NOT NULL, json TEXT NOT NULL, PRIMARY KEY (kind, id)
        ) WITHOUT ROWID`,
+    );
+    this.insert = this.db.prepare(
+      'INSERT OR REPLACE INTO record (kind, id, json) VALUES (?, ?, ?)',
     );
   }
 
@@ -75,9 +79,7 @@ export class Store {
 
   put<T extends Doc>(kind: string, doc: T): T {
     return this.transaction(() => {
-      this.db
-        .prepare('INSERT OR REPLACE INTO record (kind, id, json) VALUES (?, ?, ?)')
-        .run(kind, doc.id, JSON.stringify(doc));
+      this.insert.run(kind, doc.id, JSON.stringify(doc));
       this.records(kind).set(doc.id, doc);
       this.changes?.push({ kind, id: doc.id });
       return doc;

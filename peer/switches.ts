@@ -34,6 +34,8 @@ export class Switches {
   /** Links that a real server would send by e-mail. */
   messages: { email: string; link: string }[] = [];
 
+  constructor(private readonly isTest = false) {}
+
   set(values: Partial<typeof OFF>): void {
     const unknown = Object.keys(values).find((name) => !(name in OFF));
     if (unknown)
@@ -49,6 +51,11 @@ export class Switches {
     return (
       this.values.refuseTokens || (this.values.refusedTokens > 0 && this.values.refusedTokens-- > 0)
     );
+  }
+
+  note(operation: string | null, fields: string[], variables: Record<string, unknown>): void {
+    if (!this.isTest) return;
+    this.log.push({ time: new Date().toISOString(), operation, fields, variables });
   }
 
   /** `names` are the name of the operation and those of its root fields. */

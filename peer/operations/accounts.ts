@@ -22,7 +22,8 @@ function withNewSettings({ store }: Context, input: AccountInput, stored?: Perso
   const settings = stored?.['settings'] as { updateDate?: string } | undefined;
   if (settings && input.settings) checkUpdateDate(settings, input.settings);
   const updateDate = store.now(settings?.updateDate);
-  return { ...input, settings: { id: 1, ...settings, ...input.settings, updateDate } };
+  const id = stored?.id ?? store.nextId('Person');
+  return { ...input, settings: { id, ...settings, ...input.settings, updateDate } };
 }
 
 /** Prints the link that a real server would send. */

@@ -1,4 +1,5 @@
 import type { Context, Person } from '../context';
+import { Codes, codedError } from '../errors';
 import { pageOf, textFilter, type Page } from '../lists';
 import { remove, save, type Input } from '../records';
 
@@ -31,6 +32,12 @@ function select({ store }: Context, filter: PersonFilter = {}): Person[] {
     );
 }
 
+function requireFreeEmail(context: Context, { id, email }: Input & { email?: string }): void {
+  if (email && select(context, { email }).some((person) => person.id !== id)) {
+    throw codedError(Codes.ACCOUNT_ALREADY_EXISTS, `${email} belongs to another person`);
+  }
+}
+
 export const personOperations = {
   persons: ({ filter, ...page }: Page & { filter?: PersonFilter }, context: Context) =>
     pageOf(context.store, select(context, filter ?? {}), page),
@@ -39,7 +46,10 @@ export const personOperations = {
     select(context, filter ?? {}).length,
 
   savePersons: ({ persons }: { persons: Input[] }, context: Context) =>
-    persons.map((person) => save(context, 'Person', person)),
+    persons.map((person) => {
+      requireFreeEmail(context, person);
+      return save(context, 'Person', person);
+    }),
 
   deletePersons({ ids }: { ids?: number[] }, context: Context) {
     ids?.forEach((id) => remove(context, 'Person', id));

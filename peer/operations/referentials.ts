@@ -5,6 +5,7 @@ import { filterOf, pageOf, textFilter, type ListFilter, type Page } from '../lis
 import { changes } from '../notifications';
 import { remove, save, type Input } from '../records';
 import type { Doc } from '../store';
+import { CONFIGURATION_ID } from './configuration';
 
 type Filter = ListFilter & { searchJoin?: string | null };
 type ListArgs = Page & { entityName?: string; filter?: Filter };
@@ -74,6 +75,9 @@ export const referentialOperations = {
     const kind = table(entityName);
     const isProgram = kind === 'Program' || kind === 'Strategy';
     context.require(isProgram ? 'SUPERVISOR' : 'ADMIN', true);
+    if (kind === 'Software' && ids.includes(CONFIGURATION_ID)) {
+      throw codedError(Codes.DENY_DELETION, 'This record holds the configuration');
+    }
     ids.forEach((id) => remove(context, kind, id));
     context.store.put('Deletion', { id: 1, updateDate: context.store.now() });
     return true;

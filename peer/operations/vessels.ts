@@ -43,17 +43,30 @@ function atDate<T extends Period>(periods: T[], date: string): T | undefined {
   );
 }
 
-function snapshotOf({ id, statusId, vesselType, ...vessel }: Vessel, date: string): Doc {
+interface Snapshot {
+  features?: Features;
+  registration?: Registration;
+  doc: Doc;
+}
+
+/** The last snapshot of each vessel: a search goes through all of them at every key that is typed. */
+const snapshots = new WeakMap<Vessel, Snapshot>();
+
+function snapshotOf(vessel: Vessel, date: string): Doc {
   const features = atDate(vessel.features, date);
   const registration = atDate(vessel.registrations, date);
-  return {
+  const last = snapshots.get(vessel);
+  if (last && last.features === features && last.registration === registration) return last.doc;
+  const doc = {
     ...features,
     ...registration,
-    id,
+    id: vessel.id,
     vesselFeaturesId: features?.id,
-    vesselStatusId: statusId,
-    vesselType,
+    vesselStatusId: vessel.statusId,
+    vesselType: vessel.vesselType,
   };
+  snapshots.set(vessel, { features, registration, doc });
+  return doc;
 }
 
 function select(store: Store, filter: VesselFilter = {}): Doc[] {

@@ -8,6 +8,7 @@ import { fillPrograms } from './programs';
 import { fillSmallTables } from './small-tables';
 import { fillSoftware } from './software';
 import { fillSpecies } from './species';
+import { fillTrash } from './trash';
 import { fillVessels } from './vessels';
 
 /** Fills an empty store with data that looks like that of a fisheries institute. */
@@ -22,6 +23,7 @@ export function fillWithSamples(store: Store, large = false): void {
     fillPmfms(store);
     fillPrograms(store);
     fillVessels(store);
+    fillTrash(store);
     if (large) fillMany(store);
   });
 }

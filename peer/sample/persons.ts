@@ -1,7 +1,7 @@
 import { KeyPair } from '../keys';
 import { settings } from '../settings';
 import type { Store } from '../store';
-import { fill, lines } from './fill';
+import { fill, lines, SAMPLE_DATE } from './fill';
 
 export const SAMPLE_ACCOUNTS = [
   'admin@example.org',
@@ -52,13 +52,20 @@ export function fillPersons(store: Store): void {
   fill(
     store,
     'Person',
-    persons.map(({ department, profile, email, ...names }) => ({
+    persons.map(({ department, profile, email, ...names }, index) => ({
       ...names,
       email,
       entityName: undefined,
       department: { id: Number(department) },
       profiles: [profile],
       statusId: email === 'disabled@example.org' ? 0 : 1,
+      settings: {
+        id: index + 1,
+        locale: 'en',
+        latLongFormat: 'DDMM',
+        content: JSON.stringify({ welcome: 'seen' }),
+        updateDate: SAMPLE_DATE,
+      },
       pubkey: SAMPLE_ACCOUNTS.includes(email)
         ? KeyPair.ofPerson(email, settings.password).pubkey
         : undefined,
