@@ -1,0 +1,79 @@
+import { Page } from '@playwright/test';
+import { expect, test } from './fixtures';
+
+/** Reads a value of the application's store on the device. */
+function stored(page: Page, key: string): Promise<unknown> {
+  return page.evaluate(
+    (key) =>
+      new Promise((resolve, reject) => {
+        const opening = indexedDB.open('brenthal');
+        opening.onerror = () => reject(opening.error);
+        opening.onsuccess = () => {
+          const values = opening.result.transaction('values').objectStore('values');
+          const reading = values.get(key);
+          reading.onsuccess = () => resolve(reading.result);
+          opening.result.close();
+        };
+      }),
+    key,
+  );
+}
+
+/** Writes a value as an earlier run would have left it; without a value, removes it. */
+async function store(page: Page, key: string, value?: unknown): Promise<void> {
+  await page.evaluate(
+    ({ key, value }) =>
+      new Promise<void>((resolve) => {
+        const opening = indexedDB.open('brenthal');
+        opening.onsuccess = () => {
+          const transaction = opening.result.transaction('values', 'readwrite');
+          const values = transaction.objectStore('values');
+          if (value === undefined) values.delete(key);
+          else values.put(value, key);
+          transaction.oncomplete = () => resolve();
+          opening.result.close();
+        };
+      }),
+    { key, value },
+  );
+}
+
+test('remembers the server and its configuration for a start without it', async ({
+  page,
+  peer,
+}) => {
+  await page.goto('/');
+  await expect.poll(() => stored(page, 'configuration')).toMatchObject({ label: /./ });
+  await expect.poll(() => stored(page, 'settings')).toContain(`"peerUrl":"${peer.url}"`);
+
+  await page.route(/\/(graphql|api)(\/|$)/, (route) => route.abort());
+  const { label } = (await stored(page, 'configuration')) as { label: string };
+  await page.reload();
+  await expect(page.getByText(label).first()).toBeVisible();
+
+  await store(page, 'configuration');
+  await page.reload();
+  await expect(page.getByText('Brenthal').first()).toBeVisible();
+});
+
+test('starts in the language chosen before', async ({ page }) => {
+  await page.goto('/');
+  await expect.poll(() => stored(page, 'settings')).toBeTruthy();
+  await expect(page.locator('html')).toHaveAttribute('lang', 'en');
+  for (const locale of ['fr', 'en-US']) {
+    await store(page, 'settings', JSON.stringify({ locale }));
+    await page.reload();
+    await expect(page.locator('html')).toHaveAttribute('lang', locale);
+  }
+});
+
+test('starts with unreadable settings, and keeps the records made offline', async ({ page }) => {
+  await page.goto('/');
+  await expect.poll(() => stored(page, 'settings')).toBeTruthy();
+  await store(page, 'entities', ['VesselVO']);
+  await store(page, 'entities#VesselVO', [{ id: -1, name: 'Étoile' }]);
+  await store(page, 'settings', '{');
+  await page.reload();
+  await expect.poll(() => stored(page, 'settings')).toContain('"locale":"en"');
+  expect(await stored(page, 'entities#VesselVO')).toEqual([{ id: -1, name: 'Étoile' }]);
+});
