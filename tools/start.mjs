@@ -1,5 +1,6 @@
 // `npm start`: the development peer and the application, ready to use.
 import { spawn } from 'node:child_process';
+import { existsSync } from 'node:fs';
 import { createServer } from 'node:net';
 import { join } from 'node:path';
 import { giveUp, installPackages, root } from './setup.mjs';
@@ -24,7 +25,13 @@ const peer = run(
   'pipe',
 );
 const { accounts, password } = await firstAnswer(peer);
-run('The application', ['node_modules/@angular/cli/bin/ng.js', 'serve', '--port', APP_PORT]);
+const hasOwnAccount = existsSync(join(root, 'src/environments/development-account.ts'));
+run('The application', [
+  'node_modules/@angular/cli/bin/ng.js',
+  'serve',
+  ...['--port', APP_PORT],
+  ...['--configuration', hasOwnAccount ? 'own-account' : 'development'],
+]);
 await answers(`http://localhost:${APP_PORT}/`);
 
 console.log(`\nBrenthal is open at http://localhost:${APP_PORT} (Ctrl+C ends it).`);

@@ -1,5 +1,6 @@
 import { version } from '../../package.json';
 import { Environment } from '@core/config/environment';
+import { developmentAccount } from './no-account';
 
 /** Development build: the page's own address also answers as server, see proxy.conf.mjs. */
 export const environment: Environment = {
@@ -16,4 +17,5 @@ export const environment: Environment = {
   persistCache: false,
   listenRemoteChanges: true,
   defaultDepartmentId: 1,
+  developmentAccount,
 };

@@ -36,7 +36,12 @@ export interface Environment {
   defaultAndroidInstallUrl?: string;
   defaultDepartmentId?: number;
   /** Pre-fills login and registration on a developer's machine. */
-  developmentAccount?: { username: string; password: string };
+  developmentAccount?: {
+    username: string;
+    password: string;
+    firstName?: string;
+    lastName?: string;
+  };
 }
 
 export const ENVIRONMENT = new InjectionToken<Environment>('ENVIRONMENT');
