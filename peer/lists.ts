@@ -82,7 +82,7 @@ export function valueAt(store: Store, doc: Doc, path: string[]): unknown {
   }, doc);
 }
 
-const collator = new Intl.Collator('en', { sensitivity: 'base', numeric: false });
+const collator = new Intl.Collator('en', { sensitivity: 'base' });
 
 function compare(a: unknown, b: unknown): number {
   if (a == null || b == null) return a == null ? (b == null ? 0 : -1) : 1;

@@ -1,4 +1,4 @@
-import type { Context } from './context';
+import { Status, type Context } from './context';
 import { Codes, codedError } from './errors';
 import { LEVELS, refersTo } from './kinds';
 import type { Doc } from './store';
@@ -30,6 +30,15 @@ export function save<T extends Doc = Doc>({ store }: Context, kind: string, inpu
     creationDate: stored?.creationDate ?? updateDate,
     updateDate,
   } as unknown as T);
+}
+
+/** Refuses a code that another enabled record of the kind has. */
+export function requireFreeLabel({ store }: Context, kind: string, { id, label }: Input): void {
+  const isTaken = (doc: Doc) =>
+    doc.label === label && doc.id !== id && doc.statusId === Status.ENABLE;
+  if (label && store.find(kind, isTaken)) {
+    throw codedError(Codes.BAD_REQUEST, `There is already a ${kind} with the code ${label}`);
+  }
 }
 
 /** Kinds whose records belong to another record and are deleted with it. */

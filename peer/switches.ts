@@ -37,9 +37,9 @@ export class Switches {
   constructor(private readonly isTest = false) {}
 
   set(values: Partial<typeof OFF>): void {
-    const unknown = Object.keys(values).find((name) => !(name in OFF));
-    if (unknown)
-      throw new Error(`No switch "${unknown}"; there are ${Object.keys(OFF).join(', ')}`);
+    const names = Object.keys(OFF);
+    const unknown = Object.keys(values).find((name) => !names.includes(name));
+    if (unknown) throw new Error(`No switch "${unknown}"; there are ${names.join(', ')}`);
     Object.assign(this.values, values);
   }
 

@@ -1,5 +1,5 @@
 import type { Context } from '../context';
-import { save, type Input } from '../records';
+import { requireFreeLabel, save, type Input } from '../records';
 import type { Doc } from '../store';
 
 /** The record of Software that holds the configuration. */
@@ -36,8 +36,10 @@ export const configurationOperations = {
   software: ({ id, label }: { id?: number; label?: string }, { store }: Context) =>
     id == null ? store.find('Software', (doc) => doc.label === label) : store.get('Software', id),
 
-  saveSoftware: ({ software }: { software: Input }, context: Context) =>
-    save(context, 'Software', { ...software, entityName: 'Software' }),
+  saveSoftware({ software }: { software: Input }, context: Context) {
+    requireFreeLabel(context, 'Software', software);
+    return save(context, 'Software', { ...software, entityName: 'Software' });
+  },
 
   clearCache: () => true,
 

@@ -1,7 +1,7 @@
 import type { Context } from '../context';
 import { Codes, codedError } from '../errors';
 import { pageOf, type ListFilter, type Page } from '../lists';
-import { remove, save, type Input } from '../records';
+import { remove, requireFreeLabel, save, type Input } from '../records';
 import type { Doc } from '../store';
 import { select } from './referentials';
 import type { Strategy } from './strategy';
@@ -50,6 +50,7 @@ export const pmfmOperations = {
 
   /** A PMFM belongs to its parameter: it is the level of the PMFM, and gives its type and values. */
   savePmfm({ pmfm }: { pmfm: Input }, context: Context) {
+    requireFreeLabel(context, 'Pmfm', pmfm);
     const { type: _type, qualitativeValues: _values, ...input } = pmfm;
     const levelId = (input['parameterId'] as number | undefined) ?? input.levelId;
     if (input.id == null && levelId == null) {
@@ -61,6 +62,7 @@ export const pmfmOperations = {
 
   /** Saves a parameter with the whole list of its values: those that are missing from the list are deleted. */
   saveParameter({ parameter }: { parameter: Input }, context: Context) {
+    requireFreeLabel(context, 'Parameter', parameter);
     const { qualitativeValues, ...input } = parameter;
     const saved = save(context, 'Parameter', { ...input, entityName: 'Parameter' });
     if (!qualitativeValues) return saved;

@@ -84,10 +84,11 @@ export const referentialOperations = {
   },
 
   updateReferential({ entityName, id }: { entityName: string; id: number }, { store }: Context) {
+    const kind = table(entityName);
     return changes(
       store,
-      (change) => change.kind === entityName && change.id === id,
-      () => ({ updateReferential: store.get(entityName, id) }),
+      (change) => change.kind === kind && change.id === id,
+      () => ({ updateReferential: store.get(kind, id) }),
     );
   },
 };

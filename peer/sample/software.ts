@@ -50,7 +50,7 @@ export function fillSoftware(store: Store): void {
       name: 'Brenthal development peer',
       smallLogo: '/api/images/logo.svg',
       largeLogo: '/api/images/logo-large.svg',
-      backgroundImages: ['/api/images/sea.svg', '/api/images/harbour.svg'],
+      backgroundImages: ['/api/images/sea.svg', '/api/images/sea-at-night.svg'],
       properties: configurationOptions(),
     },
     { label: 'OBSMER', name: 'Observer logbook', properties: {} },
