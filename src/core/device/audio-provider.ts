@@ -95,7 +95,7 @@ export class AudioProvider {
         vibrate ? this.vibrate(options.vibrationTimes ?? sound.vibration) : undefined,
       ]);
     } catch (error) {
-      console.error(`[audio] Error while playing audio sound '${id}': ${messageOf(error)}`);
+      console.warn(`[audio] Error while playing audio sound '${id}': ${messageOf(error)}`);
     }
   }
 

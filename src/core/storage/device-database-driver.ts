@@ -1,10 +1,19 @@
-import { CapacitorSQLite, CapacitorSQLitePlugin } from '@capacitor-community/sqlite';
+import { CapacitorSQLite, CapacitorSQLitePlugin, capSQLiteSet } from '@capacitor-community/sqlite';
 import { StorageDriver } from './storage-driver';
 
 type Database = Pick<
   CapacitorSQLitePlugin,
-  'createConnection' | 'open' | 'execute' | 'run' | 'query' | 'deleteDatabase'
+  | 'closeConnection'
+  | 'createConnection'
+  | 'open'
+  | 'execute'
+  | 'executeSet'
+  | 'query'
+  | 'deleteDatabase'
 >;
+
+/** Android cannot read a row of more than a few megabytes: longer texts are kept in several rows. */
+const PARTS = /[^]{1,250000}/gu;
 
 /** Keeps values as JSON texts in a database of the phone, which the system does not clear to gain room. */
 export class DeviceDatabaseDriver implements StorageDriver {
@@ -17,21 +26,29 @@ export class DeviceDatabaseDriver implements StorageDriver {
   ) {}
 
   async get(key: string): Promise<unknown> {
-    const [row] = await this.query<{ value: string }>('SELECT value FROM item WHERE key = ?', key);
-    return row && JSON.parse(row.value);
+    const statement = 'SELECT value FROM item WHERE key = ? ORDER BY part';
+    const parts = await this.query<{ value: string }>(statement, key);
+    return parts.length ? JSON.parse(parts.map(({ value }) => value).join('')) : undefined;
   }
 
   set(key: string, value: unknown): Promise<void> {
-    const text = JSON.stringify(value ?? null);
-    return this.run('INSERT OR REPLACE INTO item (key, value) VALUES (?, ?)', key, text);
+    const parts = JSON.stringify(value ?? null).match(PARTS) ?? [];
+    return this.run([
+      removalOf(key),
+      ...parts.map((text, part) => ({
+        statement: 'INSERT INTO item (key, part, value) VALUES (?, ?, ?)',
+        values: [key, part, text],
+      })),
+    ]);
   }
 
   remove(key: string): Promise<void> {
-    return this.run('DELETE FROM item WHERE key = ?', key);
+    return this.run([removalOf(key)]);
   }
 
   async keys(): Promise<string[]> {
-    return (await this.query<{ key: string }>('SELECT key FROM item')).map(({ key }) => key);
+    const rows = await this.query<{ key: string }>('SELECT DISTINCT key FROM item');
+    return rows.map(({ key }) => key);
   }
 
   async drop(): Promise<void> {
@@ -40,9 +57,10 @@ export class DeviceDatabaseDriver implements StorageDriver {
     await this.plugin.deleteDatabase({ database: this.database });
   }
 
-  private async run(statement: string, ...values: string[]): Promise<void> {
+  /** All of the statements, or none. */
+  private async run(set: capSQLiteSet[]): Promise<void> {
     await this.connect();
-    await this.plugin.run({ database: this.database, statement, values });
+    await this.plugin.executeSet({ database: this.database, set, transaction: true });
   }
 
   private async query<T>(statement: string, ...values: string[]): Promise<T[]> {
@@ -61,9 +79,16 @@ export class DeviceDatabaseDriver implements StorageDriver {
 
   private async open(): Promise<void> {
     const { database } = this;
+    // After a reload of the page, the plugin still holds the connection from before; else it has none to close.
+    await this.plugin.closeConnection({ database }).catch(() => undefined);
     await this.plugin.createConnection({ database, version: 1, mode: 'no-encryption' });
     await this.plugin.open({ database });
-    const statements = 'CREATE TABLE IF NOT EXISTS item (key TEXT PRIMARY KEY, value TEXT)';
+    const statements =
+      'CREATE TABLE IF NOT EXISTS item (key TEXT, part INTEGER, value TEXT, PRIMARY KEY (key, part))';
     await this.plugin.execute({ database, statements });
   }
+}
+
+function removalOf(key: string): capSQLiteSet {
+  return { statement: 'DELETE FROM item WHERE key = ?', values: [key] };
 }

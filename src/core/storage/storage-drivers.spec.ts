@@ -1,26 +1,37 @@
+import { capSQLiteSetOptions } from '@capacitor-community/sqlite';
 import { DeviceDatabaseDriver } from './device-database-driver';
 import { IndexedDbDriver } from './indexed-db-driver';
 import { LocalStorageDriver } from './local-storage-driver';
 import { StorageDriver } from './storage-driver';
 
-/** The plugin's answers to the few statements of the driver. */
+/** The plugin's answers to the few statements of the driver, with its connection that outlives the page. */
 function fakeDatabase() {
-  const items = new Map<string, string>();
+  let rows: { key: string; part: number; value: string }[] = [];
+  let connected = false;
   return {
-    createConnection: async () => undefined,
+    closeConnection: async () => {
+      if (!connected) throw new Error('No available connection');
+      connected = false;
+    },
+    createConnection: async () => {
+      if (connected) throw new Error('Connection already exists');
+      connected = true;
+    },
     open: async () => undefined,
     execute: async () => ({}),
-    deleteDatabase: async () => items.clear(),
-    run: async ({ statement = '', values = [] }: { statement?: string; values?: string[] }) => {
-      if (statement.startsWith('DELETE')) items.delete(values[0]);
-      else items.set(values[0], values[1]);
+    deleteDatabase: async () => void (rows = []),
+    executeSet: async ({ set = [] }: capSQLiteSetOptions) => {
+      for (const { statement, values: [key, part, value] = [] } of set) {
+        if (statement?.startsWith('DELETE')) rows = rows.filter((row) => row.key !== key);
+        else rows.unshift({ key, part, value });
+      }
       return {};
     },
-    query: async ({ values = [] }: { values?: string[] }) => ({
-      values: [...items]
-        .map(([key, value]) => ({ key, value }))
-        .filter(({ key }) => !values.length || key === values[0]),
-    }),
+    query: async ({ values = [] }: { values?: string[] }) => {
+      const found = rows.filter(({ key, part }) => (values.length ? key === values[0] : !part));
+      if (found.some(({ value }) => value.length > 500_000)) throw new Error('Row too big');
+      return { values: found.sort((a, b) => a.part - b.part) };
+    },
   };
 }
 
@@ -34,7 +45,9 @@ describe.each<[string, () => StorageDriver]>([
     const record = { id: -1, gears: [{ label: "L'OTB" }], none: null };
     await driver.set('entities#TripVO', record);
     await driver.set('settings', '{"locale":"fr"}');
+    await driver.set('settings', '{"locale":"en"}');
     expect(await driver.get('entities#TripVO')).toEqual(record);
+    expect(await driver.get('settings')).toBe('{"locale":"en"}');
     expect((await driver.keys()).sort()).toEqual(['entities#TripVO', 'settings']);
 
     await driver.remove('settings');
@@ -43,4 +56,13 @@ describe.each<[string, () => StorageDriver]>([
     await driver.drop();
     expect(await driver.keys()).toEqual([]);
   });
+});
+
+it('reads long values back from the device database, also after a reload of the page', async () => {
+  const plugin = fakeDatabase();
+  const locations = 'Île 🐟 '.repeat(200_000);
+  await new DeviceDatabaseDriver('test', plugin).set('entities#LocationVO', locations);
+  const reloaded = new DeviceDatabaseDriver('test', plugin);
+  expect(await reloaded.keys()).toEqual(['entities#LocationVO']);
+  expect((await reloaded.get('entities#LocationVO')) === locations).toBe(true);
 });
