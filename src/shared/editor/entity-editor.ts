@@ -282,8 +282,7 @@ export abstract class AppEntityEditor<T extends Entity>
       console.warn('Skip page route update. Invalid page path: ' + url);
       return;
     }
-    const commands = typeof url === 'string' ? [this.router.parseUrl(url)] : url;
-    await this.router.navigate(commands, { queryParams, replaceUrl: true });
+    await this.router.navigate(this.toCommands(url), { queryParams, replaceUrl: true });
   }
 
   /** The page's own address, as a text or as commands for the router. */
@@ -504,8 +503,15 @@ export abstract class AppEntityEditor<T extends Entity>
   /** Path of the page's own address, whichever page is on screen. */
   private get pagePath(): string {
     const url = this.computePageUrl(this.data?.id ?? 'new');
-    const path = typeof url === 'string' ? url : url && this.router.createUrlTree(url).toString();
-    return (path || this.router.url).split('?')[0];
+    return url?.length
+      ? this.router.createUrlTree(this.toCommands(url)).toString()
+      : this.router.url.split('?')[0];
+  }
+
+  private toCommands(url: string | unknown[]): unknown[] {
+    if (typeof url !== 'string') return url;
+    const { segments } = this.router.parseUrl(url).root.children['primary'] ?? { segments: [] };
+    return ['/', ...segments.map(({ path }) => path)];
   }
 
   private requireService(): EditorDataService<T> {

@@ -7,7 +7,7 @@ import { TranslatePipe } from '@ngx-translate/core';
   imports: [TranslatePipe],
   template: `
     <table>
-      @for (shortcut of shortcuts; track shortcut[0]) {
+      @for (shortcut of descriptions; track shortcut[0]) {
         <tr>
           <td>{{ shortcut[1] | translate }}</td>
           <td>
@@ -44,11 +44,6 @@ import { TranslatePipe } from '@ngx-translate/core';
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class HotkeysDialogComponent {
-  protected shortcuts: [keys: string, description: string][] = [];
-
-  /** Copied, since the shortcuts of the page may go while the dialog is open. */
-  @Input()
-  set descriptions(descriptions: Map<string, string>) {
-    this.shortcuts = [...descriptions];
-  }
+  /** By keys. */
+  @Input() descriptions = new Map<string, string>();
 }

@@ -30,7 +30,8 @@ export class Hotkeys {
   private readonly document = inject(DOCUMENT);
   private readonly eventManager = inject(EventManager);
   private readonly modalCtrl = inject(ModalController);
-  private readonly descriptions = new Map<string, string>();
+  /** Those with a description; several components may use the same keys. */
+  private described: { keys: string; description: string }[] = [];
 
   constructor() {
     this.addShortcut({ keys: 'shift.?' }).subscribe(() => this.openHelpModal());
@@ -39,7 +40,8 @@ export class Hotkeys {
   /** The shortcut is active while the stream is followed. */
   addShortcut(options: ShortcutOptions): Observable<KeyboardEvent> {
     const { keys, description, element = this.document, preventDefault = true } = options;
-    if (isNotNilOrBlank(description)) this.descriptions.set(keys, description);
+    const entry = isNotNilOrBlank(description) ? { keys, description } : undefined;
+    if (entry) this.described.push(entry);
 
     return new Observable<KeyboardEvent>((subscriber) => {
       const stopListening = this.eventManager.addEventListener(
@@ -54,7 +56,7 @@ export class Hotkeys {
       );
       return () => {
         stopListening();
-        this.descriptions.delete(keys);
+        this.described = this.described.filter((other) => other !== entry);
       };
     });
   }
@@ -62,7 +64,9 @@ export class Hotkeys {
   async openHelpModal(): Promise<void> {
     const modal = await this.modalCtrl.create({
       component: HotkeysDialogComponent,
-      componentProps: { descriptions: this.descriptions },
+      componentProps: {
+        descriptions: new Map(this.described.map(({ keys, description }) => [keys, description])),
+      },
       cssClass: 'hotkeys-dialog',
     });
     await modal.present();
