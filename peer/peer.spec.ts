@@ -208,6 +208,32 @@ describe('records', () => {
   });
 });
 
+it('numbers the new parts of a strategy and shows its quantities to forms', async () => {
+  const selection = `{
+    id updateDate pmfms { id strategyId pmfm { id } acquisitionLevel gearIds }
+    denormalizedPmfms { id label type gearIds }
+  }`;
+  const read = await admin.read<Item & { pmfms: { id: number; pmfm: { id: number } }[] }>(
+    `{ strategy(id: 2) ${selection} }`,
+  );
+  const kept = read.pmfms.slice(0, 1).map(({ pmfm, ...part }) => ({ ...part, pmfmId: pmfm.id }));
+  const twice = [8, 9].map((gear) => ({
+    pmfmId: 1,
+    acquisitionLevel: 'OPERATION',
+    gearIds: [gear],
+  }));
+  const strategy = { id: read.id, updateDate: read.updateDate, pmfms: [...kept, ...twice] };
+  const saved = await admin.read<typeof read & { denormalizedPmfms: Item[] }>(
+    `mutation ($strategy: StrategyVOInput!) { saveStrategy(strategy: $strategy) ${selection} }`,
+    { strategy },
+  );
+  expect(saved.pmfms[0]).toEqual(read.pmfms[0]);
+  expect(new Set(saved.pmfms.map(({ id }) => id)).size).toBe(3);
+  expect(saved.denormalizedPmfms.slice(1)).toEqual(
+    [8, 9].map((gear) => ({ id: 1, label: 'LENGTH_TOTAL_CM', type: 'double', gearIds: [gear] })),
+  );
+});
+
 describe('changes', () => {
   const QUERY =
     'subscription ($id: Int!) { updateReferential(entityName: "Gear", id: $id) { name } }';
