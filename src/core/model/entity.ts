@@ -28,9 +28,14 @@ type SourceValue<V> = V extends Dayjs
   ? DateValue | null
   : V extends (infer I)[]
     ? SourceValue<I>[] | null
-    : V extends Entity
+    : V extends Model
       ? EntitySource<V> | null
       : V;
+
+/** Filled from its JSON form: entities, and parts of them that have no identifier. */
+interface Model {
+  fromObject(source: never): unknown;
+}
 
 /** Base of everything that is read from the server, edited, kept on the device and sent back. */
 export class Entity {

@@ -1,5 +1,5 @@
 import { Directive, inject, Type } from '@angular/core';
-import type { OperationVariables } from '@apollo/client/core';
+import type { ApolloCache, OperationVariables } from '@apollo/client/core';
 import type { DocumentNode } from 'graphql';
 import { map, Observable } from 'rxjs';
 import { AppError, isNil, isNotNil, LoadResult, SortDirection } from '@core/functions';
@@ -211,6 +211,7 @@ export abstract class BaseEntityService<
           this.copyAllIdsAndUpdateDates(saved, entities);
           this.insertIntoLists(cache, saved);
         }
+        this.onWritten(cache);
         options?.update?.(cache, result as Result<never>);
       },
     });
@@ -236,6 +237,7 @@ export abstract class BaseEntityService<
         const saved = result.data?.data;
         this.copyIdAndUpdateDate(saved, entity);
         if (saved && isNew) this.insertIntoLists(cache, [saved]);
+        this.onWritten(cache);
         options?.update?.(cache, result as Result<never>);
       },
     });
@@ -304,6 +306,11 @@ export abstract class BaseEntityService<
 
   asObject(entity: T, options?: AsObjectOptions): PlainObject {
     return entity.asObject(options);
+  }
+
+  /** Called in the cache update of each successful save or deletion. */
+  protected onWritten(_cache: ApolloCache): void {
+    // Nothing by default.
   }
 
   private loadQuery(id: number, options?: EntityLoadOptions) {
@@ -391,6 +398,7 @@ export abstract class BaseEntityService<
       error: DELETE_ERROR,
       update: (cache, result) => {
         if (queries.length) this.removeFromMutableCachedQueryByIds(cache, { queries, ids });
+        this.onWritten(cache);
         options?.update?.(cache, result as Result<never>);
       },
     });

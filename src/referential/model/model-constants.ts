@@ -32,6 +32,11 @@ export const TaxonGroupTypeIds: Ids<'FAO' | 'METIER'> = {
 /** The same set under the name that suggestions of taxon groups use. */
 export const TaxonGroupIds = TaxonGroupTypeIds;
 
+export const TaxonGroupLabels = {
+  /** Fish of any species. */
+  FISH: 'MZZ',
+};
+
 export const PmfmIds = {
   LENGTH_TOTAL_CM: 1,
   BATCH_MEASURED_WEIGHT: 2,

@@ -90,7 +90,7 @@ export class ReferentialFilter {
       isOneOf('id', includedIds?.length ? includedIds : undefined),
       excludedIds?.length ? (record) => !excludedIds.includes(record.id ?? NaN) : undefined,
       EntityUtils.searchTextFilter<T>(
-        filter.searchAttribute || filter.searchAttributes,
+        filter.searchAttribute || filter.searchAttributes || ['label', 'name'],
         filter.searchText,
       ),
     ];

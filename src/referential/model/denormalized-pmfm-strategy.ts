@@ -1,0 +1,146 @@
+import { isNil, isNotNil, isNotNilOrBlank } from '@core/functions';
+import {
+  AsObjectOptions,
+  DataEntity,
+  EntitySource,
+  PlainObject,
+  ReferentialRef,
+} from '@core/model';
+import { PmfmType } from './pmfm';
+import { toStoredDefaultValue } from './pmfm-default-value';
+import { copyIds } from './pmfm-strategy';
+import { PmfmUtils } from './pmfm-utils';
+import { toModels } from './to-models';
+
+/**
+ * A quantity that a strategy measures at one acquisition level, with all that a data form needs to show it. Its
+ * identifier is that of the PMFM.
+ */
+export class DenormalizedPmfmStrategy extends DataEntity {
+  static readonly TYPENAME = 'DenormalizedPmfmStrategyVO';
+
+  static fromObject(source: EntitySource<DenormalizedPmfmStrategy>): DenormalizedPmfmStrategy;
+  static fromObject(
+    source: EntitySource<DenormalizedPmfmStrategy> | null | undefined,
+  ): DenormalizedPmfmStrategy | undefined;
+  static fromObject(
+    source: EntitySource<DenormalizedPmfmStrategy> | null | undefined,
+  ): DenormalizedPmfmStrategy | undefined {
+    if (isNil(source)) return undefined;
+    return source instanceof DenormalizedPmfmStrategy
+      ? source
+      : new DenormalizedPmfmStrategy().fromObject(source);
+  }
+
+  override __typename?: string = DenormalizedPmfmStrategy.TYPENAME;
+  parameterId?: number;
+  matrixId?: number;
+  fractionId?: number;
+  methodId?: number;
+  label?: string;
+  name?: string;
+  completeName?: string;
+  unitLabel?: string;
+  type?: PmfmType;
+  minValue?: number;
+  maxValue?: number;
+  maximumNumberDecimals?: number;
+  signifFiguresNumber?: number;
+  defaultValue?: unknown;
+  acquisitionNumber?: number;
+  isMandatory?: boolean;
+  rankOrder?: number;
+  acquisitionLevel?: string;
+  /** Restrictions; without any, the quantity is for all gears and taxa. */
+  gearIds?: number[];
+  taxonGroupIds?: number[];
+  referenceTaxonIds?: number[];
+  qualitativeValues?: ReferentialRef[];
+  strategyId?: number;
+  /** Set by forms that don't show it. */
+  hidden?: boolean;
+
+  get pmfmId(): number | undefined {
+    return this.id;
+  }
+
+  get required(): boolean | undefined {
+    return this.isMandatory;
+  }
+
+  set required(value: boolean | undefined) {
+    this.isMandatory = value;
+  }
+
+  get isNumeric(): boolean {
+    return PmfmUtils.isNumeric(this);
+  }
+
+  get isAlphanumeric(): boolean {
+    return PmfmUtils.isAlphanumeric(this);
+  }
+
+  get isDate(): boolean {
+    return PmfmUtils.isDate(this);
+  }
+
+  get isQualitative(): boolean {
+    return this.type === 'qualitative_value';
+  }
+
+  get isComputed(): boolean {
+    return isNotNil(this.type) && PmfmUtils.isComputed(this);
+  }
+
+  get isWeight(): boolean {
+    return PmfmUtils.isWeight(this);
+  }
+
+  get hasUnit(): boolean {
+    return this.isNumeric && isNotNilOrBlank(this.unitLabel);
+  }
+
+  override asObject(options?: AsObjectOptions): PlainObject {
+    const target = super.asObject(options);
+    delete target['hidden'];
+    return {
+      ...target,
+      qualitativeValues: this.qualitativeValues?.map((value) => value.asObject(options)),
+      defaultValue: toStoredDefaultValue(this.defaultValue, this),
+    };
+  }
+
+  override fromObject(source: EntitySource<DenormalizedPmfmStrategy>, options?: unknown): this {
+    super.fromObject(source, options);
+    this.parameterId = source.parameterId;
+    this.matrixId = source.matrixId;
+    this.fractionId = source.fractionId;
+    this.methodId = source.methodId;
+    this.label = source.label;
+    this.name = source.name;
+    this.completeName = source.completeName;
+    this.unitLabel = source.unitLabel;
+    this.type = source.type;
+    this.minValue = source.minValue;
+    this.maxValue = source.maxValue;
+    this.maximumNumberDecimals = source.maximumNumberDecimals;
+    this.signifFiguresNumber = source.signifFiguresNumber;
+    this.defaultValue = source.defaultValue;
+    this.acquisitionNumber = source.acquisitionNumber;
+    this.isMandatory = source.isMandatory;
+    this.rankOrder = source.rankOrder;
+    this.acquisitionLevel = source.acquisitionLevel;
+    this.gearIds = copyIds(source.gearIds);
+    this.taxonGroupIds = copyIds(source.taxonGroupIds);
+    this.referenceTaxonIds = copyIds(source.referenceTaxonIds);
+    this.qualitativeValues = source.qualitativeValues
+      ? toModels(ReferentialRef, source.qualitativeValues)
+      : undefined;
+    this.strategyId = source.strategyId;
+    return this;
+  }
+
+  override equals(other: DenormalizedPmfmStrategy | null | undefined): boolean {
+    return isNotNil(this.id) && this.id === other?.id;
+  }
+}

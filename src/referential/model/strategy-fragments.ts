@@ -1,0 +1,290 @@
+import { gql } from '@apollo/client/core';
+
+/** Each fragment comes without those that it spreads: a document adds them all, also those of `ReferentialFragments`. */
+export const StrategyFragments = {
+  lightStrategy: gql`
+    fragment LightStrategyFragment on StrategyVO {
+      id
+      label
+      name
+      description
+      comments
+      analyticReference
+      updateDate
+      creationDate
+      statusId
+      programId
+      gears {
+        ...ReferentialFragment
+      }
+      taxonGroups {
+        ...TaxonGroupStrategyFragment
+      }
+      taxonNames {
+        ...TaxonNameStrategyFragment
+      }
+      appliedStrategies {
+        ...AppliedStrategyFragment
+      }
+      pmfms {
+        ...LightPmfmStrategyFragment
+      }
+      departments {
+        ...StrategyDepartmentFragment
+      }
+    }
+  `,
+  strategy: gql`
+    fragment StrategyFragment on StrategyVO {
+      id
+      label
+      name
+      description
+      comments
+      analyticReference
+      updateDate
+      creationDate
+      statusId
+      programId
+      gears {
+        ...ReferentialFragment
+      }
+      taxonGroups {
+        ...TaxonGroupStrategyFragment
+      }
+      taxonNames {
+        ...TaxonNameStrategyFragment
+      }
+      appliedStrategies {
+        ...AppliedStrategyFragment
+      }
+      pmfms {
+        ...PmfmStrategyFragment
+      }
+      departments {
+        ...StrategyDepartmentFragment
+      }
+    }
+  `,
+  appliedStrategy: gql`
+    fragment AppliedStrategyFragment on AppliedStrategyVO {
+      id
+      strategyId
+      location {
+        ...ReferentialFragment
+      }
+      appliedPeriods {
+        ...AppliedPeriodFragment
+      }
+      __typename
+    }
+  `,
+  appliedPeriod: gql`
+    fragment AppliedPeriodFragment on AppliedPeriodVO {
+      appliedStrategyId
+      startDate
+      endDate
+      acquisitionNumber
+      __typename
+    }
+  `,
+  strategyDepartment: gql`
+    fragment StrategyDepartmentFragment on StrategyDepartmentVO {
+      id
+      strategyId
+      location {
+        ...ReferentialFragment
+      }
+      privilege {
+        ...ReferentialFragment
+      }
+      department {
+        ...ReferentialFragment
+      }
+      __typename
+    }
+  `,
+  lightPmfmStrategy: gql`
+    fragment LightPmfmStrategyFragment on PmfmStrategyVO {
+      id
+      acquisitionLevel
+      rankOrder
+      acquisitionNumber
+      isMandatory
+      minValue
+      maxValue
+      defaultValue
+      pmfm {
+        ...LightPmfmFragment
+      }
+      parameter {
+        ...ReferentialFragment
+      }
+      matrix {
+        ...ReferentialFragment
+      }
+      fraction {
+        ...ReferentialFragment
+      }
+      method {
+        ...ReferentialFragment
+      }
+      gearIds
+      taxonGroupIds
+      referenceTaxonIds
+      strategyId
+      __typename
+    }
+  `,
+  pmfmStrategy: gql`
+    fragment PmfmStrategyFragment on PmfmStrategyVO {
+      id
+      acquisitionLevel
+      rankOrder
+      acquisitionNumber
+      isMandatory
+      minValue
+      maxValue
+      defaultValue
+      pmfm {
+        ...PmfmFragment
+      }
+      parameter {
+        ...ReferentialFragment
+      }
+      matrix {
+        ...ReferentialFragment
+      }
+      fraction {
+        ...ReferentialFragment
+      }
+      method {
+        ...ReferentialFragment
+      }
+      gearIds
+      taxonGroupIds
+      referenceTaxonIds
+      strategyId
+      __typename
+    }
+  `,
+  taxonGroupStrategy: gql`
+    fragment TaxonGroupStrategyFragment on TaxonGroupStrategyVO {
+      strategyId
+      priorityLevel
+      taxonGroup {
+        id
+        label
+        name
+        entityName
+        taxonNames {
+          ...TaxonNameFragment
+        }
+      }
+      __typename
+    }
+  `,
+  taxonNameStrategy: gql`
+    fragment TaxonNameStrategyFragment on TaxonNameStrategyVO {
+      strategyId
+      priorityLevel
+      taxonName {
+        ...TaxonNameFragment
+      }
+      __typename
+    }
+  `,
+  strategyRef: gql`
+    fragment StrategyRefFragment on StrategyVO {
+      id
+      label
+      name
+      description
+      comments
+      updateDate
+      creationDate
+      statusId
+      programId
+      gears {
+        ...ReferentialFragment
+      }
+      taxonGroups {
+        ...TaxonGroupStrategyFragment
+      }
+      taxonNames {
+        ...TaxonNameStrategyFragment
+      }
+      denormalizedPmfms {
+        ...DenormalizedPmfmStrategyFragment
+      }
+    }
+  `,
+  denormalizedPmfmStrategy: gql`
+    fragment DenormalizedPmfmStrategyFragment on DenormalizedPmfmStrategyVO {
+      id
+      label
+      name
+      completeName
+      unitLabel
+      type
+      minValue
+      maxValue
+      maximumNumberDecimals
+      signifFiguresNumber
+      defaultValue
+      acquisitionNumber
+      isMandatory
+      rankOrder
+      acquisitionLevel
+      parameterId
+      matrixId
+      fractionId
+      methodId
+      strategyId
+      gearIds
+      taxonGroupIds
+      referenceTaxonIds
+      qualitativeValues {
+        id
+        label
+        name
+        statusId
+        entityName
+        __typename
+      }
+      __typename
+    }
+  `,
+  samplingStrategyRef: gql`
+    fragment SamplingStrategyRefFragment on StrategyVO {
+      id
+      label
+      name
+      description
+      comments
+      analyticReference
+      updateDate
+      creationDate
+      statusId
+      programId
+      gears {
+        ...ReferentialFragment
+      }
+      taxonGroups {
+        ...TaxonGroupStrategyFragment
+      }
+      taxonNames {
+        ...TaxonNameStrategyFragment
+      }
+      appliedStrategies {
+        ...AppliedStrategyFragment
+      }
+      departments {
+        ...StrategyDepartmentFragment
+      }
+      pmfms {
+        ...LightPmfmStrategyFragment
+      }
+    }
+  `,
+};

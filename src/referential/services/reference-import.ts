@@ -1,0 +1,43 @@
+import { StatusIds } from '@core/model';
+import {
+  LocationLevelIds,
+  TaxonGroupTypeIds,
+  TaxonomicLevelIds,
+} from '@referential/model/model-constants';
+import { ReferentialFilter } from '@referential/model/referential-filter';
+
+/** What is taken onto the device for work without the network, in this order. */
+export const IMPORTED_ENTITY_NAMES = [
+  'Location',
+  'Gear',
+  'Metier',
+  'MetierTaxonGroup',
+  'TaxonGroup',
+  'TaxonName',
+  'Department',
+  'QualityFlag',
+  'SaleType',
+  'VesselType',
+];
+
+/** Rectangles are too many for the device, and forms compute them from a position. */
+export function importFilter(entityName: string, statusIds: number[]): ReferentialFilter {
+  switch (entityName) {
+    case 'Location': {
+      const { ICES_RECTANGLE, ...levels } = LocationLevelIds;
+      return { entityName, statusIds, levelIds: Object.values(levels) };
+    }
+    case 'MetierTaxonGroup':
+      return { entityName: 'Metier', searchJoin: 'TaxonGroup', statusIds };
+    case 'TaxonGroup':
+      return { entityName, statusIds, levelIds: [TaxonGroupTypeIds.FAO] };
+    case 'TaxonName':
+      return { entityName, statusIds: [StatusIds.ENABLE], levelIds: speciesLevelIds() };
+    default:
+      return { entityName, statusIds };
+  }
+}
+
+export function speciesLevelIds(): number[] {
+  return [TaxonomicLevelIds.SPECIES, TaxonomicLevelIds.SUBSPECIES];
+}
