@@ -53,6 +53,8 @@ export abstract class AccountRequests extends BaseGraphqlService {
     const saved = answer?.[isNew ? 'createAccount' : 'saveAccount'];
     EntityUtils.copyIdAndUpdateDate(saved, account);
     EntityUtils.copyIdAndUpdateDate(saved?.settings, account.settings);
+    account.statusId = saved?.statusId ?? account.statusId;
+    account.profiles = saved?.profiles ?? account.profiles;
     return account;
   }
 

@@ -426,13 +426,14 @@ describe('AccountService', () => {
 
   it('registers, and leaves the rights to the server', async () => {
     const { service, server, events } = start(new FakeStorage());
-    server.account = null;
+    server.account = { profiles: ['GUEST'], statusId: StatusIds.TEMPORARY };
     const account = Account.fromObject({ email: JANE.username, profiles: ['ADMIN'] });
     expect(await service.register({ ...JANE, account })).toMatchObject({ id: 7, pubkey: JANE_KEY });
     expect(server.names()).toEqual(['CreateAccount', 'AuthChallenge', 'Auth']);
     expect(server.saved).toMatchObject({ settings: { locale: 'fr' }, department: { id: 1 } });
     expect(server.saved).not.toHaveProperty('profiles');
     expect(events).toEqual(['login']);
+    expect([service.isOnlyGuest(), service.hasMinProfile('USER')]).toEqual([true, false]);
     await expect(service.register({ ...JANE, account })).rejects.toThrow('User already login');
   });
 

@@ -217,13 +217,18 @@ describe('EntitiesStorage', () => {
     it.each([
       ['the page is left', () => window.dispatchEvent(new Event('pagehide'))],
       ['the device pauses the application', () => document.dispatchEvent(new Event('pause'))],
-    ])('writes everything as soon as %s', async (_, leave) => {
+    ])('hands everything to the device as soon as %s, however slow it is', async (_, leave) => {
       await save();
       await vi.advanceTimersByTimeAsync(1);
+      storage.writesLeft = 0;
       await save();
+      await entities.save({ id: 2 }, { entityName: 'MetierVO' });
+      storage.writes.length = 0;
       leave();
       await vi.advanceTimersByTimeAsync(0);
-      expect(writes()).toBe(2);
+      expect(storage.writes).toEqual(
+        expect.arrayContaining(['entities', 'entities#GearVO', 'entities#MetierVO']),
+      );
     });
   });
 

@@ -437,9 +437,20 @@ export class EntitiesStorage {
       fromEvent(document, 'pause'),
       fromEvent(window, 'pagehide'),
     );
-    return merge(changes, leaving).subscribe(() => {
+    const subscription = changes.subscribe(() => {
       this.writeChanges().catch(() => console.warn('[entities-storage] Will try again'));
     });
+    subscription.add(leaving.subscribe(() => this.writeAtOnce()));
+    return subscription;
+  }
+
+  /** The page may end within this very task: no write waits for another. */
+  private writeAtOnce(): void {
+    for (const store of this.stores.values()) {
+      this.writeStore(store).catch((error) => {
+        console.error(`[entities-storage] Error while persisting ${store.name}`, error);
+      });
+    }
   }
 
   /** Waits for the run under way, which may have begun before the last change. */
@@ -470,7 +481,8 @@ export class EntitiesStorage {
     let failure: unknown;
     for (const store of this.stores.values()) {
       try {
-        if ((await this.writeStore(store)) === 0) this.listed.delete(store.name);
+        await this.writeStore(store);
+        if (!store.cache.length) this.listed.delete(store.name);
       } catch (error) {
         console.error(`[entities-storage] Error while persisting ${store.name}`, error);
         failure ??= error;
@@ -480,15 +492,13 @@ export class EntitiesStorage {
     if (failure) throw failure;
   }
 
-  /** A store is listed first, so that whatever is written of it will be found again. */
+  /** The list names a store before anything is written of it: what is written will be found again. */
   private async writeStore(
     store: Pick<EntityStore<object>, 'name' | 'cache' | 'persist'>,
-  ): Promise<number> {
-    if (store.cache.length && !this.listed.has(store.name)) {
-      this.listed.add(store.name);
-      await this.writeList();
-    }
-    return store.persist();
+  ): Promise<void> {
+    const isNew = store.cache.length > 0 && !this.listed.has(store.name);
+    if (isNew) this.listed.add(store.name);
+    await Promise.all([isNew && this.writeList(), store.persist()]);
   }
 
   private async writeList(): Promise<void> {

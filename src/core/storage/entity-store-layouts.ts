@@ -44,8 +44,6 @@ export class ByIdLayout<T extends Identified> implements StoreLayout<T> {
   readonly listKey: string;
   /** Records with a key on the device. */
   private readonly written = new Set<number>();
-  /** Last operation on each key: a deletion must not overtake the write that is under way. */
-  private readonly pending = new Map<string, Promise<void>>();
 
   constructor(
     private readonly storage: KeyValueStorage,
@@ -70,65 +68,52 @@ export class ByIdLayout<T extends Identified> implements StoreLayout<T> {
   }
 
   /**
-   * Writes what it can, then fails with the first error.
+   * Writes what it can, then fails with the first error. Runs may overlap: each looks at what is held at that moment.
    * @param first the list makes this layout valid: it must not exist before all records do
    */
   async write(
-    ids: number[],
+    heldIds: () => number[],
     records: T[],
     first: boolean,
     onWritten: (record: T) => void,
   ): Promise<void> {
-    if (!ids.length) return this.remove();
-    const list = () => this.storage.set(this.listKey, ids);
-    const writeRecords = records.map(
-      (record) => () =>
-        this.inOrder(record.id, async (key) => {
-          await this.storage.set(key, record);
-          this.written.add(record.id);
-          onWritten(record);
-        }),
-    );
+    const writeList = () => this.writeList(heldIds());
+    const writeRecords = records.map((record) => async () => {
+      await this.storage.set(this.keyOf(record.id), record);
+      this.written.add(record.id);
+      onWritten(record);
+    });
     if (first) {
       await runAll(writeRecords);
-      await list();
+      await writeList();
     } else {
-      await runAll([list, ...writeRecords]);
+      await runAll([writeList, ...writeRecords]);
     }
-    const held = new Set(ids);
-    await runAll(
-      [...this.written].filter((id) => !held.has(id)).map((id) => () => this.forget(id)),
-    );
+    const held = new Set(heldIds());
+    await this.forgetAll([...this.written].filter((id) => !held.has(id)));
   }
 
-  forget(id: number): Promise<void> {
-    return this.inOrder(id, async (key) => {
-      await this.storage.remove(key);
-      this.written.delete(id);
-    });
+  async forget(id: number): Promise<void> {
+    await this.storage.remove(this.keyOf(id));
+    this.written.delete(id);
   }
 
   /** The list goes last: it names the records that are still to be removed. */
   async remove(): Promise<void> {
-    await runAll([...this.written].map((id) => () => this.forget(id)));
-    await this.storage.remove(this.listKey);
+    await this.forgetAll([...this.written]);
+    await this.writeList([]);
+  }
+
+  private writeList(ids: number[]): Promise<void> {
+    return ids.length ? this.storage.set(this.listKey, ids) : this.storage.remove(this.listKey);
+  }
+
+  private forgetAll(ids: number[]): Promise<void> {
+    return runAll(ids.map((id) => () => this.forget(id)));
   }
 
   private keyOf(id: number): string {
     return `${this.key}#${id}`;
-  }
-
-  private async inOrder(id: number, task: (key: string) => Promise<void>): Promise<void> {
-    const key = this.keyOf(id);
-    const previous = this.pending.get(key);
-    const current = previous ? previous.then(() => task(key)) : task(key);
-    const settled = current.catch(() => undefined);
-    this.pending.set(key, settled);
-    try {
-      await current;
-    } finally {
-      if (this.pending.get(key) === settled) this.pending.delete(key);
-    }
   }
 }
 

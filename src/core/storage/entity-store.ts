@@ -60,7 +60,6 @@ export class EntityStore<T extends object = PlainObject> {
   private readonly byIdLayout: ByIdLayout<Held<T>>;
   /** Still on the device, until the store is complete in its own layout. */
   private olderLayout: StoreLayout<Held<T>> | null = null;
-  private lastWrite: Promise<unknown> = Promise.resolve();
 
   constructor(
     readonly name: string,
@@ -183,10 +182,20 @@ export class EntityStore<T extends object = PlainObject> {
   }
 
   /** Settles once the device has what the store holds now. Returns the number of positions. */
-  persist(options?: { skipIfPristine?: boolean }): Promise<number> {
-    const write = this.lastWrite.then(() => this.write(options?.skipIfPristine ?? true));
-    this.lastWrite = write.catch(() => undefined);
-    return write;
+  async persist(options?: { skipIfPristine?: boolean }): Promise<number> {
+    const skipIfPristine = options?.skipIfPristine ?? true;
+    const { version } = this;
+    const count = this.positions.length;
+    if (skipIfPristine && !this.dirty) return count;
+    if (this.isByIdMode) {
+      await this.writeById(skipIfPristine);
+    } else {
+      await this.arrayLayout.write(this.positions);
+    }
+    await this.olderLayout?.remove();
+    this.olderLayout = null;
+    this.writtenVersion = Math.max(this.writtenVersion, version);
+    return count;
   }
 
   /** Reads the store from the device; returns the number of records. */
@@ -232,21 +241,6 @@ export class EntityStore<T extends object = PlainObject> {
     }
   }
 
-  private async write(skipIfPristine: boolean): Promise<number> {
-    if (skipIfPristine && !this.dirty) return this.positions.length;
-    const version = this.version;
-    const count = this.positions.length;
-    if (this.isByIdMode) {
-      await this.writeById(skipIfPristine);
-    } else {
-      await this.arrayLayout.write(this.positions);
-    }
-    await this.olderLayout?.remove();
-    this.olderLayout = null;
-    this.writtenVersion = version;
-    return count;
-  }
-
   private writeById(onlyChanged: boolean): Promise<void> {
     const records = this.positions.filter((record) => record !== null);
     // Of a light copy, the device has the whole record: only changed ones may be written.
@@ -256,7 +250,7 @@ export class EntityStore<T extends object = PlainObject> {
         : records;
     console.info(`[entity-store] Writing ${written.length}/${records.length} ${this.name}`);
     return this.byIdLayout.write(
-      records.map(({ id }) => id),
+      () => this.positions.filter((record) => record !== null).map(({ id }) => id),
       written,
       !!this.olderLayout,
       (record) => this.onWritten(record),

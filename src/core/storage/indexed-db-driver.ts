@@ -34,7 +34,11 @@ export class IndexedDbDriver implements StorageDriver {
 
   private readonly useStore: UseStore = async (mode, callback) => {
     const database = await this.connect();
-    return callback(database.transaction(STORE_NAME, mode).objectStore(STORE_NAME));
+    const transaction = database.transaction(STORE_NAME, mode);
+    const result = callback(transaction.objectStore(STORE_NAME));
+    // Nothing more is to come. Without this, a page that is being closed loses what it has just written.
+    if (mode === 'readwrite') transaction.commit();
+    return result;
   };
 
   private connect(): Promise<IDBDatabase> {

@@ -1,6 +1,6 @@
 /**
  * What the device keeps, by key. Values are JSON-compatible. `ready()` includes opening the store and moving an older
- * one into it; the other operations wait for it.
+ * one into it; the other operations wait for it. Writes of one key take effect in the order of the calls.
  */
 export abstract class KeyValueStorage {
   abstract ready(): Promise<void>;
