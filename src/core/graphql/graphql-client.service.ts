@@ -25,7 +25,7 @@ export abstract class GraphqlClientService {
   protected readonly environment = inject(ENVIRONMENT);
   protected readonly debug = !this.environment.production;
   private readonly sequence = inject(ConnectionSequence);
-  private readonly transport = inject(GraphqlTransport);
+  protected readonly transport = inject(GraphqlTransport);
   private readonly storage = inject(StorageService);
   private readonly platform = inject(Platform);
   private readonly typePolicies = inject(GRAPHQL_TYPE_POLICIES, { optional: true });
@@ -225,11 +225,13 @@ export abstract class GraphqlClientService {
 
   private async showRefusal({ recordName, error, givenUp }: RefusedMutation): Promise<void> {
     const reason = mapFailure(error) as Partial<AppError> | string;
-    const key = typeof reason === 'string' ? reason : (reason.message ?? '');
+    const key = typeof reason === 'string' ? reason : reason.message;
+    const text: string = key ? this.translate.instant(key) : '';
     await Toasts.show(this.toastController, this.translate, {
       type: 'error',
       message: givenUp ? 'NETWORK.ERROR.CHANGE_GIVEN_UP' : 'NETWORK.ERROR.CHANGE_REFUSED',
-      messageParams: { name: recordName, reason: key && this.translate.instant(key) },
+      // One message within another: its markup would show.
+      messageParams: { name: recordName, reason: text.replace(/<[^>]*>/g, ' ') },
       showCloseButton: true,
       duration: 0,
     });

@@ -44,7 +44,7 @@ describe('GraphqlService', () => {
 
   function save(context: MutationContext, variables: Record<string, unknown> = {}) {
     const trip = { id: 1, updateDate: 'old' };
-    return graphql.mutate<{ data: unknown }>({
+    return graphql.mutateOrHold<{ data: unknown }>({
       mutation: SAVE,
       variables: { trip, ...variables },
       context: { serializationKey: 'TripVO:1', tracked: true, ...context },
@@ -149,7 +149,8 @@ describe('GraphqlService', () => {
       await start('jane');
       graphql.setAuthToken('secret');
       connection.changeDevice('none');
-      saves.forEach(([context, variables]) => void save(context, variables).catch(() => undefined));
+      const answers = await Promise.all(saves.map((args) => save(...args)));
+      expect(answers[0]).toMatchObject({ data: { updateDate: 'old' } });
       return stored();
     }
 

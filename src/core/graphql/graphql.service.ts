@@ -32,6 +32,7 @@ import {
   GraphqlQueryOptions,
   GraphqlSubscribeOptions,
   MutationContext,
+  MutationUpdate,
 } from './graphql-options';
 
 /** What data services ask of the server, and of the lists that the client keeps. */
@@ -103,6 +104,24 @@ export class GraphqlService extends GraphqlClientService {
       this.requiredClient.mutate({ ...request, context } as ApolloClient.MutateOptions),
       error,
     );
+  }
+
+  /**
+   * For saves that may wait: on a computer without network it settles with the offline answer, as the mutation is kept.
+   * The user is told when the server refuses it later.
+   */
+  mutateOrHold<T, V extends OperationVariables = OperationVariables>(
+    options: GraphqlMutateOptions<T, V>,
+  ): Promise<T> {
+    const isHeld = this.transport.isDesktop && this.network.offline;
+    if (!isHeld || options.offlineResponse === undefined) return this.mutate(options);
+    return new Promise<T>((resolve, reject) => {
+      const update: MutationUpdate<T> = (cache, result) => {
+        options.update?.(cache, result);
+        if (result.data) resolve(result.data);
+      };
+      this.mutate({ ...options, update }).then(resolve, reject);
+    });
   }
 
   subscribe<T, V extends OperationVariables = OperationVariables>(
