@@ -38,7 +38,9 @@ class LevelValidator extends ValidatorService {
 })
 class LevelsTable extends AppInMemoryTable<Referential> {
   constructor() {
-    const service = new InMemoryEntitiesService<Referential>(Referential);
+    const service = new InMemoryEntitiesService<Referential>(Referential, {
+      onSave: (levels) => levels.map((level) => level.clone()),
+    });
     super(['label'], Referential, service, new LevelValidator(), { suppressErrors: true });
     this.inlineEdition = true;
   }
@@ -124,5 +126,10 @@ describe('AppInMemoryTable', () => {
     expect(await table.deleteSelection()).toBe(1);
     expect(table.value!.map(({ label }) => label)).toEqual(['a', 'c']);
     expect(table.totalRowCount).toBe(2);
+    await table.save();
+    table.markAsLoaded();
+    table.selection.select(table.dataSource!.rows[0]);
+    await table.deleteSelection();
+    expect(table.value!.map(({ label }) => label)).toEqual(['c']);
   });
 });

@@ -169,7 +169,7 @@ describe('AppTable', () => {
     await stable();
     table.markAsLoaded();
     await stable();
-    const rows = () => [...element.querySelectorAll<HTMLElement>('tr.app-row')];
+    const rows = () => [...element.querySelectorAll<HTMLElement>('tr.mat-mdc-row')];
     const labels = () => table.dataSource!.rows.map(({ currentData }) => currentData.label);
     const click = async (target: Element | string) => {
       const found = typeof target === 'string' ? element.querySelector(target) : target;
@@ -251,7 +251,7 @@ describe('AppTable', () => {
     await type('OTT');
     service.failure = new Error('ERROR.FORBIDDEN');
     await click(header);
-    expect(element.querySelector('.app-table-error')!.textContent).toContain('ERROR.FORBIDDEN');
+    expect(element.querySelector('.table-error')!.textContent).toContain('ERROR.FORBIDDEN');
     expect(labels()).toContain('OTT');
     expect(table.dirty).toBe(true);
     service.failure = undefined;
@@ -317,6 +317,7 @@ describe('AppTable', () => {
     await click(button('BTN_UNDO'));
     expect(table.invalid).toBe(false);
     expect(rows()[0].textContent).toContain('OTB');
+    expect(document.activeElement).toBe(rows()[0]);
   });
 
   it('shows what the service publishes, unless rows were edited', async () => {
@@ -369,7 +370,7 @@ describe('AppTable', () => {
     service.failure = undefined;
     await click(button('BTN_REFRESH'));
     expect(table.error).toBeNull();
-    expect(element.querySelectorAll('tr.app-row').length).toBe(3);
+    expect(element.querySelectorAll('tr.mat-mdc-row').length).toBe(3);
   });
 
   it('counts the pages before when the service does not know the total', async () => {
@@ -417,7 +418,7 @@ describe('AppTable', () => {
   it('opens records on their own page, unless its owner opens them', async () => {
     const { table, rows, click, element } = await show((t) => (t.inlineEdition = false));
     const navigate = vi.spyOn(TestBed.inject(Router), 'navigate').mockResolvedValue(true);
-    rows()[1].dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter' }));
+    rows()[1].dispatchEvent(new KeyboardEvent('keyup', { key: 'Enter' }));
     expect(navigate.mock.lastCall![0]).toEqual([2]);
     await new Promise((resolve) => setTimeout(resolve));
     expect(table.loading).toBe(false);

@@ -75,6 +75,8 @@ export class EntitiesTableDataSource<T extends Entity, F = unknown> extends Tabl
   private readonly records = new WeakMap<TableElement<T>, T>();
   /** The same, as the service knows it. */
   private readonly storedRecords = new WeakMap<TableElement<T>, T>();
+  /** What the service has kept in place of a record that was saved. */
+  private readonly keptRecords = new WeakMap<T, T>();
   /** Rows with edits that the service doesn't have yet. */
   private readonly editedRows = new Set<TableElement<T>>();
   private readonly confirmedRows = new WeakSet<TableElement<T>>();
@@ -317,10 +319,19 @@ export class EntitiesTableDataSource<T extends Entity, F = unknown> extends Tabl
     const entities = rows.map((row) => this.toEntity(row));
     const changed = entities.filter((_, index) => this.mustBeSaved(rows[index]));
     if (this.serviceOptions.saveOnlyDirtyRows && changed.length === 0) return false;
-    await this.dataService.saveAll(changed, this.serviceOptions);
+    const kept = await this.dataService.saveAll(changed, this.serviceOptions);
+    this.rememberKept(changed, kept);
     // The owner of the list may have given another one meanwhile.
     if (this.rows === shown) this.showSaved(rows, entities);
     return true;
+  }
+
+  /** Services that store copies answer with them, in the same order. */
+  private rememberKept(sent: T[], kept?: T[]): void {
+    sent.forEach((record, index) => {
+      const copy = kept?.[index];
+      if (copy && copy !== record && copy.id === record.id) this.keptRecords.set(record, copy);
+    });
   }
 
   private async confirmRows(rows: TableElement<T>[]): Promise<void> {
@@ -377,7 +388,8 @@ export class EntitiesTableDataSource<T extends Entity, F = unknown> extends Tabl
   private async deleteStored(rows: TableElement<T>[]): Promise<void> {
     const records = rows
       .filter((row) => this.isStored(row))
-      .map((row) => this.storedRecords.get(row) ?? this.toEntity(row));
+      .map((row) => this.storedRecords.get(row) ?? this.toEntity(row))
+      .map((record) => this.keptRecords.get(record) ?? record);
     if (records.length === 0) return;
     this.setDeletions(+1);
     try {

@@ -78,16 +78,16 @@ describe('InMemoryEntitiesService', () => {
     expect(service.dirty).toBe(true);
   });
 
-  it('lets its owner turn records into rows and back, and say which are equal', async () => {
+  it('lets its owner turn records into rows and back', async () => {
     const service = new InMemoryEntitiesService<Referential, string>(Referential, {
       onLoad: async (entities) => entities.map(({ id, label }) => value(id, label + '!')),
       onSave: async (entities) => entities.map(({ id, label }) => value(id, label!.slice(0, -1))),
-      equals: (given, listed) => given.label === listed.label + '!',
     });
     service.value = [value(undefined, 'a'), value(undefined, 'b')];
     const shown = watch(service);
     await vi.waitFor(() => expect(shown.labels()).toEqual(['a!', 'b!']));
     await service.deleteAll([shown.last().data[0]]);
+    expect(service.value!.map(({ label }) => label)).toEqual(['b']);
     await service.saveAll([value(undefined, 'c!')]);
     expect(service.value!.map(({ label }) => label)).toEqual(['c']);
   });

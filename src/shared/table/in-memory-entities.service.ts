@@ -1,4 +1,4 @@
-import { BehaviorSubject, from, map, Observable, of, switchMap } from 'rxjs';
+import { BehaviorSubject, from, map, Observable, of, switchMap, tap } from 'rxjs';
 import { filterNotNil, isNotNil } from '@core/functions';
 import { LoadResult, SortDirection } from '@core/functions/load-result';
 import { Entity, EntityUtils } from '@core/model';
@@ -33,6 +33,8 @@ export class InMemoryEntitiesService<T extends Entity, F = unknown> implements T
   private list?: T[] | null;
   private hidden: T[] = [];
   private changed = false;
+  /** The listed record of each one that `onLoad` has made of it. */
+  private readonly listed = new WeakMap<T, T>();
 
   constructor(
     readonly dataType: new () => T,
@@ -137,6 +139,7 @@ export class InMemoryEntitiesService<T extends Entity, F = unknown> implements T
       ? onSort(data, sortBy, sortDirection)
       : this.sort(data, sortBy, sortDirection);
     return whenReady(onLoad ? onLoad(sorted) : sorted).pipe(
+      tap((loaded) => this.rememberListed(loaded, sorted)),
       switchMap((loaded) =>
         whenReady(onFilter ? onFilter(loaded, filter) : this.filter(loaded, filter)),
       ),
@@ -144,8 +147,14 @@ export class InMemoryEntitiesService<T extends Entity, F = unknown> implements T
     );
   }
 
+  private rememberListed(loaded: T[], listed: T[]): void {
+    if (loaded === listed || loaded.length !== listed.length) return;
+    loaded.forEach((entity, index) => this.listed.set(entity, listed[index]));
+  }
+
   private find(entity: T, list: T[]): T[] {
-    if (list.includes(entity)) return [entity];
+    const known = this.listed.get(entity) ?? entity;
+    if (list.includes(known)) return [known];
     const equals = this.options.equals ?? this.equals;
     return list.filter((listed) => equals(entity, listed));
   }

@@ -1,41 +1,50 @@
-import { ChangeDetectionStrategy, Component } from '@angular/core';
-import { MatCheckbox } from '@angular/material/checkbox';
+import { ChangeDetectionStrategy, Component, inject } from '@angular/core';
+import { toSignal } from '@angular/core/rxjs-interop';
 import { MatTableModule } from '@angular/material/table';
-import { TranslatePipe } from '@ngx-translate/core';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { Entity } from '@core/model';
 import { TableColumnBase } from './table-column.base';
 
-/** The column "select": check boxes for each row and for all. */
+/**
+ * The column "select": check boxes for each row and for all. They are those of the browser: hundreds of the control
+ * kit's own would slow the table down.
+ */
 @Component({
   selector: 'app-select-column',
   template: `
     <ng-container matColumnDef>
-      <th mat-header-cell *matHeaderCellDef class="app-narrow-cell">
-        <mat-checkbox
-          [checked]="table().selection.hasValue() && table().isAllSelected()"
-          [indeterminate]="table().selection.hasValue() && !table().isAllSelected()"
-          [aria-label]="'COMMON.SELECT_ALL' | translate"
-          (change)="table().masterToggle()"
-        />
+      <th mat-header-cell *matHeaderCellDef class="narrow">
+        @let some = table().selection.hasValue();
+        @let all = some && table().isAllSelected();
+        <label>
+          <input
+            type="checkbox"
+            [checked]="all"
+            [indeterminate]="some && !all"
+            [attr.aria-label]="'COMMON.SELECT_ALL' | translate"
+            (change)="table().masterToggle()"
+          />
+        </label>
       </th>
-      <td
-        mat-cell
-        *matCellDef="let row"
-        class="app-narrow-cell"
-        (click)="$event.stopPropagation()"
-        (keydown)="$event.stopPropagation()"
-      >
-        <mat-checkbox
-          [checked]="table().selection.isSelected(row)"
-          [aria-label]="'COMMON.SELECT_ROW' | translate"
-          (change)="table().selection.toggle(row)"
-        />
+      <td mat-cell *matCellDef="let row" class="narrow" (click)="$event.stopPropagation()">
+        <label>
+          <input
+            type="checkbox"
+            [checked]="table().selection.isSelected(row)"
+            [attr.aria-label]="rowLabel()"
+            (change)="table().selection.toggle(row)"
+          />
+        </label>
       </td>
     </ng-container>
   `,
-  imports: [MatCheckbox, MatTableModule, TranslatePipe],
+  imports: [MatTableModule, TranslatePipe],
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class SelectColumnComponent<T extends Entity, F> extends TableColumnBase<T, F> {
   protected readonly columnName = 'select';
+  /** Translated once, and not for each row. */
+  protected readonly rowLabel = toSignal<string>(
+    inject(TranslateService).stream('COMMON.SELECT_ROW'),
+  );
 }

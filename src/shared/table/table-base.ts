@@ -431,6 +431,7 @@ export abstract class TableBase<T extends Entity, F = unknown>
     const modal = await this.modalCtrl.create({
       component: TableSelectColumnsModal,
       componentProps: { columns: this.getCurrentColumns() },
+      htmlAttributes: { 'aria-label': this.translate.instant('COMMON.DISPLAYED_COLUMNS') },
     });
     await modal.present();
     const { data } = await modal.onDidDismiss<ColumnItem[]>();

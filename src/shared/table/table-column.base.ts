@@ -1,4 +1,4 @@
-import { Directive, inject, input, OnDestroy, OnInit, viewChild } from '@angular/core';
+import { Directive, inject, input, OnDestroy, OnInit, ViewChild } from '@angular/core';
 import { MatCellDef, MatColumnDef, MatHeaderCellDef, MatTable } from '@angular/material/table';
 import { Entity } from '@core/model';
 import { AppTable } from './app-table';
@@ -11,20 +11,20 @@ export abstract class TableColumnBase<T extends Entity, F> implements OnInit, On
   protected abstract readonly columnName: string;
 
   private readonly matTable = inject<MatTable<unknown>>(MatTable);
-  private readonly columnDef = viewChild.required(MatColumnDef);
-  private readonly headerCell = viewChild.required(MatHeaderCellDef);
-  private readonly cell = viewChild.required(MatCellDef);
+  // Static queries: others would search all rows again for each new one.
+  @ViewChild(MatColumnDef, { static: true }) private readonly columnDef!: MatColumnDef;
+  @ViewChild(MatHeaderCellDef, { static: true }) private readonly headerCell!: MatHeaderCellDef;
+  @ViewChild(MatCellDef, { static: true }) private readonly cell!: MatCellDef;
 
   ngOnInit(): void {
-    const columnDef = this.columnDef();
-    columnDef.name = this.columnName;
+    this.columnDef.name = this.columnName;
     // The column would find them only after the table has drawn its rows.
-    columnDef.headerCell = this.headerCell();
-    columnDef.cell = this.cell();
-    this.matTable.addColumnDef(columnDef);
+    this.columnDef.headerCell = this.headerCell;
+    this.columnDef.cell = this.cell;
+    this.matTable.addColumnDef(this.columnDef);
   }
 
   ngOnDestroy(): void {
-    this.matTable.removeColumnDef(this.columnDef());
+    this.matTable.removeColumnDef(this.columnDef);
   }
 }

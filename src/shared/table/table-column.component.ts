@@ -3,7 +3,7 @@ import {
   booleanAttribute,
   ChangeDetectionStrategy,
   Component,
-  contentChild,
+  ContentChild,
   input,
   TemplateRef,
 } from '@angular/core';
@@ -32,16 +32,16 @@ export interface CellContext<T> {
         *matHeaderCellDef
         mat-sort-header
         [disabled]="!sortable()"
-        [class.app-number-cell]="numeric()"
+        [class.number]="numeric()"
         [arrowPosition]="numeric() ? 'before' : 'after'"
       >
         {{
           header() ?? table().getI18nColumnName(name()) | translateContext: table().i18nColumnSuffix
         }}
       </th>
-      <td mat-cell *matCellDef="let row" [class.app-number-cell]="numeric()">
+      <td mat-cell *matCellDef="let row" [class.number]="numeric()">
         <ng-container
-          [ngTemplateOutlet]="cellTemplate()"
+          [ngTemplateOutlet]="cellTemplate"
           [ngTemplateOutletContext]="{ $implicit: row }"
         />
       </td>
@@ -58,7 +58,8 @@ export class TableColumnComponent<T extends Entity, F> extends TableColumnBase<T
   /** Figures stand right. */
   readonly numeric = input(false, { transform: booleanAttribute });
 
-  protected readonly cellTemplate = contentChild.required<TemplateRef<CellContext<T>>>(TemplateRef);
+  @ContentChild(TemplateRef, { static: true })
+  protected readonly cellTemplate!: TemplateRef<CellContext<T>>;
 
   protected get columnName(): string {
     return this.name();

@@ -1,6 +1,7 @@
 import {
   afterNextRender,
   Directive,
+  DoCheck,
   ElementRef,
   inject,
   Injector,
@@ -20,27 +21,35 @@ const FIELDS = 'input:not([disabled]):not([type=checkbox]), textarea, mat-select
 @Directive({
   selector: 'tr[appTableRow]',
   host: {
-    class: 'app-row',
-    '[class.app-row-error]': 'row().editing && row().validator?.invalid',
-    '[class.app-row-dirty]': 'row().validator?.dirty',
-    '[class.app-row-disabled]': '!row().editing',
-    '[class.app-row-selected]': 'table().selection.isSelected(row())',
+    class: 'clickable',
+    '[class.editing]': 'row().editing',
+    '[class.error]': 'row().editing && row().validator?.invalid',
+    '[class.dirty]': 'row().validator?.dirty',
+    '[class.selected]': 'table().selection.isSelected(row())',
     '[attr.tabindex]': 'row().editing ? null : 0',
     '(click)': 'open($event)',
-    '(keydown.enter)': 'openByKey($event)',
+    '(keyup.enter)': 'openByKey($event)',
     '(keydown.arrowDown)': 'moveFocus($event, true)',
     '(keydown.arrowUp)': 'moveFocus($event, false)',
   },
 })
-export class TableRowDirective<T extends Entity, F> implements OnInit {
+export class TableRowDirective<T extends Entity, F> implements OnInit, DoCheck {
   readonly row = input.required<TableElement<T>>({ alias: 'appTableRow' });
   readonly table = input.required<AppTable<T, F>>();
 
   private readonly element = inject<ElementRef<HTMLTableRowElement>>(ElementRef).nativeElement;
   private readonly injector = inject(Injector);
 
+  private editing = false;
+
   ngOnInit(): void {
     if (this.row().id === NEW_ROW_ID) this.focusField();
+  }
+
+  ngDoCheck(): void {
+    const { editing } = this.row();
+    if (this.editing && !editing && this.element.contains(document.activeElement)) this.keepFocus();
+    this.editing = editing;
   }
 
   protected open(event: Event): void {
@@ -63,11 +72,21 @@ export class TableRowDirective<T extends Entity, F> implements OnInit {
   }
 
   private focusField(cell?: Element | null): void {
-    const focus = () => {
+    this.afterRender(() => {
       if (!this.row().editing) return;
       const field = cell?.querySelector(FIELDS) ?? this.element.querySelector(FIELDS);
       if (field instanceof HTMLElement) field.focus();
-    };
-    afterNextRender({ write: focus }, { injector: this.injector });
+    });
+  }
+
+  /** The field or button that had the focus goes when the row is closed. */
+  private keepFocus(): void {
+    this.afterRender(() => {
+      if (document.activeElement === document.body) this.element.focus();
+    });
+  }
+
+  private afterRender(write: () => void): void {
+    afterNextRender({ write }, { injector: this.injector });
   }
 }

@@ -18,7 +18,7 @@ import { AppTable } from './app-table';
         <button
           mat-icon-button
           type="button"
-          class="app-large-screen"
+          class="hidden-xs hidden-sm hidden-mobile"
           [title]="'COMMON.BTN_ADD' | translate"
           [attr.aria-label]="'COMMON.BTN_ADD' | translate"
           (click)="table().addRow($event)"
@@ -49,12 +49,14 @@ import { AppTable } from './app-table';
       </button>
     }
     <ng-content />
-    <span class="app-table-error" role="alert">
+    <div class="table-error" role="alert">
       @if (table().error; as error) {
-        <mat-icon aria-hidden="true">error_outline</mat-icon>
-        <span [innerHTML]="error | translateHtml"></span>
+        <div class="error-line">
+          <mat-icon aria-hidden="true">error_outline</mat-icon>
+          <span [innerHTML]="error | translateHtml"></span>
+        </div>
       }
-    </span>
+    </div>
     <ng-content select="[end]" />
     <button
       mat-icon-button

@@ -16,7 +16,7 @@ import { AppTable } from './app-table';
     }
     <ng-content />
     @if (table().loaded && table().totalRowCount === 0 && !table().error) {
-      <div class="app-no-result">
+      <div class="table-empty">
         <p>{{ 'COMMON.NO_RESULT' | translate }}</p>
         <ng-content select="[empty]" />
       </div>
