@@ -9,7 +9,8 @@ import { APIRequestContext, test as base } from '@playwright/test';
 /** The development peer that serves the application and its data to one test worker. */
 export interface Peer {
   url: string;
-  accounts: { email: string; profile?: string }[];
+  /** E-mail addresses, one for each profile. */
+  accounts: string[];
   password: string;
 }
 

@@ -36,7 +36,7 @@ await answers(`http://localhost:${APP_PORT}/`);
 
 console.log(`\nBrenthal is open at http://localhost:${APP_PORT} (Ctrl+C ends it).`);
 console.log(`Log in with the password "${password}" as one of:`);
-for (const { email, profile } of accounts) console.log(`  ${email.padEnd(28)} ${profile ?? ''}`);
+for (const email of accounts) console.log(`  ${email}`);
 
 function run(name, args, output = 'inherit') {
   const child = spawn(process.execPath, args.map(String), {
