@@ -108,11 +108,14 @@ import {
 } from '@angular/material/tabs';
 import { MatToolbar, MatToolbarRow } from '@angular/material/toolbar';
 import { MatTooltip } from '@angular/material/tooltip';
+import { MatAutocompleteField } from '@shared/fields/autocomplete.field';
 import { MatBooleanField } from '@shared/fields/boolean.field';
+import { MatChipsField } from '@shared/fields/chips.field';
 import { MatDateTimeField } from '@shared/fields/date-time.field';
 import { MatDateField } from '@shared/fields/date.field';
 import { MatDurationField } from '@shared/fields/duration.field';
 import { MatLatLongField } from '@shared/fields/lat-long.field';
+import { MatSwipeField } from '@shared/fields/swipe.field';
 import { MatDateShortField } from '@shared/fields/year.field';
 
 /**
@@ -224,10 +227,13 @@ export const SharedMaterialModule = [
   MatToolbar,
   MatToolbarRow,
   MatTooltip,
+  MatAutocompleteField,
   MatBooleanField,
+  MatChipsField,
   MatDateTimeField,
   MatDateField,
   MatDurationField,
   MatLatLongField,
   MatDateShortField,
+  MatSwipeField,
 ] as const;

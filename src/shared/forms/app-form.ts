@@ -197,7 +197,7 @@ export abstract class AppForm<T> implements ChildForm, OnInit, OnDestroy {
     this.cd.markForCheck();
   }
 
-  private setEnabled(enabled: boolean, options?: FormUpdateOptions): void {
+  protected setEnabled(enabled: boolean, options?: FormUpdateOptions): void {
     if (this._enabled === enabled && !options?.emitEvent) return;
     this._enabled = enabled;
     this.markForCheck();
