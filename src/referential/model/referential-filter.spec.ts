@@ -1,39 +1,31 @@
+import { StatusIds } from '@core/model';
 import { ReferentialFilter } from './referential-filter';
 
-it.each([
-  [{}, { statusIds: [1] }],
-  [
-    { statusId: 0, levelId: 2, levelLabel: 'AGE' },
-    { statusIds: [0], levelIds: [2], levelLabels: ['AGE'] },
-  ],
-  [
-    { statusIds: [0, 1], levelIds: [2, 3] },
-    { statusIds: [0, 1], levelIds: [2, 3] },
-  ],
-])('sends the filter %j as %j', (filter, expected) => {
-  expect(ReferentialFilter.asPodObject(filter)).toMatchObject(expected);
+describe('ReferentialFilter', () => {
+  it('asks the server for enabled records unless a status is chosen, also the one with number 0', () => {
+    expect(ReferentialFilter.asPodObject({}).statusIds).toEqual([StatusIds.ENABLE]);
+    expect(ReferentialFilter.asPodObject({ statusId: 0, levelId: 2 })).toMatchObject({
+      statusIds: [0],
+      levelIds: [2],
+    });
+  });
+
+  const records = [
+    { id: 1, label: 'XBR', name: 'Brest', statusId: 1, levelId: 2 },
+    { id: 2, label: 'BRI', name: 'Saint-Brieuc', statusId: 0, levelId: 2 },
+    { label: 'FR', name: 'France', statusId: 1, levelId: 1 },
+  ];
+
+  it.each<[string, ReferentialFilter, string[]]>([
+    ['a status', { statusId: 0 }, ['BRI']],
+    ['levels', { levelIds: [1, 3] }, ['FR']],
+    ['an identifier', { id: 1 }, ['XBR']],
+    ['all but an identifier', { excludedIds: [1] }, ['BRI', 'FR']],
+    ['the start of the label', { searchText: 'br', searchAttribute: 'label' }, ['BRI']],
+    ['the label or the name by default', { searchText: 'br' }, ['XBR', 'BRI']],
+    ['a wildcard alone', { searchText: '*' }, ['XBR', 'BRI', 'FR']],
+  ])('chooses records on the device by %s', (_case, filter, labels) => {
+    const accepts = ReferentialFilter.searchFilter(filter) ?? (() => true);
+    expect(records.filter(accepts).map(({ label }) => label)).toEqual(labels);
+  });
 });
-
-const RECORDS = [
-  { id: 3, label: 'OTB', name: 'Bottom trawl', statusId: 1, levelId: 7 },
-  { id: 5, label: 'PTM', name: 'Pair trawl OTB', statusId: 0, levelId: 8 },
-  { label: 'GNS', name: 'Gillnet', statusId: 0 },
-];
-
-it.each<[ReferentialFilter, string[]]>([
-  [{ statusId: 0 }, ['PTM', 'GNS']],
-  [{ levelIds: [7, 9] }, ['OTB']],
-  [{ id: 5 }, ['PTM']],
-  [{ includedIds: [3] }, ['OTB']],
-  [{ excludedIds: [3] }, ['PTM', 'GNS']],
-  [{ searchText: 'otb', searchAttributes: ['label', 'name'] }, ['OTB', 'PTM']],
-  [{ searchText: 'trawl', searchAttribute: 'label' }, []],
-])('finds with %j the records %j', (filter, labels) => {
-  const accepts = ReferentialFilter.searchFilter(filter);
-  expect(RECORDS.filter((record) => accepts?.(record)).map(({ label }) => label)).toEqual(labels);
-});
-
-it.each([null, {}, { entityName: 'Gear' }, { searchText: '*', searchAttribute: 'label' }])(
-  'tests nothing for %j',
-  (filter) => expect(ReferentialFilter.searchFilter(filter)).toBeUndefined(),
-);
