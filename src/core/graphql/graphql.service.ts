@@ -5,7 +5,7 @@ import {
   ObservableQuery,
   OperationVariables,
 } from '@apollo/client/core';
-import { Observable, defer, filter, map, repeat } from 'rxjs';
+import { Observable, defer, distinctUntilChanged, filter, map, repeat } from 'rxjs';
 import { AppError } from '@core/functions';
 import {
   AddManyToCachedList,
@@ -88,6 +88,8 @@ export class GraphqlService extends GraphqlClientService {
       map((result) => this.dataOf<T>(result, options?.error)),
       // A query that loads for the first time has nothing to tell.
       filter((data) => data !== undefined),
+      // Nor has one that loads again: until the answer is there, it repeats the last one.
+      distinctUntilChanged(),
     );
   }
 
