@@ -1,4 +1,5 @@
 import {
+  afterNextRender,
   booleanAttribute,
   computed,
   Directive,
@@ -55,6 +56,9 @@ export abstract class DateFieldBase extends MaskedFieldBase<string> {
     effect(() => {
       this.dayPattern();
       untracked(() => this.refresh());
+    });
+    afterNextRender(() => {
+      if (this.autofocus() && !this.isMobile) this.focus();
     });
   }
 

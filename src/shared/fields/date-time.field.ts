@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, forwardRef, inject, input } from '@angular/core';
+import { ChangeDetectionStrategy, Component, forwardRef, input } from '@angular/core';
 import { FormControl, FormGroup } from '@angular/forms';
 import { ModalController } from '@ionic/angular';
 import { formatDate, fromDateISOString } from '@core/functions';
@@ -8,7 +8,7 @@ import { DAYJS_DATE_PROVIDERS } from './dayjs-date-adapter';
 import { maskedField } from './masked-field.base';
 import { DIGIT as d, Mask } from './masked-input';
 import { Reading } from './text-field.base';
-import { TimePickerModal } from './time-picker.modal';
+import { TIME_PICKER_SIZE, TimePickerModal } from './time-picker.modal';
 
 const HOUR_MASK: Mask = [/[0-2]/, d, ':', /[0-5]/, d];
 const TIME = /^([01]\d|2[0-3]):([0-5]\d)$/;
@@ -27,13 +27,12 @@ export class MatDateTimeField extends DateFieldBase {
   readonly mobile = input<boolean | null>();
 
   protected readonly editor = new FormGroup({
-    day: new FormControl(''),
+    day: this.dayControl,
     time: new FormControl(''),
   });
   protected readonly dayMask = DAY_MASK;
   protected readonly hourMask = HOUR_MASK;
   protected readonly displayPattern = this.translatedPattern('COMMON.DATE_TIME_PATTERN', 'L LT');
-  private readonly modals = inject(ModalController);
 
   protected override get errorLines(): Record<string, string> {
     return { ...super.errorLines, validDate: 'ERROR.FIELD_NOT_VALID_DATE_TIME' };
@@ -59,14 +58,14 @@ export class MatDateTimeField extends DateFieldBase {
 
   async openTimePicker(event?: Event): Promise<void> {
     this.preventEvent(event);
-    const modal = await this.modals.create({
+    const modal = await this.injector.get(ModalController).create({
       component: TimePickerModal,
       componentProps: { time: TIME.test(this.time) ? this.time : '00:00' },
-      cssClass: 'app-time-picker',
       animated: false,
       // On a desk, Escape closes it, and so does a click beside it.
       backdropDismiss: !this.isMobile,
     });
+    modal.style.cssText = TIME_PICKER_SIZE;
     await modal.present();
     const { data } = await modal.onDidDismiss<string>();
     if (!data || data === this.time) return;

@@ -2,6 +2,9 @@ import { ChangeDetectionStrategy, Component, inject, Input } from '@angular/core
 import { IonButton, IonDatetime, ModalController } from '@ionic/angular';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 
+/** For the modal's own element. */
+export const TIME_PICKER_SIZE = '--width: 280px; --height: 268px; --border-radius: 12px';
+
 /** Asks for a time of the day, on a 24-hour clock, as "HH:mm". */
 @Component({
   selector: 'app-time-picker',

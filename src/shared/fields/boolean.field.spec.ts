@@ -1,0 +1,79 @@
+import { ChangeDetectionStrategy, Component, signal } from '@angular/core';
+import { ComponentFixture, TestBed } from '@angular/core/testing';
+import { FormControl, ReactiveFormsModule } from '@angular/forms';
+import { provideTranslateService } from '@ngx-translate/core';
+import { BooleanFieldStyle, MatBooleanField } from './boolean.field';
+
+@Component({
+  changeDetection: ChangeDetectionStrategy.OnPush,
+  imports: [MatBooleanField, ReactiveFormsModule],
+  template: `
+    <mat-boolean-field
+      placeholder="Alive"
+      [formControl]="control"
+      [style]="style()"
+      [readonly]="readonly()"
+      (keyup.enter)="presses.push($event.type)"
+    />
+  `,
+})
+class Host {
+  readonly control = new FormControl<boolean | null>(null);
+  readonly style = signal<BooleanFieldStyle>('radio');
+  readonly readonly = signal(false);
+  readonly presses: string[] = [];
+}
+
+let fixture: ComponentFixture<Host>;
+let host: Host;
+
+beforeEach(() => {
+  TestBed.configureTestingModule({ providers: [provideTranslateService()] });
+  fixture = TestBed.createComponent(Host);
+  host = fixture.componentInstance;
+});
+
+const find = (selector: string): HTMLElement[] => [
+  ...fixture.nativeElement.querySelectorAll(selector),
+];
+const text = () => fixture.nativeElement.textContent;
+
+it('shows no choice for an open question until the user reaches it', async () => {
+  await fixture.whenStable();
+  expect(find('mat-radio-button')).toHaveLength(0);
+  find('input')[0].dispatchEvent(new FocusEvent('focus'));
+  await fixture.whenStable();
+  expect(find('mat-radio-button')).toHaveLength(2);
+  find('input[type=radio]')[1].click();
+  expect([host.control.value, host.control.dirty]).toEqual([false, true]);
+
+  host.control.reset();
+  await fixture.whenStable();
+  expect(find('mat-radio-button')).toHaveLength(0);
+});
+
+it('takes the press of a button as an edit, and tells of it once', async () => {
+  host.style.set('button');
+  await fixture.whenStable();
+  const values: unknown[] = [];
+  host.control.valueChanges.subscribe((value) => values.push(value));
+  const [yes] = find('button');
+  // What a browser makes of the Enter key.
+  yes.click();
+  yes.dispatchEvent(new KeyboardEvent('keyup', { key: 'Enter', bubbles: true }));
+  expect([values, host.control.dirty, host.presses]).toEqual([[true], true, ['click']]);
+});
+
+it.each([
+  [true, 'COMMON.YES'],
+  [false, 'COMMON.NO'],
+  [null, 'COMMON.EMPTY_OPTION'],
+])('shows %s as it is when it can not be changed', async (value, shown) => {
+  host.style.set('button');
+  host.control.reset({ value, disabled: true });
+  await fixture.whenStable();
+  expect(text()).toContain(shown);
+  host.readonly.set(true);
+  await fixture.whenStable();
+  expect((find('input')[0] as HTMLInputElement).value).toBe(shown);
+});
