@@ -1,15 +1,21 @@
 import { ChangeDetectionStrategy, Component, inject } from '@angular/core';
 import { toSignal } from '@angular/core/rxjs-interop';
+import { RouterOutlet } from '@angular/router';
 import { IonApp } from '@ionic/angular';
 import { ConfigService } from '@core/config/config.service';
 import { PlatformService } from '@core/platform/platform.service';
 
 @Component({
   selector: 'app-root',
-  imports: [IonApp],
-  template: `<ion-app
-    ><h1>{{ config()?.label }}</h1></ion-app
-  >`,
+  imports: [IonApp, RouterOutlet],
+  template: `
+    <ion-app>
+      <div id="main">
+        <h1>{{ config()?.label }}</h1>
+        <router-outlet />
+      </div>
+    </ion-app>
+  `,
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class AppComponent {

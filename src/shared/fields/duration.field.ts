@@ -35,11 +35,11 @@ const DEFAULT_MAX_DECIMALS = 2;
   styleUrl: './fields.scss',
   template: `
     @if (readonly()) {
-      <mat-form-field class="app-readonly">
+      <mat-form-field>
         @if (placeholder()) {
           <mat-label>{{ 'COMMON.TIME' | translate }}</mat-label>
         }
-        <input matInput readonly [value]="value | duration: { unit: 'hours' }" />
+        <input matInput disabled [value]="value | duration: { unit: 'hours' }" />
       </mat-form-field>
     } @else {
       <mat-form-field [floatLabel]="labelMode()">
