@@ -82,7 +82,7 @@ class FakeServer {
       case 'IsEmailExists':
         return { isEmailExists: variables!['email'] === JANE.username };
       default:
-        this.saved = variables!['account'] as AccountRecord;
+        this.saved = JSON.parse(JSON.stringify(variables!['account'])) as AccountRecord;
         this.account = { ...this.account, ...this.saved, id: 7, updateDate: '2026-03-02' };
         return { createAccount: this.account, saveAccount: this.account };
     }

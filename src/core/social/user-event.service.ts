@@ -248,8 +248,7 @@ export class UserEventService
 
 /** Drops the advice that follows the message in small type, and the line break before it. */
 function withoutSmallPart(text: string): string {
-  const end = text.indexOf('<small>');
-  return end < 0 ? text : text.substring(0, end - 1);
+  return text.replace(/(\s|<br\s*\/?>)*<small>.*$/s, '');
 }
 
 function messageOf({ message, error }: ErrorWithContext): string {
