@@ -1,6 +1,28 @@
 import { Routes } from '@angular/router';
+import { HomePage } from './home/home.page';
 
+/** Each area replaces its redirection when its pages exist; features are fetched when they are first needed. */
 export const APP_ROUTES: Routes = [
+  { path: '', pathMatch: 'full', component: HomePage },
+  { path: 'home/:action', component: HomePage },
+  {
+    path: 'confirm/:email/:code',
+    redirectTo: '/',
+  },
+  {
+    path: 'account',
+    pathMatch: 'full',
+    redirectTo: '/',
+  },
+  {
+    path: 'settings',
+    pathMatch: 'full',
+    redirectTo: '/',
+  },
+  {
+    path: 'referential',
+    redirectTo: '/',
+  },
   {
     path: 'testing',
     children: [
@@ -12,4 +34,5 @@ export const APP_ROUTES: Routes = [
       },
     ],
   },
+  { path: '**', redirectTo: '/' },
 ];
