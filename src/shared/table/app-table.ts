@@ -169,7 +169,7 @@ export abstract class AppTable<T extends Entity, F = unknown> extends TableBase<
     this.dataSource?.move(id, delta);
   }
 
-  /** False when there was nothing to save. Fails, with the error shown, when a row is invalid or the service refuses. */
+  /** False when there was nothing to save. Fails, and shows why, when a row is invalid or the service refuses. */
   async save(): Promise<boolean> {
     if (this.readOnly) throw tableError('TABLE_READ_ONLY');
     this.resetError();

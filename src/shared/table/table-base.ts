@@ -17,6 +17,7 @@ import {
 } from '@angular/core';
 import { MatPaginator } from '@angular/material/paginator';
 import { MatSort, MatSortable, SortDirection } from '@angular/material/sort';
+import { MatTable } from '@angular/material/table';
 import { ActivatedRoute, Router } from '@angular/router';
 import { AlertController, ModalController, Platform, ToastController } from '@ionic/angular';
 import { TranslateService } from '@ngx-translate/core';
@@ -65,6 +66,8 @@ export type TableAction = 'delete' | 'filter' | 'sort';
 
 /** The loading indicator stays on during shorter pauses, so that it doesn't flicker. */
 const IDLE_DELAY_MS = 250;
+/** A table may stand in a part of the template that is drawn later. */
+const TEMPLATE_CHECK_DELAY_MS = 500;
 
 /**
  * The half of `AppTable` that shows rows: columns chosen by the user, paging and sorting, loading, and the state that
@@ -130,6 +133,8 @@ export abstract class TableBase<T extends Entity, F = unknown>
   error: string | null = null;
 
   protected initialized = false;
+
+  @ViewChild(MatTable) private readonly matTable?: MatTable<TableElement<T>>;
 
   private readonly subscription = new Subscription();
   private readonly autocomplete = new MatAutocompleteFieldConfigHolder({
@@ -279,6 +284,7 @@ export abstract class TableBase<T extends Entity, F = unknown>
     this.registerSubscription(
       merge(sorted$, paged$).subscribe((sorted) => void this.onSortOrPageChange(sorted)),
     );
+    if (this.debug) this.reportMistakes();
   }
 
   ngOnDestroy(): void {
@@ -495,7 +501,7 @@ export abstract class TableBase<T extends Entity, F = unknown>
     return this.unsavedChanges || this.editedForm?.dirty === true;
   }
 
-  protected markForCheck(): void {
+  markForCheck(): void {
     this.cd.markForCheck();
   }
 
@@ -605,6 +611,14 @@ export abstract class TableBase<T extends Entity, F = unknown>
     const rows = new Map(this.dataSource?.rows.map((row) => [row.currentData.id, row]));
     rows.delete(undefined);
     this.renewSelection((row) => rows.get(row.currentData.id));
+  }
+
+  private reportMistakes(): void {
+    if (!this.initialized) console.warn('[table] The initialisation of the base was skipped');
+    const check = timer(TEMPLATE_CHECK_DELAY_MS).subscribe(() => {
+      if (!this.matTable) console.warn('[table] The template has no table');
+    });
+    this.registerSubscription(check);
   }
 
   private toFirstPage(): void {

@@ -7,8 +7,8 @@ import { TranslateHtmlPipe } from '@core/pipes/translate.pipes';
 import { AppTable } from './app-table';
 
 /**
- * The buttons above a table: add and refresh, or delete while rows are selected, then the table's own buttons, its error
- * and the choice of columns. On a phone, rows are added by a button at the bottom of the page.
+ * The buttons above a table: add and refresh, or delete while rows are selected, then the table's own buttons, its
+ * error and the choice of columns. On a phone, rows are added by a button at the bottom of the page.
  */
 @Component({
   selector: 'app-table-toolbar',
