@@ -456,7 +456,7 @@ export abstract class AppEntityEditor<T extends Entity>
       if (!subscription.closed) this.remoteChanges = this.registerSubscription(subscription);
     } catch (error) {
       // Not every service has a subscription.
-      console.warn('[data-editor] Cannot listen to changes on server', error);
+      console.debug('[data-editor] Cannot listen to changes on server', error);
     }
   }
 

@@ -1,4 +1,5 @@
 import { DOCUMENT, inject, Injectable } from '@angular/core';
+import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { EventManager } from '@angular/platform-browser';
 import { ModalController } from '@ionic/angular';
 import { Observable } from 'rxjs';
@@ -34,7 +35,9 @@ export class Hotkeys {
   private described: { keys: string; description: string }[] = [];
 
   constructor() {
-    this.addShortcut({ keys: 'shift.?' }).subscribe(() => this.openHelpModal());
+    this.addShortcut({ keys: 'shift.?' })
+      .pipe(takeUntilDestroyed())
+      .subscribe(() => this.openHelpModal());
   }
 
   /** The shortcut is active while the stream is followed. */

@@ -28,7 +28,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { addIcons } from 'ionicons';
 import { arrowBack, close, menu, save, search } from 'ionicons/icons';
 import { debounceTime, distinctUntilChanged } from 'rxjs';
-import { isNil, isNotNil, isNotNilOrBlank } from '@core/functions';
+import { isNotNil, isNotNilOrBlank } from '@core/functions';
 import { ProgressBarService } from '@core/messages/progress-bar.service';
 import {
   GestureEvent,
@@ -91,7 +91,8 @@ export class ToolbarComponent implements OnInit, OnDestroy {
     { initialValue: 'none' },
   );
 
-  private _canGoBack?: boolean;
+  private chosenCanGoBack?: boolean;
+  private derivedCanGoBack?: boolean;
   private _backHref?: string | null;
   private _defaultBackHref?: string | null;
   private readonly closeTaps = new TapSeries(CLOSE_DELAY);
@@ -105,13 +106,13 @@ export class ToolbarComponent implements OnInit, OnDestroy {
     addIcons({ arrowBack, close, menu, save, search });
   }
 
-  /** Shows the back button instead of the menu button. */
+  /** Shows the back button instead of the menu button; unless given, as the ways back say. */
   @Input()
   set canGoBack(value: boolean | undefined) {
-    this._canGoBack = value;
+    this.chosenCanGoBack = value;
   }
   get canGoBack(): boolean {
-    return this._canGoBack ?? false;
+    return this.chosenCanGoBack ?? this.derivedCanGoBack ?? false;
   }
 
   /** Where the back button leads before anything else. */
@@ -138,7 +139,7 @@ export class ToolbarComponent implements OnInit, OnDestroy {
 
   ngOnInit(): void {
     this.hasSearch ??= this.onSearch.observed;
-    this._canGoBack ??=
+    this.derivedCanGoBack ??=
       this.history.canGoBack ||
       isNotNilOrBlank(this.backHref) ||
       isNotNilOrBlank(this.defaultBackHref);
@@ -187,8 +188,7 @@ export class ToolbarComponent implements OnInit, OnDestroy {
   }
 
   private onHrefChange(href: string | null | undefined): void {
-    if (isNotNil(href)) this._canGoBack = true;
-    else if (isNil(this._canGoBack) || !this._canGoBack) this._canGoBack = false;
+    this.derivedCanGoBack = isNotNil(href) || this.derivedCanGoBack === true;
     this.cd.markForCheck();
   }
 }

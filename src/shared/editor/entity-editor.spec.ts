@@ -1,0 +1,322 @@
+import { Location } from '@angular/common';
+import { ChangeDetectionStrategy, Component, inject, Injectable } from '@angular/core';
+import { TestBed } from '@angular/core/testing';
+import { FormControl, FormGroup, Validators } from '@angular/forms';
+import { MatTab, MatTabGroup } from '@angular/material/tabs';
+import { RouterTestingHarness } from '@angular/router/testing';
+import { AlertController, AlertOptions } from '@ionic/angular';
+import { provideTranslateService } from '@ngx-translate/core';
+import dayjs from 'dayjs';
+import { NEVER, Observable, Subject } from 'rxjs';
+import { ENVIRONMENT } from '@core/config/environment';
+import { Entity, EntitySource } from '@core/model/entity';
+import { DataServiceOptions, EditorDataService } from '@core/services/data-service';
+import { LocalSettingsService } from '@core/settings/local-settings.service';
+import { AppForm } from '@shared/forms/app-form';
+import { provideAppRouter } from '@shared/routing/router.providers';
+import { confirmUnsavedChanges } from '@shared/routing/unsaved-changes.guard';
+import { AppEntityEditor } from './entity-editor';
+
+class Trip extends Entity {
+  name?: string;
+
+  override fromObject(source: EntitySource<Trip>): void {
+    super.fromObject(source);
+    this.name = source.name;
+  }
+}
+
+function trip(id: number, name: string, day = 1): Trip {
+  return Object.assign(new Trip(), { id, name, updateDate: dayjs(`2026-03-0${day}`) });
+}
+
+/** A server that keeps its trips in memory. */
+@Injectable()
+class TripService implements EditorDataService<Trip> {
+  readonly trips = new Map([[5, trip(5, 'Spring')]]);
+  readonly loads: (DataServiceOptions | undefined)[] = [];
+  readonly changes = new Subject<Trip>();
+  failure?: unknown;
+
+  async load(id: number, options?: DataServiceOptions): Promise<Trip | undefined> {
+    this.loads.push(options);
+    return this.trips.get(id)?.clone();
+  }
+  async save(data: Trip): Promise<Trip> {
+    if (this.failure) throw this.failure;
+    const saved = trip(data.id ?? 100 + this.trips.size, data.name!, 2);
+    this.trips.set(saved.id!, saved);
+    return saved.clone();
+  }
+  async delete({ id }: Trip): Promise<void> {
+    this.trips.delete(id!);
+  }
+  listenChanges(): Observable<Trip> {
+    return this.changes;
+  }
+}
+
+@Component({
+  selector: 'app-trip-form',
+  template: '',
+  changeDetection: ChangeDetectionStrategy.OnPush,
+})
+class TripForm extends AppForm<Trip> {
+  constructor() {
+    super(
+      new FormGroup({
+        id: new FormControl(),
+        updateDate: new FormControl(),
+        name: new FormControl('', Validators.required),
+      }),
+    );
+  }
+}
+
+@Component({
+  imports: [MatTab, MatTabGroup],
+  template: `
+    <mat-tab-group
+      #tabGroup
+      [(selectedIndex)]="selectedTabIndex"
+      (selectedTabChange)="onTabChange($event)"
+    >
+      <mat-tab label="Trip" />
+      <mat-tab label="Gears" />
+    </mat-tab-group>
+  `,
+  changeDetection: ChangeDetectionStrategy.OnPush,
+})
+class TripPage extends AppEntityEditor<Trip> {
+  readonly tripForm = TestBed.createComponent(TripForm).componentInstance;
+  override defaultBackHref = '/trips?tab=3';
+  onSaved?: () => void;
+
+  constructor() {
+    super(Trip, inject(TripService), { pathIdAttribute: 'tripId', tabCount: 2 });
+  }
+  get form(): FormGroup {
+    return this.tripForm.form;
+  }
+  protected registerForms(): void {
+    this.addChildForm(this.tripForm);
+  }
+  protected setValue(data: Trip): void {
+    this.tripForm.setValue(data);
+  }
+  protected canUserWrite(): boolean {
+    return true;
+  }
+  protected async computeTitle({ name }: Trip): Promise<string> {
+    return name ?? 'New';
+  }
+  protected getFirstInvalidTabIndex(): number {
+    return this.tripForm.invalid ? 0 : -1;
+  }
+  protected override async onEntitySaved(): Promise<void> {
+    this.onSaved?.();
+  }
+  type(name: string): void {
+    this.form.patchValue({ name });
+    this.form.markAsDirty();
+  }
+}
+
+@Component({ template: '', changeDetection: ChangeDetectionStrategy.OnPush })
+class OtherPage {}
+
+describe('AppEntityEditor', () => {
+  let answer: string | undefined;
+  let questions: AlertOptions[];
+  let harness: RouterTestingHarness;
+  let service: TripService;
+  const settings = {
+    isOnFieldMode: () => false,
+    isUsageMode: () => false,
+    addToPageHistory: vi.fn(async () => undefined),
+    removePageHistory: vi.fn(async () => true),
+  };
+
+  beforeEach(() => {
+    vi.clearAllMocks();
+    vi.spyOn(console, 'error').mockReturnValue();
+    vi.spyOn(console, 'warn').mockReturnValue();
+    vi.spyOn(console, 'debug').mockReturnValue();
+    vi.spyOn(window, 'scrollTo').mockReturnValue();
+    answer = undefined;
+    questions = [];
+    const alerts = {
+      create: async (options: AlertOptions) => {
+        questions.push(options);
+        return {
+          present: async () => undefined,
+          onDidDismiss: async () => ({ role: answer }),
+        };
+      },
+    };
+    TestBed.configureTestingModule({
+      providers: [
+        TripService,
+        provideTranslateService(),
+        provideAppRouter([
+          { path: '', pathMatch: 'full', component: OtherPage },
+          { path: 'trips', component: OtherPage },
+          {
+            path: 'trips/:tripId',
+            data: { pathIdParam: 'tripId' },
+            component: TripPage,
+            canDeactivate: [confirmUnsavedChanges],
+          },
+        ]),
+        { provide: ENVIRONMENT, useValue: { listenRemoteChanges: true } },
+        { provide: LocalSettingsService, useValue: settings },
+        { provide: AlertController, useValue: alerts },
+      ],
+    });
+    service = TestBed.inject(TripService);
+  });
+
+  async function open(url: string): Promise<TripPage> {
+    harness = await RouterTestingHarness.create();
+    const page = await harness.navigateByUrl(url, TripPage);
+    await vi.waitFor(() => expect(page.loading).toBe(false));
+    return page;
+  }
+  const url = () => TestBed.inject(Location).path();
+
+  it('gives a new entity its own address and the next tab, on the same page', async () => {
+    const page = await open('/trips/new');
+    page.type('Autumn');
+
+    expect(await page.save()).toBe(true);
+    expect(url()).toBe('/trips/101?tab=1');
+    expect(harness.routeDebugElement?.componentInstance).toBe(page);
+    expect(settings.addToPageHistory).toHaveBeenLastCalledWith(
+      expect.objectContaining({ path: '/trips/101', title: 'Autumn' }),
+      expect.anything(),
+    );
+  });
+
+  it('keeps what was typed when the save fails, and shows the answer of the server literally', async () => {
+    const page = await open('/trips/5');
+    page.type('Winter');
+    service.failure = {
+      code: 521,
+      message: 'ERROR.SAVE',
+      details: `<img src="x"> ${'-'.repeat(70)}`,
+    };
+
+    expect(await page.save()).toBe(false);
+    expect(page).toMatchObject({ dirty: true, enabled: true, submitted: true, saving: false });
+    expect(page.form.value.name).toBe('Winter');
+    expect(page.error).toContain(
+      '>&lt;img src=&quot;x&quot;&gt; ' + '-'.repeat(53) + '...</small>',
+    );
+    // A concurrent change: a reload of the page must find the server's copy.
+    expect(service.loads.at(-1)).toEqual({ fetchPolicy: 'network-only' });
+  });
+
+  it('never creates an entity twice, whatever fails once the server has saved it', async () => {
+    const page = await open('/trips/new');
+    page.type('Autumn');
+    page.onSaved = () => {
+      throw new Error('Broken hook');
+    };
+    expect(await page.save()).toBe(false);
+
+    page.onSaved = undefined;
+    expect(await page.save()).toBe(true);
+    expect([...service.trips.keys()]).toEqual([5, 101]);
+    expect(url()).toBe('/trips/101?tab=1');
+  });
+
+  it('saves nothing that is invalid, and shows where', async () => {
+    const page = await open('/trips/5?tab=1');
+    page.type('');
+
+    expect(await page.save()).toBe(false);
+    expect(page).toMatchObject({ selectedTabIndex: 0, submitted: true, enabled: true });
+    expect(page.form.get('name')?.touched).toBe(true);
+    expect(service.trips.get(5)?.name).toBe('Spring');
+  });
+
+  it.each([
+    { role: 'save', failure: undefined, left: true, kept: 'Winter' },
+    { role: 'save', failure: new Error('Refused'), left: false, kept: 'Spring' },
+    { role: 'abort', failure: undefined, left: true, kept: 'Spring' },
+    { role: 'cancel', failure: undefined, left: false, kept: 'Spring' },
+    { role: 'backdrop', failure: undefined, left: false, kept: 'Spring' },
+  ])('asks before changes are lost: $role, $failure', async ({ role, failure, left, kept }) => {
+    const page = await open('/trips/5');
+    page.type('Winter');
+    answer = role;
+    service.failure = failure;
+
+    await harness.navigateByUrl('/trips');
+    expect(questions).toHaveLength(1);
+    expect(url()).toBe(left ? '/trips' : '/trips/5');
+    expect(service.trips.get(5)?.name).toBe(kept);
+  });
+
+  it('finds a new entity again that was saved on the way to another page', async () => {
+    const page = await open('/trips/new');
+    page.type('Autumn');
+    answer = 'save';
+    await harness.navigateByUrl('/trips');
+    TestBed.inject(Location).back();
+    await vi.waitFor(() => expect(url()).toBe('/trips/101'));
+  });
+
+  it('loads what others have changed, unless the user is changing it', async () => {
+    const page = await open('/trips/5?tab=1');
+    service.trips.set(5, trip(5, 'Changed', 3));
+    service.changes.next(trip(5, 'Old news', 1));
+    expect(service.loads).toHaveLength(1);
+
+    service.changes.next(trip(5, 'Only a part', 3));
+    await vi.waitFor(() => expect(page.form.value.name).toBe('Changed'));
+    expect(service.loads.at(-1)).toEqual({ tripId: '5', fetchPolicy: 'network-only' });
+    expect(url()).toBe('/trips/5?tab=1');
+
+    page.type('Mine');
+    service.changes.next(trip(5, 'Again', 4));
+    expect(service.loads).toHaveLength(2);
+  });
+
+  it.each([
+    {
+      case: 'has no notifications',
+      listen: () => {
+        throw new Error('Not implemented!');
+      },
+    },
+    { case: 'never answers', listen: () => NEVER },
+  ])('works with a service that $case', async ({ listen }) => {
+    service.listenChanges = listen;
+    const page = await open('/trips/5');
+    page.type('Winter');
+    expect([page.error, await page.save()]).toEqual([null, true]);
+  });
+
+  it('shows that an entity does not exist, and looks for the same one on reload', async () => {
+    const page = await open('/trips/6');
+    expect(page).toMatchObject({ error: 'ERROR.DATA_NO_FOUND', enabled: false });
+
+    service.trips.set(6, trip(6, 'Found'));
+    await page.reload();
+    expect(page).toMatchObject({ error: null, enabled: true });
+    expect(page.form.value.name).toBe('Found');
+  });
+
+  it('leaves the page of a deleted entity without a question about its changes', async () => {
+    const page = await open('/trips/5?tab=1');
+    page.type('Winter');
+    answer = 'confirm';
+
+    await page.delete();
+    await vi.waitFor(() => expect(url()).toBe(''));
+    expect(service.trips.size).toBe(0);
+    expect(settings.removePageHistory).toHaveBeenCalledWith('/trips/5');
+    expect(questions).toHaveLength(1);
+  });
+});
