@@ -8,6 +8,12 @@ export const SharedTestingRoutingModule: Routes = [
     loadComponent: () => import('./material-testing.page').then((m) => m.MaterialTestingPage),
   },
   {
+    path: 'autocomplete',
+    pathMatch: 'full',
+    loadComponent: () =>
+      import('./fields/autocomplete-test.page').then((m) => m.AutocompleteTestPage),
+  },
+  {
     path: 'datetime',
     pathMatch: 'full',
     loadComponent: () => import('./fields/date-time-test.page').then((m) => m.DateTimeTestPage),
@@ -16,6 +22,16 @@ export const SharedTestingRoutingModule: Routes = [
     path: 'latlong',
     pathMatch: 'full',
     loadComponent: () => import('./fields/lat-long-test.page').then((m) => m.LatLongTestPage),
+  },
+  {
+    path: 'swipe',
+    pathMatch: 'full',
+    loadComponent: () => import('./fields/swipe-test.page').then((m) => m.SwipeTestPage),
+  },
+  {
+    path: 'chips',
+    pathMatch: 'full',
+    loadComponent: () => import('./fields/chips-test.page').then((m) => m.ChipsTestPage),
   },
 ];
 

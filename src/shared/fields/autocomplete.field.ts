@@ -2,21 +2,56 @@ import {
   booleanAttribute,
   ChangeDetectionStrategy,
   Component,
+  computed,
+  effect,
   forwardRef,
   input,
   output,
+  signal,
+  untracked,
+  viewChild,
 } from '@angular/core';
+import { ReactiveFormsModule } from '@angular/forms';
+import { MatAutocompleteModule } from '@angular/material/autocomplete';
+import { MatButtonModule } from '@angular/material/button';
+import { MatFormFieldModule } from '@angular/material/form-field';
+import { MatIconModule } from '@angular/material/icon';
+import { MatInputModule } from '@angular/material/input';
+import { MatProgressBar } from '@angular/material/progress-bar';
+import { MatSelect, MatSelectModule } from '@angular/material/select';
+import { TranslatePipe } from '@ngx-translate/core';
+import { isNil, isNilOrBlank, isString } from '@core/functions';
+import { AutofocusDirective } from '@shared/gestures/autofocus.directive';
 import { fieldAccessor } from './field.base';
-import { ReferenceFieldBase } from './reference-field.base';
+import { ReachedDirective } from './reached.directive';
+import { EVERYTHING, Found } from './reference-field.base';
+import { SuggestingFieldBase } from './suggesting-field.base';
+import { SuggestionRow } from './suggestion-row.component';
 
-/** Picks one reference: typed and found among suggestions, or chosen in a list on a phone. */
+export const REFERENCE_FIELD_IMPORTS = [
+  AutofocusDirective,
+  MatAutocompleteModule,
+  MatButtonModule,
+  MatFormFieldModule,
+  MatIconModule,
+  MatInputModule,
+  MatProgressBar,
+  ReachedDirective,
+  ReactiveFormsModule,
+  SuggestionRow,
+  TranslatePipe,
+];
+
+/** Picks one reference: typed and found among suggestions, or chosen in a list, as on a phone. */
 @Component({
   selector: 'mat-autocomplete-field',
   changeDetection: ChangeDetectionStrategy.OnPush,
+  imports: [...REFERENCE_FIELD_IMPORTS, MatSelectModule],
   providers: [fieldAccessor(forwardRef(() => MatAutocompleteField))],
-  template: '',
+  templateUrl: './autocomplete.field.html',
+  styleUrls: ['./fields.scss', './reference-field.scss'],
 })
-export class MatAutocompleteField extends ReferenceFieldBase<unknown> {
+export class MatAutocompleteField extends SuggestingFieldBase<unknown> {
   readonly multiple = input(false, { transform: booleanAttribute });
   /** A CSS width; by default as the panel's class says. */
   readonly panelWidth = input<string>();
@@ -24,12 +59,119 @@ export class MatAutocompleteField extends ReferenceFieldBase<unknown> {
   readonly focused = output<FocusEvent>({ alias: 'focus' });
   readonly blurred = output<FocusEvent>({ alias: 'blur' });
 
-  /** Searches the value, or everything, though it was searched last. */
-  reloadItems(_value?: unknown): void {
-    throw new Error('Not built yet');
+  protected readonly searchable = computed(
+    () => this.wantsSearch() || !(this.isMobile() || this.multiple()),
+  );
+  protected readonly isSearching = computed(() => this.searchable() && !this.readonly());
+  protected readonly displayValue = computed(() => this.describe(this.current()));
+  protected readonly shownItems = computed(() => this.found()?.items?.slice(0, this.optionLimit()));
+  protected readonly listedItems = signal<unknown[]>([]);
+  protected readonly selectItems = computed(() => this.listWithValue());
+  protected readonly selectedValue = computed(() =>
+    this.multiple() && isNil(this.current()) ? [] : this.current(),
+  );
+
+  /** A phone's list gave way to the text input. */
+  private readonly wantsSearch = signal(false);
+  private readonly select = viewChild(MatSelect);
+  /** The last search gave one result, which the field may take when it is left. */
+  private canTakeOnlyResult = false;
+
+  constructor() {
+    super();
+    effect((onCleanup) => {
+      if (this.searchable() || this.readonly()) return;
+      const items = untracked(() =>
+        this.watchAllItems().subscribe((list) => this.listedItems.set(list)),
+      );
+      onCleanup(() => items.unsubscribe());
+    });
   }
 
-  protected show(): void {
-    throw new Error('Not built yet');
+  protected override get errorLines(): Record<string, string> {
+    return { ...super.errorLines, entity: 'ERROR.FIELD_INVALID' };
+  }
+
+  protected override get showsSuggestionsOnFocus(): boolean {
+    return !this.wantsSearch() && super.showsSuggestionsOnFocus;
+  }
+
+  /** Searches the value, or everything, though it was searched last. */
+  reloadItems(value: unknown = EVERYTHING): void {
+    this.reload.next(value);
+  }
+
+  /** Turns a phone's list into a text input, for good. */
+  toggleSearch(event: Event): void {
+    event.stopPropagation();
+    this.wantsSearch.set(true);
+    this.focus();
+  }
+
+  clearValue(event: Event): void {
+    event.stopPropagation();
+    this.pick(null);
+  }
+
+  protected override show(value: unknown): void {
+    super.show(value);
+    this.editor.setValue(value, { emitEvent: false });
+    this.changed.next(value);
+  }
+
+  protected override onEdit(value: unknown): void {
+    this.emitChange(isNilOrBlank(value) ? null : value);
+    super.onEdit(value);
+  }
+
+  protected pick(item: unknown): void {
+    this.editor.setValue(item);
+  }
+
+  protected onLeave(): void {
+    const { value, items } = this.found() ?? {};
+    if (!this.canTakeOnlyResult || !items) return;
+    this.canTakeOnlyResult = false;
+    const text = this.editor.value;
+    const isMeant = isNilOrBlank(text)
+      ? this.isRequired && (isNilOrBlank(value) || value === EVERYTHING)
+      : isString(text) && text === value;
+    if (isMeant) this.pick(items[0]);
+  }
+
+  protected override onFound(found: Found): void {
+    this.canTakeOnlyResult = found.items?.length === 1;
+    super.onFound(found);
+  }
+
+  protected override findPanelWidth(): string | number | undefined {
+    return super.findPanelWidth(this.panelWidth());
+  }
+
+  protected onSelectFocus(event: FocusEvent): void {
+    if (event.defaultPrevented) return;
+    this.select()!.panelWidth = this.findPanelWidth() ?? 'auto';
+    this.focused.emit(event);
+  }
+
+  protected onSelectBlur(event: FocusEvent): void {
+    if (!(event.relatedTarget as Element | null)?.closest?.('mat-option')) this.blurred.emit(event);
+  }
+
+  /** An empty list may be due to a network that was away. */
+  protected onSelectOpened(isOpen: boolean): void {
+    if (isOpen && !this.listedItems().length) this.reload.next(EVERYTHING);
+  }
+
+  private describe(value: unknown): string {
+    return Array.isArray(value) ? value.map(this.toText).join(', ') : this.toText(value);
+  }
+
+  /** A value that the list lacks is offered too, else the field would look empty. */
+  private listWithValue(): unknown[] {
+    const items = this.listedItems().slice(0, this.optionLimit());
+    const isSame = this.areSame();
+    const values = [this.current()].flat().filter((value) => value && typeof value === 'object');
+    return [...items, ...values.filter((value) => !items.some((item) => isSame(item, value)))];
   }
 }

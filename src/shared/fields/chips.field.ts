@@ -1,25 +1,71 @@
-import { ChangeDetectionStrategy, Component, forwardRef, output } from '@angular/core';
+import { ChangeDetectionStrategy, Component, computed, forwardRef, output } from '@angular/core';
+import { MatChipsModule } from '@angular/material/chips';
+import { isString } from '@core/functions';
+import { REFERENCE_FIELD_IMPORTS } from './autocomplete.field';
 import { fieldAccessor } from './field.base';
-import { ReferenceFieldBase } from './reference-field.base';
+import { SuggestingFieldBase } from './suggesting-field.base';
 
 /** Picks several references, each shown as a chip. */
 @Component({
   selector: 'mat-chips-field',
   changeDetection: ChangeDetectionStrategy.OnPush,
+  imports: [...REFERENCE_FIELD_IMPORTS, MatChipsModule],
   providers: [fieldAccessor(forwardRef(() => MatChipsField))],
-  template: '',
+  templateUrl: './chips.field.html',
+  styleUrls: ['./fields.scss', './reference-field.scss', './chips.field.scss'],
 })
-export class MatChipsField extends ReferenceFieldBase<unknown[]> {
+export class MatChipsField extends SuggestingFieldBase<unknown[]> {
   readonly clicked = output<Event>();
   readonly focused = output<FocusEvent>();
   readonly blurred = output<FocusEvent>();
 
+  protected readonly isSearching = computed(() => !this.readonly());
+  protected override readonly areSame = computed(
+    () => this.compareWith() ?? this.config()?.compareWith ?? this.haveSameId,
+  );
+  /** What is already chosen is not suggested. */
+  protected readonly offeredItems = computed(() => {
+    const chosen = this.current() ?? [];
+    const isSame = this.areSame();
+    return this.found()?.items?.filter((item) => !chosen.some((one) => isSame(one, item)));
+  });
+  protected readonly shownItems = computed(() => this.offeredItems()?.slice(0, this.optionLimit()));
+  protected readonly shownCount = computed(
+    () => this.itemCount - (this.found()?.items?.length ?? 0) + (this.offeredItems()?.length ?? 0),
+  );
+
   /** Gives the focus to the input, which searches. */
   reloadItems(): void {
-    throw new Error('Not built yet');
+    if (!this.disabled) this.focus();
   }
 
-  protected show(): void {
-    throw new Error('Not built yet');
+  remove(item: unknown): void {
+    const items = this.current() ?? [];
+    if (!items.includes(item)) return;
+    this.emitChange(items.filter((one) => one !== item));
+    this.editor.setValue('');
   }
+
+  clearValue(event: Event): void {
+    event.stopPropagation();
+    this.emitChange(null);
+  }
+
+  protected pick(item: unknown): void {
+    this.emitChange([...(this.current() ?? []), item]);
+    this.editor.setValue('');
+  }
+
+  protected override onEdit(value: unknown): void {
+    // A picked item passes here before it becomes a chip.
+    if (isString(value) && !value.includes('**')) super.onEdit(value);
+  }
+
+  /** A text that is no chip was not recorded, and must not look as if it were. */
+  protected onLeave(): void {
+    if (this.editor.value) this.editor.setValue('');
+  }
+
+  /** The text of a picked item goes into its chip. */
+  protected readonly toInputText = (value: unknown) => (isString(value) ? value : '');
 }

@@ -8,6 +8,7 @@ import {
   forwardRef,
   inject,
   InjectionToken,
+  Injector,
   input,
   Output,
   viewChild,
@@ -39,7 +40,9 @@ import {
   toDateISOString,
 } from '@core/functions';
 import { DisplayFn } from './autocomplete-field-config';
+import { MatAutocompleteField } from './autocomplete.field';
 import { MatBooleanField } from './boolean.field';
+import { MatChipsField } from './chips.field';
 import { MatDateTimeField } from './date-time.field';
 import { MatDateField } from './date.field';
 import { fieldAccessor, FieldBase } from './field.base';
@@ -55,7 +58,9 @@ const TYPES_WITH_ENTER: FormFieldType[] = ['integer', 'enum', 'string'];
   changeDetection: ChangeDetectionStrategy.OnPush,
   imports: [
     IonIcon,
+    MatAutocompleteField,
     MatBooleanField,
+    MatChipsField,
     MatDateField,
     MatDateTimeField,
     MatFormFieldModule,
@@ -77,7 +82,8 @@ export class AppFormField extends FieldBase<unknown> {
   @Output('keyup.enter') readonly onKeyupEnter = new EventEmitter<Event>();
 
   protected readonly type = computed(() => this.definition()?.type);
-  protected readonly values = computed(() => this.findValues());
+  protected readonly values = computed(() => getFieldValues(this.definition(), this.injector));
+  protected readonly displayWith = computed(() => getDisplayValueFn(this.definition()!));
   protected readonly numberInputStep = computed(() => computeNumberInputStep(this.definition()));
   protected readonly selectInputContent = selectInputContent;
   /** Read once: an inner field may take the check over from the control. */
@@ -191,14 +197,6 @@ export class AppFormField extends FieldBase<unknown> {
     return group?.controls[this.definition()!.key];
   }
 
-  private findValues(): FormFieldValue[] {
-    const values = this.definition()?.values;
-    const found = values instanceof InjectionToken ? this.injector.get(values, []) : values;
-    return (Array.isArray(found) ? found : []).map((item) =>
-      typeof item === 'string' ? { key: item, value: item } : item,
-    );
-  }
-
   /** Within the form's own write, so that it hears of one value and nothing becomes dirty. */
   private normalize(control: FormControl): void {
     const value = normalizeValue(this.type(), control.value);
@@ -220,6 +218,18 @@ function normalizeValue(type: FormFieldType | undefined, value: unknown): unknow
     default:
       return value;
   }
+}
+
+/** The choices of an "enum". */
+export function getFieldValues(
+  definition: FormFieldDefinition | undefined,
+  injector: Injector,
+): FormFieldValue[] {
+  const values = definition?.values;
+  const found = values instanceof InjectionToken ? injector.get(values, []) : values;
+  return (Array.isArray(found) ? found : []).map((item) =>
+    typeof item === 'string' ? { key: item, value: item } : item,
+  );
 }
 
 /** 2 decimals give 0.01. */

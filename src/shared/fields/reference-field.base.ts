@@ -1,18 +1,75 @@
-import { booleanAttribute, Directive, input, Input, numberAttribute } from '@angular/core';
-import { BehaviorSubject, isObservable, Observable, Subscription } from 'rxjs';
+import {
+  booleanAttribute,
+  computed,
+  Directive,
+  effect,
+  input,
+  Input,
+  numberAttribute,
+  signal,
+  Signal,
+  untracked,
+} from '@angular/core';
+import {
+  BehaviorSubject,
+  catchError,
+  debounceTime,
+  defer,
+  filter,
+  finalize,
+  firstValueFrom,
+  isObservable,
+  map,
+  merge,
+  Observable,
+  of,
+  startWith,
+  Subject,
+  Subscription,
+  switchMap,
+  tap,
+  timer,
+} from 'rxjs';
+import {
+  changeCaseToUnderscore,
+  isNil,
+  isNotNil,
+  isString,
+  joinPropertiesPath,
+  suggestFromArray,
+  SuggestOptions,
+  toBoolean,
+} from '@core/functions';
 import {
   CompareFn,
   DisplayFn,
   MatAutocompleteFieldAddOptions,
   SuggestFn,
+  SuggestResult,
 } from './autocomplete-field-config';
 import { FieldBase } from './field.base';
+import { SuggestionColumn } from './suggestion-row.component';
 
 /** A registered configuration, or what a definition holds of one; whatever its items and its filter are. */
 export type ReferenceFieldConfig = Omit<
   Partial<MatAutocompleteFieldAddOptions<unknown, never>>,
   'filter'
 > & { filter?: unknown };
+
+type Items = readonly unknown[] | null | undefined;
+
+/** What was searched last, and what was found. No list when the search failed or had no answer. */
+export interface Found {
+  value: unknown;
+  items?: unknown[];
+}
+
+export const EVERYTHING = '*';
+/** Options drawn at first, and each time that the user reaches their end. */
+const OPTIONS_STEP = 50;
+/** A shorter search shows no progress. */
+const SLOW_SEARCH_MS = 250;
+const NOTHING_SEARCHED = Symbol();
 
 const optionalBoolean = (value: unknown) => (value == null ? undefined : booleanAttribute(value));
 
@@ -37,36 +94,237 @@ export abstract class ReferenceFieldBase<T> extends FieldBase<T> {
   readonly debounceTime = input(250, { transform: numberAttribute });
   readonly panelClass = input<string | undefined>(undefined, { alias: 'class' });
   readonly appAutofocus = input(false, { transform: booleanAttribute });
-  readonly debug = input(false, { transform: booleanAttribute });
 
   /** Number of results of the last search. */
   itemCount = 0;
 
-  private readonly itemList = new BehaviorSubject<readonly unknown[] | null | undefined>(undefined);
+  /** The field's value, for the template. */
+  protected readonly current = signal<T | null>(null);
+  protected readonly found = signal<Found | undefined>(undefined);
+  protected readonly isSlow = signal(false);
+  protected readonly optionLimit = signal(OPTIONS_STEP);
+  /** Emits when the user wants to see suggestions. */
+  protected readonly asked = new Subject<void>();
+  /** Emits what is typed, and what the form writes. */
+  protected readonly changed = new Subject<unknown>();
+  /** Emits what is to be searched at once, though it was searched last. */
+  protected readonly reload = new Subject<unknown>();
+
+  protected readonly isMobile = computed(
+    () => this.mobile() ?? toBoolean(this.config()?.mobile, false),
+  );
+  protected readonly showsAll = computed(() => this.focusOption('showAllOnFocus'));
+  protected readonly showsPanel = computed(() => this.focusOption('showPanelOnFocus'));
+  protected readonly attributes = computed(
+    () =>
+      this.displayAttributes() ??
+      this.config()?.attributes ??
+      (this.filter as { attributes?: string[] } | undefined)?.attributes ?? ['label', 'name'],
+  );
+  protected readonly columns = computed(() => this.findColumns());
+  protected readonly panelClasses = computed(
+    () => `suggestions ${this.panelClass() ?? this.config()?.class ?? ''}`,
+  );
+  protected readonly areSame: Signal<CompareFn> = computed(
+    () => this.compareWith() ?? this.haveSameId,
+  );
+  protected readonly haveSameId: CompareFn = hasSameId;
+
+  private readonly itemList = new BehaviorSubject<Items>(undefined);
   private readonly filterRecord = new BehaviorSubject<unknown>(undefined);
   private followedItems?: Subscription;
+  private lastSearched: unknown = NOTHING_SEARCHED;
+
+  /** What a search starts from when the user has asked for nothing else. */
+  protected abstract readonly searchedValue: unknown;
+  /** Whether there is a text input, whose suggestions are to be kept up to date. */
+  protected abstract readonly isSearching: Signal<boolean>;
+
+  constructor() {
+    super();
+    effect((onCleanup) => {
+      if (!this.isSearching()) return;
+      const searches = untracked(() => this.followSearches());
+      onCleanup(() => searches.unsubscribe());
+    });
+  }
 
   /** Searched on the device when there is no function that suggests. */
   @Input()
-  set items(items: readonly unknown[] | Observable<readonly unknown[]> | null | undefined) {
-    this.followedItems?.unsubscribe();
+  set items(items: Items | Observable<Items>) {
+    if (this.followedItems) {
+      console.warn(`[${this.element.localName}] Items received twice !`);
+      this.followedItems.unsubscribe();
+      this.followedItems = undefined;
+    }
     if (isObservable(items)) {
       this.followedItems = items.subscribe((list) => this.itemList.next(list));
-    } else this.itemList.next(items);
+    } else if (items !== this.itemList.value) this.itemList.next(items);
   }
-  get items(): Observable<readonly unknown[] | null | undefined> {
+  get items(): Observable<Items> {
     return this.itemList;
   }
 
   @Input()
-  set filter(filter: unknown) {
-    if (filter !== this.filterRecord.value) this.filterRecord.next(filter);
+  set filter(record: unknown) {
+    if (record !== this.filterRecord.value) this.filterRecord.next(record);
   }
   get filter(): unknown {
-    return this.filterRecord.value;
+    return this.filterRecord.value ?? this.config()?.filter;
   }
 
-  async suggest(_value: unknown, _filter?: unknown): Promise<unknown[] | undefined> {
-    throw new Error('Not built yet');
+  override ngOnInit(): void {
+    super.ngOnInit();
+    const items = this.config()?.items;
+    if (items && !this.followedItems && !this.itemList.value && !this.findSuggestFn()) {
+      this.items = items;
+    }
   }
+
+  override ngOnDestroy(): void {
+    super.ngOnDestroy();
+    this.followedItems?.unsubscribe();
+    this.itemList.complete();
+  }
+
+  /** The items that match, of which there may be more: see `itemCount`. */
+  async suggest(value: unknown, filterRecord = this.filter): Promise<unknown[] | undefined> {
+    const suggest = this.findSuggestFn() ?? ((text, record) => this.suggestItems(text, record));
+    const result = await suggest(value, filterRecord);
+    const items = Array.isArray(result) ? result : result?.data;
+    const total = Array.isArray(result) ? undefined : result?.total;
+    this.itemCount = Number(total ?? items?.length ?? 0);
+    return items;
+  }
+
+  protected show(value: T | null): void {
+    this.current.set(value);
+  }
+
+  protected override emitChange(value: T | null): void {
+    this.current.set(value);
+    super.emitChange(value);
+  }
+
+  /** A typed text is shown as it is. */
+  protected readonly toText = (value: unknown): string => {
+    if (isNil(value) || isString(value)) return value ?? '';
+    const display = this.displayWith() ?? this.config()?.displayWith;
+    return display ? (display(value) ?? '') : joinPropertiesPath(value, this.attributes());
+  };
+
+  /** The list of a field without text input. */
+  protected watchAllItems(): Observable<unknown[]> {
+    return merge(
+      this.filterRecord.pipe(debounceTime(SLOW_SEARCH_MS)),
+      this.itemList.pipe(filter(isNotNil)),
+      this.reload,
+    ).pipe(
+      switchMap(() => this.search(EVERYTHING)),
+      map(({ items }) => items ?? []),
+    );
+  }
+
+  protected onFound(found: Found): void {
+    this.optionLimit.set(OPTIONS_STEP);
+    this.found.set(found);
+  }
+
+  protected showMoreOptions(): void {
+    this.optionLimit.update((limit) => limit + OPTIONS_STEP);
+  }
+
+  private followSearches(): Subscription {
+    this.lastSearched = NOTHING_SEARCHED;
+    return merge(
+      merge(
+        this.asked.pipe(map(() => (this.showsAll() ? EVERYTHING : this.searchedValue))),
+        this.changed.pipe(
+          startWith(this.searchedValue),
+          filter(isNotNil),
+          debounceTime(this.debounceTime()),
+        ),
+        this.filterRecord.pipe(map(() => this.searchedValue)),
+      ).pipe(filter((value) => value !== this.lastSearched)),
+      this.itemList.pipe(
+        filter((items) => isNotNil(items) && !this.findSuggestFn()),
+        map(() => this.searchedValue),
+      ),
+      this.reload,
+    )
+      .pipe(
+        tap((value) => (this.lastSearched = value)),
+        switchMap((value) => this.search(value)),
+      )
+      .subscribe((found) => this.onFound(found));
+  }
+
+  /** A failed search neither ends the field's searches nor counts as done. */
+  private search(value: unknown): Observable<Found> {
+    return defer(() => {
+      const progress = timer(SLOW_SEARCH_MS).subscribe(() => this.isSlow.set(true));
+      return defer(() => this.suggest(value)).pipe(
+        finalize(() => {
+          progress.unsubscribe();
+          this.isSlow.set(false);
+        }),
+      );
+    }).pipe(
+      map((items) => ({ value, items })),
+      catchError((error) => {
+        console.error(`[${this.element.localName}] Could not load suggestions`, error);
+        this.lastSearched = NOTHING_SEARCHED;
+        return of({ value });
+      }),
+    );
+  }
+
+  private findSuggestFn(): SuggestFn | undefined {
+    const config = this.config();
+    const service = config?.service;
+    return (this.suggestFn() ?? config?.suggestFn ?? service?.suggest.bind(service)) as
+      SuggestFn | undefined;
+  }
+
+  private async suggestItems(value: unknown, record: unknown): Promise<SuggestResult<unknown>> {
+    const items = await firstValueFrom(this.itemList.pipe(filter(isNotNil)));
+    const searched = record as SuggestOptions | undefined;
+    const hasAttributes = searched?.searchAttribute || searched?.searchAttributes;
+    const options = hasAttributes ? searched : { searchAttributes: this.attributes() };
+    return suggestFromArray(items, value, options);
+  }
+
+  private focusOption(name: 'showAllOnFocus' | 'showPanelOnFocus'): boolean {
+    const config = this.config();
+    return this[name]() ?? (config ? toBoolean(config[name], true) : false);
+  }
+
+  private findColumns(): SuggestionColumn[] {
+    const config = this.config();
+    const sizes = this.displayColumnSizes() ?? config?.columnSizes;
+    const names = this.displayColumnNames() ?? config?.columnNames;
+    return this.attributes().map((path, index) => {
+      const size = sizes ? sizes[index] : defaultSize(path);
+      return {
+        path,
+        title: names?.[index] ?? this.i18nPrefix() + titleOf(path),
+        width: typeof size === 'number' ? `${(size / 12) * 100}%` : undefined,
+      };
+    });
+  }
+}
+
+/** Sizes are on a grid of 12. */
+function defaultSize(path: string): number | undefined {
+  if (path.endsWith('label')) return 2;
+  return path.endsWith('rankOrder') ? 1 : undefined;
+}
+
+function titleOf(path: string): string {
+  return changeCaseToUnderscore<never>(path).toUpperCase();
+}
+
+function hasSameId(a: unknown, b: unknown): boolean {
+  const id = (a as { id?: unknown } | null | undefined)?.id;
+  return isNotNil(id) && id === (b as { id?: unknown } | null | undefined)?.id;
 }

@@ -1,35 +1,176 @@
 import {
+  afterNextRender,
   booleanAttribute,
   ChangeDetectionStrategy,
   Component,
+  ElementRef,
   forwardRef,
   Input,
   input,
+  signal,
+  viewChild,
 } from '@angular/core';
-import { Observable } from 'rxjs';
+import { FormControl, ReactiveFormsModule } from '@angular/forms';
+import { MatButtonModule } from '@angular/material/button';
+import { MatFormFieldModule } from '@angular/material/form-field';
+import { MatIconModule } from '@angular/material/icon';
+import { MatInputModule } from '@angular/material/input';
+import { TranslatePipe } from '@ngx-translate/core';
+import { isObservable, Observable, Subscription } from 'rxjs';
+import { isNil, isNotNil, joinPropertiesPath } from '@core/functions';
 import { CompareFn, DisplayFn } from './autocomplete-field-config';
 import { fieldAccessor, FieldBase } from './field.base';
 
-/** Picks one item of a short list by swiping from one to the next. */
+type Items = readonly unknown[] | null | undefined;
+
+/** Picks one item of a short list by swiping from one to the next. Without a value there is an empty input instead. */
 @Component({
   selector: 'mat-swipe-field',
   changeDetection: ChangeDetectionStrategy.OnPush,
+  imports: [
+    MatButtonModule,
+    MatFormFieldModule,
+    MatIconModule,
+    MatInputModule,
+    ReactiveFormsModule,
+    TranslatePipe,
+  ],
   providers: [fieldAccessor(forwardRef(() => MatSwipeField))],
-  template: '',
+  templateUrl: './swipe.field.html',
+  styleUrls: ['./fields.scss', './swipe.field.scss'],
 })
 export class MatSwipeField extends FieldBase<unknown> {
   readonly displayAttributes = input<string[]>(['label', 'name']);
   readonly displayWith = input<DisplayFn>();
-  readonly compareWithFn = input<CompareFn>();
+  readonly compareWithFn = input<CompareFn>(hasSameId);
   readonly clearable = input(false, { transform: booleanAttribute });
-  readonly debug = input(false, { transform: booleanAttribute });
+
+  protected readonly itemList = signal<readonly unknown[]>([]);
+  protected readonly showSlides = signal(false);
+  /** The slide that is shown, or that the slides are moving to. */
+  protected readonly activeIndex = signal(0);
+  /** Stands for the slides; always empty. */
+  protected readonly editor = new FormControl('');
+  private readonly slides = viewChild<ElementRef<HTMLElement>>('slides');
+  private readonly previousButton = viewChild('previousButton', { read: ElementRef });
+  private readonly destroyed = new Subscription();
+  private followedItems?: Subscription;
+  /** The slides also scroll when their size changes: that is no choice. */
+  private isSwiping = false;
+
+  constructor() {
+    super();
+    afterNextRender(() => {
+      const slides = this.slides()!.nativeElement;
+      const observer = new ResizeObserver(() => this.scrollToSlide('instant'));
+      observer.observe(slides);
+      this.destroyed.add(() => observer.disconnect());
+    });
+  }
 
   @Input()
-  set items(_items: readonly unknown[] | Observable<readonly unknown[]> | null | undefined) {
-    throw new Error('Not built yet');
+  set items(items: Items | Observable<Items>) {
+    if (this.followedItems) {
+      console.warn('[mat-swipe-field] Items received twice !');
+      this.followedItems.unsubscribe();
+      this.followedItems = undefined;
+    }
+    if (isObservable(items)) this.followedItems = items.subscribe((list) => this.loadItems(list));
+    else this.loadItems(items);
   }
 
-  protected show(): void {
-    throw new Error('Not built yet');
+  protected override get errorLines(): Record<string, string> {
+    return { ...super.errorLines, entity: 'ERROR.FIELD_INVALID' };
   }
+
+  override ngOnDestroy(): void {
+    super.ngOnDestroy();
+    this.followedItems?.unsubscribe();
+    this.destroyed.unsubscribe();
+  }
+
+  override setDisabledState(disabled: boolean): void {
+    if (disabled) this.editor.disable({ emitEvent: false });
+    else this.editor.enable({ emitEvent: false });
+    super.setDisabledState(disabled);
+  }
+
+  /** Shows the slides. An empty field takes the first item. */
+  override focus(): void {
+    this.showSlides.set(true);
+    setTimeout(() => this.previousButton()?.nativeElement.focus());
+    if (isNil(this.value) && this.itemList().length) this.choose(0);
+  }
+
+  previous(): void {
+    this.choose(this.activeIndex() - 1);
+  }
+
+  next(): void {
+    this.choose(this.activeIndex() + 1);
+  }
+
+  clearValue(event: Event): void {
+    event.stopPropagation();
+    this.emitChange(null);
+    this.showSlides.set(false);
+  }
+
+  protected show(value: unknown): void {
+    this.showSlides.set(isNotNil(value));
+    this.findSlide();
+  }
+
+  protected toText(item: unknown): string {
+    const display = this.displayWith();
+    if (display) return display(item);
+    return isNil(item) ? '' : joinPropertiesPath(item, this.displayAttributes());
+  }
+
+  protected onFocusInput(event: Event): void {
+    event.preventDefault();
+    this.focus();
+  }
+
+  protected startSwipe(): void {
+    this.isSwiping = true;
+  }
+
+  protected onScrollEnd(): void {
+    const { scrollLeft, clientWidth } = this.slides()!.nativeElement;
+    const index = Math.round(scrollLeft / clientWidth);
+    if (this.isSwiping && index !== this.activeIndex()) this.choose(index);
+    this.isSwiping = false;
+  }
+
+  private choose(index: number): void {
+    if (this.disabled || index < 0 || index >= this.itemList().length) return;
+    this.activeIndex.set(index);
+    this.scrollToSlide('smooth');
+    this.emitChange(this.itemList()[index]);
+  }
+
+  private loadItems(items: Items): void {
+    this.itemList.set(items ?? []);
+    this.findSlide();
+  }
+
+  private findSlide(): void {
+    if (isNil(this.value) || !this.itemList().length) return;
+    const index = this.itemList().findIndex((item) => this.compareWithFn()(item, this.value));
+    if (index < 0) console.warn('[mat-swipe-field] Item not found', this.value);
+    this.activeIndex.set(Math.max(index, 0));
+    // The slides may have to be drawn first.
+    afterNextRender(() => this.scrollToSlide('instant'), { injector: this.injector });
+  }
+
+  private scrollToSlide(behavior: ScrollBehavior): void {
+    const slides = this.slides()?.nativeElement;
+    slides?.scrollTo?.({ left: this.activeIndex() * slides.clientWidth, behavior });
+  }
+}
+
+function hasSameId(a: unknown, b: unknown): boolean {
+  const id = (a as { id?: unknown } | null | undefined)?.id;
+  return isNotNil(id) && id === (b as { id?: unknown } | null | undefined)?.id;
 }

@@ -1,7 +1,13 @@
 import { SelectionModel } from '@angular/cdk/collections';
+import { AsyncPipe } from '@angular/common';
 import { ChangeDetectionStrategy, Component, EventEmitter, Input, Output } from '@angular/core';
-import { FormArray, FormControl } from '@angular/forms';
+import { FormArray, FormControl, Validators } from '@angular/forms';
+import { IonButton, IonIcon, IonItem, IonLabel, IonList, IonSkeletonText } from '@ionic/angular';
+import { TranslatePipe } from '@ngx-translate/core';
+import { addIcons } from 'ionicons';
+import { add, trash } from 'ionicons/icons';
 import { Observable } from 'rxjs';
+import { equalsOrNil, isNil } from '@core/functions';
 import { FormUpdateOptions } from '@core/form/child-form';
 import { FormArrayHelper, FormArrayHelperOptions } from '@core/form/form-array-helper';
 import { referentialToString } from '@core/model';
@@ -26,43 +32,121 @@ export interface ListFormOptions<T = unknown> extends FormArrayHelperOptions {
 @Component({
   selector: 'app-list-form',
   changeDetection: ChangeDetectionStrategy.OnPush,
-  template: '',
+  imports: [
+    AsyncPipe,
+    IonButton,
+    IonIcon,
+    IonItem,
+    IonLabel,
+    IonList,
+    IonSkeletonText,
+    TranslatePipe,
+  ],
+  templateUrl: './list.form.html',
+  styleUrl: './list.form.scss',
 })
 export class ListForm<T = unknown> extends ArrayForm<T> {
   @Input() options?: ListFormOptions<T>;
-  @Input() displayWith: (item: T) => string = referentialToString;
-  @Input() equals?: (a: T, b: T) => boolean;
+  @Input() displayWith?: (item: T) => string = referentialToString;
+  @Input() equals: (a: T, b: T) => boolean = equalsOrNil;
   @Output() readonly onNewItem = new EventEmitter<Event>();
   @Output() readonly selectionChanges = new EventEmitter<T[]>(true);
 
   loading = true;
   readonly selection = new SelectionModel<T>(true);
 
+  constructor() {
+    super();
+    addIcons({ add, trash });
+  }
+
+  override get value(): T[] {
+    return this.formArray!.value;
+  }
+  override set value(value: T[]) {
+    this.setValue(value);
+  }
+
+  override get empty(): boolean {
+    return this.length === 0;
+  }
+
   get itemControls(): FormControl<T | null>[] {
     return (this.formArray?.controls ?? []) as FormControl<T | null>[];
   }
 
-  add(_value: T, _options?: FormUpdateOptions): boolean {
-    throw new Error('Not built yet');
+  private get allowsMultipleSelection(): boolean {
+    return this.options?.allowMultipleSelection ?? true;
   }
 
-  removeAt(_index: number): void {
-    throw new Error('Not built yet');
+  override setValue(value: T[] | null | undefined): void {
+    this.fill(value ?? []);
+    this.selection.clear();
+    this.loading = false;
+  }
+
+  /** An equal item is updated, and its selection toggled, in place of a second one. */
+  add(value: T, options?: FormUpdateOptions): boolean {
+    if (!this.helper!.add(value, { emitEvent: true })) return false;
+    if (!this.allowsMultipleSelection) this.selection.clear();
+    this.selection.toggle(value);
+    this.emitSelection(options);
+    return true;
+  }
+
+  removeAt(index: number): void {
+    this.selection.deselect(this.itemControls[index].value!);
+    this.helper!.removeAt(index);
+    this.markForCheck();
   }
 
   isAllSelected(): boolean {
-    throw new Error('Not built yet');
+    return this.selection.selected.length === this.length;
   }
 
   hasSelection(): boolean {
     return this.selection.hasValue();
   }
 
-  masterToggle(_options?: FormUpdateOptions): void {
-    throw new Error('Not built yet');
+  masterToggle(options?: FormUpdateOptions): void {
+    if (this.loading) return;
+    if (this.isAllSelected()) this.selection.clear();
+    else this.selection.select(...this.value);
+    this.emitSelection(options);
   }
 
-  protected createHelper(_array: FormArray): FormArrayHelper<T> {
-    throw new Error('Not built yet');
+  onItemClick(event: Event, item: T, options?: FormUpdateOptions): void {
+    if (isNil(item) || event.defaultPrevented || !this.selectionChanges.observed) return;
+    const { selection } = this;
+    const isOnlyOne = selection.isSelected(item) && selection.selected.length === 1;
+    if ((event as MouseEvent).ctrlKey && this.allowsMultipleSelection) selection.toggle(item);
+    else if (isOnlyOne) selection.clear();
+    else selection.setSelection(item);
+    this.emitSelection(options);
+  }
+
+  onItemButtonClick(button: ListFormButton<T>, event: Event, item: T, index: number): void {
+    button.click?.(event, item, index);
+    this.onItemClick(event, item);
+  }
+
+  onNewClick(event: Event): void {
+    this.onNewItem.emit(event);
+  }
+
+  createControl(value?: T | null): FormControl<T | null> {
+    return new FormControl(value ?? null, Validators.required);
+  }
+
+  protected createHelper(array: FormArray): FormArrayHelper<T> {
+    return new FormArrayHelper<T>(array, (value) => this.createControl(value), this.equals, isNil, {
+      allowEmptyArray: true,
+      ...this.options,
+    });
+  }
+
+  private emitSelection(options?: FormUpdateOptions): void {
+    this.markForCheck();
+    if (options?.emitEvent !== false) this.selectionChanges.emit(this.selection.selected);
   }
 }

@@ -2,31 +2,61 @@ import {
   booleanAttribute,
   ChangeDetectionStrategy,
   Component,
+  computed,
+  inject,
+  Injector,
   Input,
   input,
-  OnInit,
 } from '@angular/core';
-import { FormArray, FormControl, FormGroup } from '@angular/forms';
+import {
+  FormArray,
+  FormControl,
+  FormGroup,
+  ReactiveFormsModule,
+  ValidatorFn,
+  Validators,
+} from '@angular/forms';
+import { MatButtonModule } from '@angular/material/button';
+import { MatFormFieldModule } from '@angular/material/form-field';
+import { MatIconModule } from '@angular/material/icon';
+import { MatInputModule } from '@angular/material/input';
+import { MatSelectModule } from '@angular/material/select';
+import { IonSkeletonText } from '@ionic/angular';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import { isNil, isString } from '@core/functions';
 import { FormArrayHelper, FormArrayHelperOptions } from '@core/form/form-array-helper';
-import { KeyValue, PropertyMap } from '@core/model';
+import { EntityUtils, KeyValue, PropertyMap } from '@core/model';
+import { AppFormField } from '@shared/fields/form-field';
 import { FormFieldDefinition } from '@shared/fields/form-field-definition';
 import { ArrayForm } from './array-form';
+import { canHoldOption, optionToText } from './option-values';
 
 export type PropertyRow = FormGroup<{
   key: FormControl<string | null>;
   value: FormControl<unknown>;
 }>;
 
+const FIRST_TABINDEX = 20;
+
 /** Edits options, each a key with a value, in the field that the key's definition asks for. */
 @Component({
   selector: 'app-properties-form',
   changeDetection: ChangeDetectionStrategy.OnPush,
-  template: '',
+  imports: [
+    AppFormField,
+    IonSkeletonText,
+    MatButtonModule,
+    MatFormFieldModule,
+    MatIconModule,
+    MatInputModule,
+    MatSelectModule,
+    ReactiveFormsModule,
+    TranslatePipe,
+  ],
+  templateUrl: './properties.form.html',
+  styleUrl: './properties.form.scss',
 })
-export class PropertiesForm
-  extends ArrayForm<KeyValue, KeyValue[] | PropertyMap>
-  implements OnInit
-{
+export class PropertiesForm extends ArrayForm<KeyValue, KeyValue[] | PropertyMap> {
   readonly definitions = input<readonly FormFieldDefinition[]>();
   readonly options = input<FormArrayHelperOptions>();
   /** Longest text of a value; null for any length. */
@@ -35,12 +65,23 @@ export class PropertiesForm
   readonly showUnknown = input(true, { transform: booleanAttribute });
   /** Of the texts PROPERTY_KEY, PROPERTY_VALUE, BTN_ADD_PROPERTY and BTN_SHOW_MORE_HELP. */
   readonly i18nPrefix = input('PROGRAM.');
+
   /** Placeholder rows until the first value is set. An owner that fills the array itself says when. */
   @Input({ transform: booleanAttribute }) loading = true;
 
+  protected readonly firstTabindex = FIRST_TABINDEX;
+  protected readonly definitionsMapByKey = computed(
+    () => new Map(this.definitions()?.map((definition) => [definition.key, definition])),
+  );
+  private readonly translate = inject(TranslateService);
+  private readonly injector = inject(Injector);
+
   /** In the order of the rows; every value as text. */
   override get value(): KeyValue<string | null>[] {
-    throw new Error('Not built yet');
+    return this.fieldForms.map((row) => {
+      const { key, value } = row.getRawValue();
+      return { key: key!, value: optionToText(value, this.findDefinition(key)) };
+    });
   }
   override set value(value: KeyValue[] | PropertyMap) {
     this.setValue(value);
@@ -50,40 +91,82 @@ export class PropertiesForm
     return (this.formArray?.controls ?? []) as PropertyRow[];
   }
 
-  override setValue(_value: KeyValue[] | PropertyMap | null | undefined): void {
-    throw new Error('Not built yet');
+  override ngOnInit(): void {
+    if (!this.definitions()?.length) throw new Error("Missing or invalid attribute 'definitions'");
+    super.ngOnInit();
   }
 
+  override setValue(value: KeyValue[] | PropertyMap | null | undefined): void {
+    if (isNil(value)) return;
+    this.fill(EntityUtils.getMapAsArray(value).map(({ key, value }) => ({ key, value })));
+    this.loading = false;
+  }
+
+  /** Adds an empty row, unless the last one is. */
   add(): void {
-    throw new Error('Not built yet');
+    this.helper!.add();
+    this.markForCheck();
   }
 
-  removeAt(_index: number): void {
-    throw new Error('Not built yet');
+  removeAt(index: number): void {
+    this.helper!.removeAt(index);
+    this.markForCheck();
   }
 
-  /** To be called before the validity test: a blank last row is no option. */
+  /** To be called before the validity test: a blank row is no option. */
   removeAllEmpty(): void {
-    throw new Error('Not built yet');
+    const { dirty } = this;
+    this.helper!.removeAllEmpty();
+    if (!dirty) this.markAsPristine();
+    this.markForCheck();
   }
 
-  getDefinitionAt(_index: number): FormFieldDefinition | undefined {
-    throw new Error('Not built yet');
+  getDefinitionAt(index: number): FormFieldDefinition | undefined {
+    return this.findDefinition(this.fieldForms[index]?.controls.key.value);
   }
 
-  updateDefinitionAt(_index: number): FormFieldDefinition | undefined {
-    throw new Error('Not built yet');
+  /** To be called when a row has another key: a value that the new option can't hold goes. */
+  updateDefinitionAt(index: number): FormFieldDefinition | undefined {
+    const definition = this.getDefinitionAt(index);
+    const { value } = this.fieldForms[index].controls;
+    if (!canHoldOption(definition, value.value, this.injector)) value.setValue(null);
+    this.markForCheck();
+    return definition;
   }
 
-  isUnknownField(_row: PropertyRow): boolean {
-    throw new Error('Not built yet');
+  isUnknownField(row: PropertyRow): boolean {
+    const { value } = row.controls.key;
+    return !!value && !this.findDefinition(value);
   }
 
-  getPropertyFormGroup(_property?: KeyValue | null): PropertyRow {
-    throw new Error('Not built yet');
+  getPropertyFormGroup(property?: KeyValue | null): PropertyRow {
+    return new FormGroup({
+      key: new FormControl(property?.key ?? null, Validators.required),
+      value: new FormControl<unknown>(property?.value ?? null, [
+        Validators.required,
+        this.checkLength,
+      ]),
+    });
   }
 
-  protected createHelper(_array: FormArray): FormArrayHelper<KeyValue> {
-    throw new Error('Not built yet');
+  protected createHelper(array: FormArray): FormArrayHelper<KeyValue> {
+    return new FormArrayHelper<KeyValue>(
+      array,
+      (property) => this.getPropertyFormGroup(property),
+      (a, b) => (isNil(a) && isNil(b)) || a?.key === b?.key,
+      (property) => isNil(property) || (isNil(property.key) && isNil(property.value)),
+      this.options(),
+    );
+  }
+
+  private readonly checkLength: ValidatorFn = ({ value }) => {
+    const maxLength = this.maxLength();
+    return isString(value) && maxLength !== null && value.length > maxLength
+      ? { maxlength: true, msg: this.translate.instant('ERROR.FIELD_MAX_LENGTH', { maxLength }) }
+      : null;
+  };
+
+  private findDefinition(key: string | null | undefined): FormFieldDefinition | undefined {
+    return this.definitionsMapByKey().get(key ?? '');
   }
 }

@@ -1,0 +1,156 @@
+import { Directive, ElementRef, OutputEmitterRef, signal, viewChild } from '@angular/core';
+import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
+import { FormControl } from '@angular/forms';
+import { MatAutocomplete, MatAutocompleteTrigger } from '@angular/material/autocomplete';
+import { isNilOrBlank, isString, selectInputContent } from '@core/functions';
+import { panelWidthBeside } from './panel-width';
+import { Found, ReferenceFieldBase } from './reference-field.base';
+
+/**
+ * Base of the fields with a text input that finds references, and a panel that suggests them.
+ *
+ * Neither Enter nor leaving the field may record what the user has not seen or not meant: both take a suggestion only
+ * when it answers the text that now stands in the input.
+ */
+@Directive()
+export abstract class SuggestingFieldBase<T> extends ReferenceFieldBase<T> {
+  abstract readonly focused: OutputEmitterRef<FocusEvent>;
+  abstract readonly blurred: OutputEmitterRef<FocusEvent>;
+
+  /** The text of a search, or the item whose text is shown. */
+  protected readonly editor = new FormControl<unknown>(null);
+  /** Options take time to draw: those of the field that is left are dropped. */
+  protected readonly hasFocus = signal(false);
+  /** Only a user who types or moves through the list can mean its first option. */
+  protected readonly isChoosing = signal(false);
+  protected readonly input = viewChild<unknown, ElementRef<HTMLInputElement>>('input', {
+    read: ElementRef,
+  });
+  protected readonly trigger = viewChild(MatAutocompleteTrigger);
+  private readonly panel = viewChild(MatAutocomplete);
+  private takesOnlyResult = false;
+  private hasUsedEnter = false;
+
+  protected abstract pick(item: unknown): void;
+  /** Called when the focus leaves the text input. */
+  protected abstract onLeave(): void;
+
+  constructor() {
+    super();
+    this.editor.valueChanges.pipe(takeUntilDestroyed()).subscribe((value) => this.onEdit(value));
+    // Ahead of the panel's own listener.
+    this.element.addEventListener('keydown', (event) => this.onKeydown(event), true);
+    this.element.addEventListener('keyup', (event) => this.onKeyup(event), true);
+  }
+
+  override setDisabledState(disabled: boolean): void {
+    if (disabled) this.editor.disable({ emitEvent: false });
+    else this.editor.enable({ emitEvent: false });
+    super.setDisabledState(disabled);
+  }
+
+  protected get searchedValue(): unknown {
+    return this.editor.value;
+  }
+
+  protected get showsSuggestionsOnFocus(): boolean {
+    return this.showsAll() && this.showsPanel();
+  }
+
+  /** The text that waits to be searched, or whose suggestions are on their way. */
+  protected get isWaiting(): boolean {
+    const { value } = this.editor;
+    return isString(value) && !isNilOrBlank(value) && this.found()?.value !== value;
+  }
+
+  protected onEdit(value: unknown): void {
+    this.isChoosing.set(isString(value));
+    this.takesOnlyResult = false;
+    this.changed.next(value);
+  }
+
+  protected onFocus(event: FocusEvent): void {
+    if (event.defaultPrevented) return;
+    if ((event.relatedTarget as Element | null)?.closest?.('mat-option')) {
+      event.preventDefault();
+      event.stopPropagation();
+      return;
+    }
+    this.hasFocus.set(true);
+    this.isChoosing.set(false);
+    this.panel()!.panelWidth = this.findPanelWidth() ?? '';
+    const hasText = selectInputContent(event);
+    if (hasText && !this.showsSuggestionsOnFocus) return;
+    this.focused.emit(event);
+    this.asked.next();
+  }
+
+  /** Follows the panel's own listener, which opens it whatever the field's options say. */
+  protected onFocusIn(): void {
+    if (this.input()!.nativeElement.value && !this.showsSuggestionsOnFocus) {
+      this.trigger()!.closePanel();
+    }
+  }
+
+  protected onBlur(event: FocusEvent): void {
+    this.takesOnlyResult = false;
+    this.hasFocus.set(false);
+    // Else the whole window is left, and the user comes back to the field.
+    if (document.activeElement !== event.target) this.onLeave();
+    this.blurred.emit(event);
+  }
+
+  protected onDropDown(event: Event): void {
+    event.stopPropagation();
+    const trigger = this.trigger()!;
+    if (trigger.panelOpen) return trigger.closePanel();
+    this.input()!.nativeElement.focus();
+    this.asked.next();
+    trigger.openPanel();
+  }
+
+  protected onArrowDown(event: Event): void {
+    if (!event.defaultPrevented && !this.panel()!.options.length) this.asked.next();
+  }
+
+  /** A press on the panel leaves the focus, and a phone's keyboard, where they are. */
+  protected keepFocus(): void {
+    const panel: HTMLElement | undefined = this.panel()!.panel?.nativeElement;
+    if (panel) panel.onmousedown = (event) => event.preventDefault();
+  }
+
+  protected override onFound(found: Found): void {
+    super.onFound(found);
+    if (!this.takesOnlyResult || found.value !== this.editor.value) return;
+    this.takesOnlyResult = false;
+    if (found.items?.length !== 1) return;
+    this.pick(found.items[0]);
+    this.trigger()?.closePanel();
+  }
+
+  protected findPanelWidth(asked?: string): string | number | undefined {
+    const field = this.element.querySelector('mat-form-field')!;
+    return panelWidthBeside(field, asked, this.panelClasses());
+  }
+
+  private onKeydown(event: KeyboardEvent): void {
+    const trigger = this.trigger();
+    if (!trigger || event.target !== this.input()?.nativeElement || event.isComposing) return;
+    if (event.key === 'ArrowDown' || event.key === 'ArrowUp') this.isChoosing.set(true);
+    if (event.key !== 'Enter') return;
+    this.hasUsedEnter = this.isWaiting || (trigger.panelOpen && !!trigger.activeOption);
+    if (!this.isWaiting) return;
+    // The options on screen answer an older text.
+    event.preventDefault();
+    event.stopPropagation();
+    this.takesOnlyResult = true;
+    this.reload.next(this.editor.value);
+  }
+
+  /** Hosts that go on at the release of Enter must not do so when it has picked an option. */
+  private onKeyup(event: KeyboardEvent): void {
+    if (event.key !== 'Enter' || !this.hasUsedEnter) return;
+    this.hasUsedEnter = false;
+    event.stopPropagation();
+  }
+}
