@@ -46,6 +46,7 @@ describe('InMemoryEntitiesService', () => {
       [1, 1, true],
       [0, 0, true],
     ]);
+    expect(watch(service).labels()).toEqual([]);
   });
 
   it('keeps the records that the filter hides when the table saves its rows', async () => {

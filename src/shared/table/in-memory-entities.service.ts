@@ -31,6 +31,8 @@ export class InMemoryEntitiesService<T extends Entity, F = unknown> implements T
 
   private readonly published$ = new BehaviorSubject<LoadResult<T> | null>(null);
   private list?: T[] | null;
+  /** Also by nothing, which stands for an empty list. */
+  private written = false;
   private hidden: T[] = [];
   private changed = false;
   /** The listed record of each one that `onLoad` has made of it. */
@@ -49,6 +51,7 @@ export class InMemoryEntitiesService<T extends Entity, F = unknown> implements T
   }
   set value(value: T[] | null | undefined) {
     this.list = value;
+    this.written = true;
     this.hidden = [];
     this.changed = false;
     this.publish(value ?? [], true);
@@ -68,9 +71,9 @@ export class InMemoryEntitiesService<T extends Entity, F = unknown> implements T
     filter?: F | null,
     _options?: DataServiceOptions,
   ): Observable<LoadResult<T>> {
-    if (this.list) {
-      this.list = [...this.list];
-      this.publish(this.list);
+    if (this.written) {
+      this.list = this.list && [...this.list];
+      this.publish(this.list ?? []);
     } else {
       console.warn('[memory-data-service] Waiting value to be set...');
       this.published$.next(null);
@@ -81,7 +84,7 @@ export class InMemoryEntitiesService<T extends Entity, F = unknown> implements T
   }
 
   async saveAll(entities: T[], _options?: DataServiceOptions): Promise<T[]> {
-    if (!this.list) throw new Error('[memory-service] Could not save, because value not set');
+    if (!this.written) throw new Error('[memory-service] Could not save, because value not set');
     const all = [...entities, ...this.hidden];
     this.list = this.options.onSave ? await this.options.onSave(all) : all;
     this.changed = true;
@@ -89,8 +92,10 @@ export class InMemoryEntitiesService<T extends Entity, F = unknown> implements T
   }
 
   async deleteAll(entities: T[], _options?: DataServiceOptions): Promise<void> {
-    const before = this.list;
-    if (!before) throw new Error('[memory-service] Could not delete, because value not set');
+    if (!this.written) {
+      throw new Error('[memory-service] Could not delete, because value not set');
+    }
+    const before = this.list ?? [];
     const deleted = new Set(entities.flatMap((entity) => this.find(entity, before)));
     if (deleted.size === 0) return;
     this.list = before.filter((entity) => !deleted.has(entity));
