@@ -1,6 +1,4 @@
 import { Injectable } from '@angular/core';
-import { ed25519 } from '@noble/curves/ed25519.js';
-import { scryptAsync } from '@noble/hashes/scrypt.js';
 import { sha256, sha512 } from '@noble/hashes/sha2.js';
 import { bytesToHex, concatBytes, utf8ToBytes } from '@noble/hashes/utils.js';
 import { Base58 } from './base58';
@@ -42,6 +40,8 @@ export class CryptoService {
     params?: Partial<ScryptParams>,
   ): Promise<KeyPair> {
     const { N, r, p } = CryptoService.SCRYPT_PARAMS.DEFAULT;
+    const { scryptAsync } = await import('@noble/hashes/scrypt.js');
+    const ed25519 = await loadEd25519();
     const seed = await scryptAsync(utf8ToBytes(password), utf8ToBytes(salt), {
       N: params?.N ?? N,
       r: params?.r ?? r,
@@ -54,6 +54,7 @@ export class CryptoService {
 
   async sign(message: string, keypair: KeyPair): Promise<string> {
     const seed = keypair.secretKey.subarray(0, SEED_LENGTH);
+    const ed25519 = await loadEd25519();
     return bytesToBase64(ed25519.sign(utf8ToBytes(message), seed));
   }
 
@@ -65,6 +66,7 @@ export class CryptoService {
       throw new Error('Invalid signature length');
     }
     if (publicKey.length !== 32) throw new Error('Invalid public key length');
+    const ed25519 = await loadEd25519();
     return ed25519.verify(signatureBytes, utf8ToBytes(message), publicKey);
   }
 
@@ -79,6 +81,11 @@ export class CryptoService {
   encodeBase64(text: string): string {
     return bytesToBase64(utf8ToBytes(text));
   }
+}
+
+/** Only who logs in needs it: visitors start without. */
+async function loadEd25519() {
+  return (await import('@noble/curves/ed25519.js')).ed25519;
 }
 
 export function bytesToBase64(bytes: Uint8Array): string {

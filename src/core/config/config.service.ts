@@ -1,5 +1,6 @@
 import { inject, Injectable } from '@angular/core';
-import { Platform, ToastController } from '@ionic/angular';
+import { Platform } from '@ionic/angular/platform';
+import { ToastController } from '@ionic/angular/toast-controller';
 import { TranslateService } from '@ngx-translate/core';
 import type { OperationVariables } from '@apollo/client/core';
 import type { DocumentNode } from 'graphql';

@@ -1,5 +1,5 @@
 import { inject, Injectable } from '@angular/core';
-import { Platform } from '@ionic/angular';
+import { Platform } from '@ionic/angular/platform';
 import { Observable, Subject } from 'rxjs';
 import { ENVIRONMENT } from '@core/config/environment';
 import { AUDIO_MANAGEMENT, AudioMode, NATIVE_AUDIO } from './device-audio';

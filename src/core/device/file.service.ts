@@ -1,5 +1,5 @@
 import { inject, Injectable } from '@angular/core';
-import { Platform } from '@ionic/angular';
+import { Platform } from '@ionic/angular/platform';
 import { ImageOptions, ImageResizer } from './image-resizer';
 
 /** Turns images of a server into small data URLs that the device can keep. */

@@ -1,4 +1,4 @@
-import { Platform } from '@ionic/angular';
+import { Platform } from '@ionic/angular/platform';
 
 /** A phone, a tablet or something between them. The kit also takes small windows on a computer for tablets. */
 export function hasTouchInterface(platform: Platform): boolean {

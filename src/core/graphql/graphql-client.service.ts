@@ -1,6 +1,7 @@
 import { inject } from '@angular/core';
 import { ApolloClient } from '@apollo/client/core';
-import { Platform, ToastController } from '@ionic/angular';
+import { Platform } from '@ionic/angular/platform';
+import { ToastController } from '@ionic/angular/toast-controller';
 import { TranslateService } from '@ngx-translate/core';
 import { Subject, filter, firstValueFrom, fromEvent, merge, skip, throttleTime } from 'rxjs';
 import { ENVIRONMENT } from '@core/config/environment';

@@ -1,11 +1,6 @@
-import {
-  AnimationBuilder,
-  createAnimation,
-  IonicSafeString,
-  ToastButton,
-  ToastController,
-  ToastOptions,
-} from '@ionic/angular';
+import type { AnimationBuilder, IonicSafeString, ToastButton, ToastOptions } from '@ionic/angular';
+import { AnimationController } from '@ionic/angular/animation-controller';
+import { ToastController } from '@ionic/angular/toast-controller';
 import { TranslateService } from '@ngx-translate/core';
 import { firstValueFrom } from 'rxjs';
 import { isNotNilOrBlank, isString } from '@core/functions';
@@ -131,7 +126,8 @@ function slideIn(place: number): AnimationBuilder {
     const at = (offset: number) => `translateY(calc(${edge} + ${offset}px))`;
     const wrapper = toast.shadowRoot?.querySelector('.toast-wrapper') ?? toast;
     const still = matchMedia('(prefers-reduced-motion: reduce)').matches;
-    return createAnimation()
+    return new AnimationController()
+      .create()
       .addElement(wrapper)
       .duration(still ? 0 : 250)
       .fromTo(

@@ -1,12 +1,11 @@
 import { DOCUMENT, Injectable, inject } from '@angular/core';
-import { ModalController } from '@ionic/angular';
+import { ModalController } from '@ionic/angular/modal-controller';
 import { Subject, switchMap } from 'rxjs';
 import { ENVIRONMENT } from '@core/config/environment';
 import { DeviceKeyboard } from '@core/device/device-keyboard';
 import { DeviceSplashScreen } from '@core/device/device-splash-screen';
 import { LocalSettingsService } from '@core/settings/local-settings.service';
 import { Peer } from './peer';
-import { SelectPeerModal } from './select-peer.modal';
 
 export interface SelectPeerOptions {
   canCancel?: boolean;
@@ -56,6 +55,7 @@ export class PeerFinder {
   > {
     const onRefresh = new Subject<unknown>();
     const peers = onRefresh.pipe(switchMap(async () => this.defaultPeers()));
+    const { SelectPeerModal } = await import('./select-peer.modal');
     const modal = await this.modalController.create({
       component: SelectPeerModal,
       componentProps: { canCancel, allowSelectDownPeer, onRefresh, peers },
