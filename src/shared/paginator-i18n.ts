@@ -1,4 +1,4 @@
-import { inject, Injectable } from '@angular/core';
+import { Directive, inject, Injectable } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { MatPaginatorIntl } from '@angular/material/paginator';
 import { TranslateService } from '@ngx-translate/core';
@@ -37,3 +37,10 @@ export class MatPaginatorI18n extends MatPaginatorIntl {
     return `${start + 1} - ${end} ${this.of} ${total}`;
   };
 }
+
+/** Gives each paginator those labels. */
+@Directive({
+  selector: 'mat-paginator',
+  providers: [{ provide: MatPaginatorIntl, useClass: MatPaginatorI18n }],
+})
+export class PaginatorLabels {}

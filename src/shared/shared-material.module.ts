@@ -115,8 +115,10 @@ import { MatDateTimeField } from '@shared/fields/date-time.field';
 import { MatDateField } from '@shared/fields/date.field';
 import { MatDurationField } from '@shared/fields/duration.field';
 import { MatLatLongField } from '@shared/fields/lat-long.field';
+import { PanelDefaults } from '@shared/fields/panel-defaults';
 import { MatSwipeField } from '@shared/fields/swipe.field';
 import { MatDateShortField } from '@shared/fields/year.field';
+import { PaginatorLabels } from '@shared/paginator-i18n';
 
 /**
  * The control kit and the application's own fields. One by one, not as the kit's modules: a template keeps what it uses
@@ -236,4 +238,6 @@ export const SharedMaterialModule = [
   MatLatLongField,
   MatDateShortField,
   MatSwipeField,
+  PaginatorLabels,
+  PanelDefaults,
 ] as const;

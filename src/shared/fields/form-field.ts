@@ -48,6 +48,7 @@ import { MatDateField } from './date.field';
 import { fieldAccessor, FieldBase } from './field.base';
 import { FormFieldDefinition, FormFieldType, FormFieldValue } from './form-field-definition';
 import { NumberInput } from './number-input';
+import { PanelDefaults } from './panel-defaults';
 
 /** Their release of Enter is handed on; the other editors use the key themselves. */
 const TYPES_WITH_ENTER: FormFieldType[] = ['integer', 'enum', 'string'];
@@ -66,6 +67,7 @@ const TYPES_WITH_ENTER: FormFieldType[] = ['integer', 'enum', 'string'];
     MatFormFieldModule,
     MatInputModule,
     MatSelectModule,
+    PanelDefaults,
     NgTemplateOutlet,
     NumberInput,
     ReactiveFormsModule,

@@ -32,6 +32,7 @@ import {
 import { SharedValidators } from '@core/validators/shared-validators';
 import { maskedField, MaskedFieldBase } from './masked-field.base';
 import { DIGIT as d, emptyText, Mask, MaskedInput, SIGN } from './masked-input';
+import { PanelDefaults } from './panel-defaults';
 import { Reading } from './text-field.base';
 
 export const LAT_LONG_MASKS: Record<'latitude' | 'longitude', Record<LatLongFormat, Mask>> = {
@@ -58,6 +59,7 @@ const TEXT_DECIMALS: Record<LatLongFormat, number> = { DD: VALUE_DECIMALS, DDMM:
     MatFormFieldModule,
     MatInputModule,
     MatSelectModule,
+    PanelDefaults,
     NgTemplateOutlet,
     ReactiveFormsModule,
     TranslatePipe,

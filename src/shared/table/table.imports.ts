@@ -1,6 +1,7 @@
 import { MatPaginatorModule } from '@angular/material/paginator';
 import { MatSortModule } from '@angular/material/sort';
 import { MatTableModule } from '@angular/material/table';
+import { PaginatorLabels } from '@shared/paginator-i18n';
 import { ActionsColumnComponent } from '@shared/table/actions-column.component';
 import { SelectColumnComponent } from '@shared/table/select-column.component';
 import { TableColumnComponent } from '@shared/table/table-column.component';
@@ -14,6 +15,7 @@ export const TABLE_IMPORTS = [
   MatPaginatorModule,
   MatSortModule,
   MatTableModule,
+  PaginatorLabels,
   SelectColumnComponent,
   TableColumnComponent,
   TableRowDirective,
