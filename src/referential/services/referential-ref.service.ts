@@ -166,12 +166,7 @@ export class ReferentialRefService
           ...page,
           filter: TaxonNameRefFilter.searchFilter(filter),
         })
-      : await this.graphql.query({
-          query: ReferentialRefQueries.loadTaxonNames,
-          variables: { ...page, filter: taxonNameFilterInput(filter) },
-          fetchPolicy: options?.fetchPolicy ?? 'cache-first',
-          error: referentialError('LOAD_REFERENTIAL_ERROR'),
-        });
+      : await this.queryTaxonNames(page, filter, options?.fetchPolicy ?? 'cache-first');
     const sources = result.data ?? [];
     return {
       data:
@@ -289,20 +284,34 @@ export class ReferentialRefService
     throw new Error('Not implemented yet');
   }
 
+  /** Past the client's cache: tens of thousands of records would fill it, and take several times as long. */
   private async loadImportPage(
     offset: number,
     size: number,
     filter: ReferentialFilter,
   ): Promise<LoadResult<object>> {
-    const options = { fetchPolicy: 'network-only', toEntity: false } as const;
     if (filter.entityName === 'TaxonName') {
-      const { data } = await this.loadAllTaxonNames(offset, size, 'id', 'asc', filter, options);
-      // Its total is that of the page.
-      return { data };
+      const page = pageOf(offset, size, 'id', 'asc');
+      const { data } = await this.queryTaxonNames(page, filter, 'no-cache');
+      return { data: data ?? [] };
     }
     return this.referentials.loadAll(offset, size, 'id', 'asc', filter, {
-      ...options,
+      fetchPolicy: 'no-cache',
+      toEntity: false,
       withTotal: offset === 0,
+    });
+  }
+
+  private queryTaxonNames(
+    page: PageVariables,
+    filter: TaxonNameRefFilter,
+    fetchPolicy: FetchPolicy,
+  ): Promise<ListResult<EntitySource<TaxonName>>> {
+    return this.graphql.query({
+      query: ReferentialRefQueries.loadTaxonNames,
+      variables: { ...page, filter: taxonNameFilterInput(filter) },
+      fetchPolicy,
+      error: referentialError('LOAD_REFERENTIAL_ERROR'),
     });
   }
 
