@@ -5,8 +5,9 @@ import { GraphQLWsLink } from '@apollo/client/link/subscriptions';
 import { Platform } from '@ionic/angular/platform';
 import { OperationTypeNode } from 'graphql';
 import { createClient } from 'graphql-ws';
-import { Subject, firstValueFrom, race, timer } from 'rxjs';
+import { Subject, filter, firstValueFrom, race, timer } from 'rxjs';
 import { ConnectionSequence } from '@core/network/connection-sequence';
+import { NetworkService } from '@core/network/network.service';
 import type { Peer } from '@core/network/peer';
 import { StorageService } from '@core/storage/storage.service';
 import { Credentials, authorizationLink } from './links/authorization-link';
@@ -25,6 +26,7 @@ export class GraphqlTransport {
   private readonly http = inject(HttpClient);
   private readonly storage = inject(StorageService);
   private readonly platform = inject(Platform);
+  private readonly network = inject(NetworkService);
   private readonly sequence = inject(ConnectionSequence);
 
   /** On a computer, mutations wait while the network is off. */
@@ -82,9 +84,13 @@ export class GraphqlTransport {
     this.reopening.next();
   }
 
+  /** Sooner when there are new credentials, not at all while the application is offline. */
   private async waitToReopen(retries: number): Promise<void> {
     const delay = retries === 0 ? 0 : Math.min(1000 * 2 ** retries, MAX_RETRY_WAIT);
     await firstValueFrom(race(timer(delay), this.reopening));
+    await firstValueFrom(
+      this.network.onNetworkStatusChanges.pipe(filter((type) => type !== 'none')),
+    );
   }
 
   private createLink(): ApolloLink {
