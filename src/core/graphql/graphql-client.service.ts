@@ -3,7 +3,7 @@ import { ApolloClient } from '@apollo/client/core';
 import { Platform } from '@ionic/angular/platform';
 import { ToastController } from '@ionic/angular/toast-controller';
 import { TranslateService } from '@ngx-translate/core';
-import { Subject, filter, firstValueFrom, fromEvent, merge, skip, throttleTime } from 'rxjs';
+import { Subject, firstValueFrom, merge, skip, throttleTime } from 'rxjs';
 import { ENVIRONMENT } from '@core/config/environment';
 import { GRAPHQL_TYPE_POLICIES } from '@core/config/graphql-type-policies';
 import { AppError, ErrorCodes } from '@core/functions';
@@ -15,6 +15,7 @@ import { StorageService } from '@core/storage/storage.service';
 import { createAppErrorByCode, mapFailure } from './error-mapping';
 import { GraphqlTransport } from './graphql-transport';
 import { RefusedMutation } from './links/mutation-tracker-link';
+import { pageHidden } from './page-hidden';
 import { CachePersistence, ObservableCache } from './persistent-cache';
 
 /**
@@ -58,6 +59,7 @@ export abstract class GraphqlClientService {
       (type) => type === 'none' && this.holdMutations(),
     );
     this.networkErrors.pipe(throttleTime(300)).subscribe(() => void this.checkPeer());
+    this.transport.tracker.onRestored.subscribe(() => this.sendWaitingMutations());
     this.transport.tracker.onRefused.subscribe((refused) => void this.showRefusal(refused));
   }
 
@@ -160,14 +162,14 @@ export abstract class GraphqlClientService {
 
   private async connect(peer: Peer): Promise<void> {
     this.transport.connectTo(peer);
-    this.apollo ??= await this.createClient();
-    this.sendWaitingMutations();
+    if (this.apollo) return;
+    this.apollo = await this.createClient();
+    if (this.transport.isDesktop) this.transport.tracker.restore();
   }
 
   private async createClient(): Promise<ApolloClient> {
     const cache = new ObservableCache({ typePolicies: this.typePolicies ?? undefined });
     if (this.environment.persistCache) await this.persistCache(cache);
-    if (this.transport.isDesktop) await this.transport.tracker.restore();
     return new ApolloClient({
       cache,
       link: this.transport.link,
@@ -179,7 +181,6 @@ export abstract class GraphqlClientService {
     console.info('[graphql] Starting persistence cache...');
     const persistence = new CachePersistence(cache, this.storage, () => this.transport.peerUrl);
     await persistence.restore();
-    const pageHidden = fromEvent(document, 'visibilitychange').pipe(filter(() => document.hidden));
     persistence.follow(this.platform.is('android') ? pageHidden : undefined);
   }
 

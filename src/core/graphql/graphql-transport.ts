@@ -10,6 +10,7 @@ import { ConnectionSequence } from '@core/network/connection-sequence';
 import { NetworkService } from '@core/network/network.service';
 import type { Peer } from '@core/network/peer';
 import { StorageService } from '@core/storage/storage.service';
+import { TAB_LOCKS } from '@core/storage/tab-lock';
 import { Credentials, authorizationLink } from './links/authorization-link';
 import { httpLink } from './links/http-link';
 import { loggingLink } from './links/logging-link';
@@ -17,6 +18,7 @@ import { MutationQueueLink } from './links/mutation-queue-link';
 import { MutationTrackerLink } from './links/mutation-tracker-link';
 import { SerializerLink } from './links/serializer-link';
 import { subscriptionSocket } from './subscription-socket';
+import { TrackedMutationStorage } from './tracked-mutation-storage';
 
 const MAX_RETRY_WAIT = 30_000;
 
@@ -24,7 +26,6 @@ const MAX_RETRY_WAIT = 30_000;
 @Injectable({ providedIn: 'root' })
 export class GraphqlTransport {
   private readonly http = inject(HttpClient);
-  private readonly storage = inject(StorageService);
   private readonly platform = inject(Platform);
   private readonly network = inject(NetworkService);
   private readonly sequence = inject(ConnectionSequence);
@@ -34,7 +35,10 @@ export class GraphqlTransport {
   /** Mutations that are held back belong to one user on one server. */
   private readonly owner = () => `${this.user ?? ''}@${this.peerUrl}`;
   readonly queue = new MutationQueueLink(this.owner);
-  readonly tracker = new MutationTrackerLink(this.storage, this.owner);
+  readonly tracker = new MutationTrackerLink(
+    new TrackedMutationStorage(inject(StorageService), inject(TAB_LOCKS)),
+    this.owner,
+  );
 
   user?: string;
   peerUrl = '';

@@ -1,27 +1,12 @@
 import { ApolloLink } from '@apollo/client/link';
-import { Observable, Subject, debounceTime, tap } from 'rxjs';
-import { KeyValueStorage } from '@core/storage/key-value-storage';
+import { Observable, Subject, debounce, race, tap, timer } from 'rxjs';
 import { isRefusal } from '../error-mapping';
+import { pageHidden } from '../page-hidden';
+import { TrackedMutationStorage, TrackedQuery } from '../tracked-mutation-storage';
 import { Mutation, replaces, serializationKey } from './mutation-record';
-
-/** Where the device keeps the mutations that no server has accepted yet, as one JSON text. */
-export const TRACKED_MUTATIONS_STORAGE_KEY = 'trackedMutations';
 
 /** A mutation that the server refused so often is given up. */
 const MAX_REFUSALS = 3;
-
-/** A mutation as the device keeps it; all fields are texts. */
-export interface TrackedQuery {
-  id: string;
-  name: string;
-  queryJSON: string;
-  variablesJSON: string;
-  contextJSON: string;
-  /** Public key of the user who made it, "@" and the address of the server it is for. */
-  owner: string;
-  /** How many times the server has refused it. */
-  refusals?: string;
-}
 
 export interface RefusedMutation {
   /** How the user knows the record. */
@@ -49,25 +34,28 @@ export class MutationTrackerLink extends ApolloLink {
   private readonly entries = new Map<string, TrackedEntry>();
   private readonly changes = new Subject<void>();
   private readonly refusals = new Subject<RefusedMutation>();
+  private readonly restored = new Subject<void>();
   readonly onRefused = this.refusals.asObservable();
+  readonly onRestored = this.restored.asObservable();
 
   constructor(
-    private readonly storage: KeyValueStorage,
+    private readonly storage: TrackedMutationStorage,
     private readonly owner: () => string,
   ) {
     super();
-    this.changes.pipe(debounceTime(1000)).subscribe(() => void this.persist());
+    this.changes
+      .pipe(debounce(() => race(timer(1000), pageHidden)))
+      .subscribe(() => void this.persist());
   }
 
-  /** Reads what earlier runs left. To be awaited before the first mutation, whose record would overwrite it. */
-  async restore(): Promise<void> {
-    try {
-      const stored = await this.storage.get<string>(TRACKED_MUTATIONS_STORAGE_KEY);
-      const queries: TrackedQuery[] = stored ? JSON.parse(stored) : [];
-      queries.forEach((query) => this.restoreOne(query));
-    } catch (error) {
-      logRestoreFailure(error);
-    }
+  /** Takes up what earlier runs left. */
+  restore(): void {
+    this.storage
+      .takeOver((queries) => {
+        queries.forEach((query) => this.restoreOne(query));
+        this.restored.next();
+      })
+      .catch(logRestoreFailure);
   }
 
   /** The current user's mutations that wait to be sent again, oldest first. */
@@ -104,7 +92,8 @@ export class MutationTrackerLink extends ApolloLink {
         variables: JSON.parse(query.variablesJSON),
         getContext: () => context,
       };
-      this.entries.set(query.id, { query, mutation, underWay: false });
+      const id = this.entries.has(query.id) ? toUniqueId(query.id) : query.id;
+      this.entries.set(id, { query: { ...query, id }, mutation, underWay: false });
     } catch (error) {
       logRestoreFailure(error);
     }
@@ -130,7 +119,7 @@ export class MutationTrackerLink extends ApolloLink {
     );
     if (!last) return key;
     const replaced = last.query.owner === this.owner() && replaces(mutation, last.mutation);
-    return replaced ? last.query.id : `${key}#${crypto.randomUUID()}`;
+    return replaced ? last.query.id : toUniqueId(key);
   }
 
   private remove(entry: TrackedEntry): void {
@@ -162,12 +151,15 @@ export class MutationTrackerLink extends ApolloLink {
 
   private async persist(): Promise<void> {
     try {
-      const queries = [...this.entries.values()].map(toStored);
-      await this.storage.set(TRACKED_MUTATIONS_STORAGE_KEY, JSON.stringify(queries));
+      await this.storage.save([...this.entries.values()].map(toStored));
     } catch (error) {
       console.error('[graphql] Failed to store tracked queries: ', error);
     }
   }
+}
+
+function toUniqueId(key: string): string {
+  return `${key}#${crypto.randomUUID()}`;
 }
 
 /** The context is taken before the credentials join it. */
