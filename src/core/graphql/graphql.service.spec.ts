@@ -151,6 +151,7 @@ describe('GraphqlService', () => {
       connection.changeDevice('none');
       const answers = await Promise.all(saves.map((args) => save(...args)));
       expect(answers[0]).toMatchObject({ data: { updateDate: 'old' } });
+      expect(JSON.parse(connection.stored.get(TRACKED) as string)).toHaveLength(saves.length);
       return stored();
     }
 

@@ -109,8 +109,8 @@ export class GraphqlService extends GraphqlClientService {
   }
 
   /**
-   * For saves that may wait: on a computer without network it settles with the offline answer, as the mutation is kept.
-   * The user is told when the server refuses it later.
+   * For saves that may wait: on a computer without network it settles with the offline answer, once the device has the
+   * mutation. The user is told when the server refuses it later.
    */
   mutateOrHold<T, V extends OperationVariables = OperationVariables>(
     options: GraphqlMutateOptions<T, V>,
@@ -120,7 +120,7 @@ export class GraphqlService extends GraphqlClientService {
     return new Promise<T>((resolve, reject) => {
       const update: MutationUpdate<T> = (cache, result) => {
         options.update?.(cache, result);
-        if (result.data) resolve(result.data);
+        if (result.data) resolve(this.whenStored(result.data));
       };
       this.mutate({ ...options, update }).then(resolve, reject);
     });
@@ -220,6 +220,13 @@ export class GraphqlService extends GraphqlClientService {
       console.debug('[graphql] [offline] Using an optimistic response: ', answer);
     }
     return answer;
+  }
+
+  /** The mutation sets out, and is tracked, right after its offline answer has been given. */
+  private async whenStored<T>(offlineAnswer: T): Promise<T> {
+    await Promise.resolve();
+    await this.transport.tracker.stored();
+    return offlineAnswer;
   }
 
   private async settle<T>(

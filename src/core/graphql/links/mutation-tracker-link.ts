@@ -32,7 +32,9 @@ interface TrackedEntry {
  */
 export class MutationTrackerLink extends ApolloLink {
   private readonly entries = new Map<string, TrackedEntry>();
+  /** Mutations that are done or were refused: the device learns it a little later. */
   private readonly changes = new Subject<void>();
+  private storing: Promise<void> = Promise.resolve();
   private readonly refusals = new Subject<RefusedMutation>();
   private readonly restored = new Subject<void>();
   readonly onRefused = this.refusals.asObservable();
@@ -45,7 +47,12 @@ export class MutationTrackerLink extends ApolloLink {
     super();
     this.changes
       .pipe(debounce(() => race(timer(1000), pageHidden)))
-      .subscribe(() => void this.persist());
+      .subscribe(() => this.persist());
+  }
+
+  /** Settles when the device has what was tracked so far. */
+  stored(): Promise<void> {
+    return this.storing;
   }
 
   /** Takes up what earlier runs left. */
@@ -106,7 +113,7 @@ export class MutationTrackerLink extends ApolloLink {
     const entry = { query, mutation, underWay: true };
     this.entries.delete(query.id);
     this.entries.set(query.id, entry);
-    this.changes.next();
+    this.persist();
     return entry;
   }
 
@@ -149,12 +156,11 @@ export class MutationTrackerLink extends ApolloLink {
     return this.entries.get(entry.query.id) === entry;
   }
 
-  private async persist(): Promise<void> {
-    try {
-      await this.storage.save([...this.entries.values()].map(toStored));
-    } catch (error) {
-      console.error('[graphql] Failed to store tracked queries: ', error);
-    }
+  private persist(): void {
+    this.storing = this.storage.save([...this.entries.values()].map(toStored));
+    this.storing.catch((error) =>
+      console.error('[graphql] Failed to store tracked queries: ', error),
+    );
   }
 }
 
