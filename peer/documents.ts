@@ -84,7 +84,7 @@ function addressOf(node: ts.Node): string {
  */
 export function findDocuments(folder: string): { name: string; document: DocumentNode }[] {
   const templates = findTemplates(folder);
-  const definitions = new Map(templates.map((item) => [item, parse(item.text).definitions]));
+  const definitions = new Map(templates.map((item) => [item, definitionsOf(item)]));
   const fragments = [...definitions.values()].flat().filter(isFragment);
 
   return templates
@@ -100,6 +100,11 @@ export function findDocuments(folder: string): { name: string; document: Documen
         },
       };
     });
+}
+
+/** None in a template that only gathers others. */
+function definitionsOf({ text }: Template): readonly DefinitionNode[] {
+  return text.trim() ? parse(text).definitions : [];
 }
 
 function isFragment(node: DefinitionNode): node is FragmentDefinitionNode {

@@ -1,0 +1,133 @@
+import { gql } from '@apollo/client/core';
+import { ReferentialFragments } from '@referential/model/referential-fragments';
+
+const PMFM_PARTS = gql`
+  ${ReferentialFragments.pmfm}
+  ${ReferentialFragments.parameter}
+  ${ReferentialFragments.referential}
+  ${ReferentialFragments.fullReferential}
+`;
+
+export const PmfmQueries = {
+  load: gql`
+    query Pmfm($label: String, $id: Int) {
+      data: pmfm(label: $label, id: $id) {
+        ...PmfmFragment
+      }
+    }
+    ${PMFM_PARTS}
+  `,
+  loadAll: gql`
+    query Pmfms(
+      $offset: Int
+      $size: Int
+      $sortBy: String
+      $sortDirection: String
+      $filter: ReferentialFilterVOInput
+    ) {
+      data: pmfms(
+        filter: $filter
+        offset: $offset
+        size: $size
+        sortBy: $sortBy
+        sortDirection: $sortDirection
+      ) {
+        ...LightPmfmFragment
+      }
+    }
+    ${ReferentialFragments.lightPmfm}
+  `,
+  loadAllWithTotal: gql`
+    query PmfmsWithTotal(
+      $offset: Int
+      $size: Int
+      $sortBy: String
+      $sortDirection: String
+      $filter: ReferentialFilterVOInput
+    ) {
+      data: pmfms(
+        filter: $filter
+        offset: $offset
+        size: $size
+        sortBy: $sortBy
+        sortDirection: $sortDirection
+      ) {
+        ...LightPmfmFragment
+      }
+      total: referentialsCount(entityName: "Pmfm", filter: $filter)
+    }
+    ${ReferentialFragments.lightPmfm}
+  `,
+  loadAllWithDetails: gql`
+    query PmfmsWithDetails(
+      $offset: Int
+      $size: Int
+      $sortBy: String
+      $sortDirection: String
+      $filter: ReferentialFilterVOInput
+    ) {
+      data: pmfms(
+        filter: $filter
+        offset: $offset
+        size: $size
+        sortBy: $sortBy
+        sortDirection: $sortDirection
+      ) {
+        ...PmfmFragment
+      }
+      total: referentialsCount(entityName: "Pmfm", filter: $filter)
+    }
+    ${PMFM_PARTS}
+  `,
+  loadAllWithParts: gql`
+    query PmfmsWithParts(
+      $offset: Int
+      $size: Int
+      $sortBy: String
+      $sortDirection: String
+      $filter: ReferentialFilterVOInput
+    ) {
+      data: pmfms(
+        filter: $filter
+        offset: $offset
+        size: $size
+        sortBy: $sortBy
+        sortDirection: $sortDirection
+      ) {
+        ...LightPmfmFragment
+        parameter {
+          id
+          label
+          name
+          entityName
+          __typename
+        }
+        matrix {
+          ...ReferentialFragment
+        }
+        fraction {
+          ...ReferentialFragment
+        }
+        method {
+          ...ReferentialFragment
+        }
+        unit {
+          ...ReferentialFragment
+        }
+      }
+    }
+    ${ReferentialFragments.lightPmfm}
+    ${ReferentialFragments.referential}
+  `,
+};
+
+export const PmfmMutations = {
+  save: gql`
+    mutation SavePmfm($data: PmfmVOInput!) {
+      data: savePmfm(pmfm: $data) {
+        ...PmfmFragment
+      }
+    }
+    ${PMFM_PARTS}
+  `,
+};

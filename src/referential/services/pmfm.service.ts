@@ -1,0 +1,247 @@
+import { inject, Injectable } from '@angular/core';
+import type { DocumentNode } from 'graphql';
+import { EMPTY, map, Observable } from 'rxjs';
+import { CryptoService } from '@core/account/crypto.service';
+import { isNilOrBlank, isNotNil, LoadResult, SortDirection } from '@core/functions';
+import { BaseGraphqlService } from '@core/graphql/base-graphql.service';
+import { FetchPolicy } from '@core/graphql/graphql-options';
+import {
+  EntitySource,
+  EntityUtils,
+  MINIFY_REMOTE_OPTIONS,
+  ReferentialRef,
+  StatusIds,
+} from '@core/model';
+import { NetworkService } from '@core/network/network.service';
+import { EditorDataService, ListDataService, TableDataService } from '@core/services/data-service';
+import { ResponseCache, Unkept } from '@core/storage/response-cache';
+import { Pmfm } from '@referential/model/pmfm';
+import { referentialError } from '@referential/model/referential-errors';
+import { ReferentialFilter } from '@referential/model/referential-filter';
+import { toModels } from '@referential/model/to-models';
+import { dropCachedReferenceLists } from './cached-reference-lists';
+import { pageVariables } from './page-variables';
+import { PmfmMutations, PmfmQueries } from './pmfm.queries';
+import { ReferentialRefService } from './referential-ref.service';
+import { ReferentialReadOptions, ReferentialService } from './referential.service';
+import { suggestReferences } from './suggest-references';
+
+/** `levelLabels` are labels of parameters: a PMFM's level is its parameter. */
+export type PmfmFilter = ReferentialFilter;
+
+export interface PmfmListOptions extends ReferentialReadOptions {
+  /** Replaces the service's own documents. */
+  query?: DocumentNode;
+  /** With parameter (and its values), matrix, fraction, method and unit. */
+  withDetails?: boolean;
+}
+
+export const PMFM_CACHE_KEYS = {
+  CACHE_GROUP: 'pmfm',
+  PMFM_IDS_BY_PARAMETER_LABEL: 'pmfmIdsByParameter',
+} as const;
+
+type Source = EntitySource<Pmfm>;
+interface ListResult {
+  data?: Source[] | null;
+  total?: number;
+}
+
+/** Reads, suggests and edits PMFMs, and finds those that measure a group of parameters. */
+@Injectable({ providedIn: 'root' })
+export class PmfmService
+  extends BaseGraphqlService
+  implements
+    TableDataService<Pmfm, PmfmFilter>,
+    ListDataService<Pmfm, PmfmFilter>,
+    EditorDataService<Pmfm>
+{
+  private readonly referentials = inject(ReferentialService);
+  private readonly referentialRefs = inject(ReferentialRefService);
+  private readonly network = inject(NetworkService);
+  private readonly cache = inject(ResponseCache);
+  private readonly crypto = inject(CryptoService);
+
+  async existsByLabel(
+    label: string | null | undefined,
+    filter?: PmfmFilter | null,
+  ): Promise<boolean> {
+    if (isNilOrBlank(label)) return false;
+    return this.referentials.existsByLabel(label, { ...filter, entityName: 'Pmfm' });
+  }
+
+  async load(id: number, options?: { fetchPolicy?: FetchPolicy }): Promise<Pmfm | undefined> {
+    const { data } = await this.graphql.query<{ data?: Source | null }>({
+      query: PmfmQueries.load,
+      variables: { id },
+      fetchPolicy: options?.fetchPolicy,
+      error: referentialError('LOAD_REFERENTIAL_ERROR'),
+    });
+    return Pmfm.fromObject(data);
+  }
+
+  watchAll(
+    offset: number,
+    size: number,
+    sortBy?: string | null,
+    sortDirection?: SortDirection | null,
+    filter?: PmfmFilter | null,
+    options?: PmfmListOptions,
+  ): Observable<LoadResult<Pmfm>> {
+    return this.graphql
+      .watchQuery<ListResult>(listQuery(offset, size, sortBy, sortDirection, filter, options))
+      .pipe(map((result) => toLoadResult(result)));
+  }
+
+  async loadAll(
+    offset: number,
+    size: number,
+    sortBy?: string | null,
+    sortDirection?: SortDirection | null,
+    filter?: PmfmFilter | null,
+    options?: PmfmListOptions,
+  ): Promise<LoadResult<Pmfm>> {
+    const result = await this.graphql.query<ListResult>(
+      listQuery(offset, size, sortBy, sortDirection, filter, options),
+    );
+    return toLoadResult(result, options);
+  }
+
+  /** PMFMs with their parameter, matrix, fraction, method and unit. */
+  suggest(value: unknown, filter?: PmfmFilter | null): Promise<LoadResult<Pmfm>> {
+    return suggestReferences(value, (size, searchText) =>
+      this.loadAll(
+        0,
+        size,
+        filter?.searchAttribute,
+        null,
+        { ...filter, searchText },
+        { query: PmfmQueries.loadAllWithParts },
+      ),
+    );
+  }
+
+  /** The PMFM receives the identifier and dates that the server gave. */
+  async save(pmfm: Pmfm): Promise<Pmfm> {
+    this.fillDefaultProperties(pmfm);
+    await this.graphql.mutate<{ data?: Source | null }>({
+      mutation: PmfmMutations.save,
+      variables: { data: pmfm.asObject(MINIFY_REMOTE_OPTIONS) },
+      error: referentialError('SAVE_REFERENTIAL_ERROR'),
+      update: (cache, result) => {
+        this.copyIdAndUpdateDate(result.data?.data, pmfm);
+        dropCachedReferenceLists(cache);
+      },
+    });
+    await this.clearCache();
+    return pmfm;
+  }
+
+  async saveAll(pmfms: Pmfm[]): Promise<Pmfm[]> {
+    return pmfms && Promise.all(pmfms.map((pmfm) => this.save(pmfm)));
+  }
+
+  async delete(pmfm: Pmfm): Promise<unknown> {
+    pmfm.entityName = 'Pmfm';
+    const result = await this.referentials.deleteAll([pmfm]);
+    await this.clearCache();
+    return result;
+  }
+
+  async deleteAll(_pmfms: Pmfm[]): Promise<unknown> {
+    throw new Error('Not implemented yet');
+  }
+
+  listenChanges(id: number): Observable<Pmfm> {
+    console.warn(`${this._logPrefix} Changes of PMFM #${id} on the server are not followed`);
+    return EMPTY;
+  }
+
+  /** For each group of parameter labels, the identifiers of the PMFMs that measure one of them. */
+  async loadIdsGroupByParameterLabels(
+    labelsByGroup: Record<string, string[]>,
+    options?: { cache?: boolean },
+  ): Promise<Record<string, number[]>> {
+    if (options?.cache === false) return this.findIdsByGroup(labelsByGroup);
+    const digest = this.crypto.sha256(JSON.stringify(labelsByGroup)).substring(0, 8);
+    return this.cache.getOrSet(
+      `${PMFM_CACHE_KEYS.PMFM_IDS_BY_PARAMETER_LABEL}|${digest}`,
+      async () => {
+        const isLocal = this.network.offline;
+        const ids = await this.findIdsByGroup(labelsByGroup);
+        return isLocal ? new Unkept(ids) : ids;
+      },
+      PMFM_CACHE_KEYS.CACHE_GROUP,
+    );
+  }
+
+  fillDefaultProperties(pmfm: Pmfm): void {
+    pmfm.statusId ??= StatusIds.ENABLE;
+  }
+
+  copyIdAndUpdateDate(saved: Source | null | undefined, pmfm: Pmfm): void {
+    if (!saved) return;
+    EntityUtils.copyIdAndUpdateDate(saved, pmfm);
+    const savedValues = toModels(ReferentialRef, saved.qualitativeValues);
+    pmfm.qualitativeValues?.forEach((value) => {
+      const isSame = (other: typeof value) => isNotNil(value.id) && other.id === value.id;
+      EntityUtils.copyIdAndUpdateDate(savedValues.find(isSame), value);
+    });
+  }
+
+  private async findIdsByGroup(
+    labelsByGroup: Record<string, string[]>,
+  ): Promise<Record<string, number[]>> {
+    const pmfmsByGroup = await this.referentialRefs.loadAllGroupByLevels(
+      { entityName: 'Pmfm', statusIds: [StatusIds.ENABLE, StatusIds.TEMPORARY] },
+      { levelLabels: labelsByGroup },
+      { toEntity: false },
+    );
+    return Object.fromEntries(
+      Object.entries(pmfmsByGroup).map(([group, pmfms]) => [
+        group,
+        pmfms.map(({ id }) => id).filter(isNotNil),
+      ]),
+    );
+  }
+
+  private clearCache(): Promise<void> {
+    return this.cache.clearGroup(PMFM_CACHE_KEYS.CACHE_GROUP);
+  }
+}
+
+function listQuery(
+  offset: number,
+  size: number,
+  sortBy: string | null | undefined,
+  sortDirection: SortDirection | null | undefined,
+  filter: PmfmFilter | null | undefined,
+  options: PmfmListOptions | undefined,
+) {
+  return {
+    query: options?.query ?? documentOf(options),
+    variables: {
+      ...pageVariables(offset, size, sortBy || 'label', sortDirection),
+      filter: ReferentialFilter.asPodObject(filter ?? {}),
+    },
+    fetchPolicy: options?.fetchPolicy,
+    error: referentialError('LOAD_REFERENTIAL_ERROR'),
+  };
+}
+
+function documentOf(options: PmfmListOptions | undefined): DocumentNode {
+  if (options?.withDetails) return PmfmQueries.loadAllWithDetails;
+  return options?.withTotal ? PmfmQueries.loadAllWithTotal : PmfmQueries.loadAll;
+}
+
+function toLoadResult(
+  { data, total }: ListResult,
+  options?: { toEntity?: boolean },
+): LoadResult<Pmfm> {
+  const sources = data ?? [];
+  const isPlain = options?.toEntity === false;
+  return {
+    data: isPlain ? (sources as Pmfm[]) : sources.map((source) => Pmfm.fromObject(source)),
+    total,
+  };
+}
