@@ -98,6 +98,7 @@ function start(storage: FakeStorage, server = new FakeServer()) {
     },
     peer: { url: 'https://a.example' } as { url: string; pubkey?: string },
     onStart: new Subject<{ url: string }>(),
+    ready: async () => undefined,
     setForceOffline: vi.fn(async (value: boolean) => void (network.online = !value)),
   };
   const settings = {

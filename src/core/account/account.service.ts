@@ -433,11 +433,14 @@ export class AccountService extends AccountRequests {
 
   private async restoreAtStart(): Promise<void> {
     await this.settings.ready();
+    // Whether there is a connection decides whether the server is asked.
+    await this.network.ready().catch(() => undefined);
     try {
       await this.restoreLocally();
     } catch (error) {
       console.error('[account] Cannot restore the login', error);
       this.reset();
+      this.restoreLater = true;
     }
     this._started = true;
     this.starting = null;

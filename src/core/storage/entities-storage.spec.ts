@@ -76,6 +76,14 @@ describe('EntitiesStorage', () => {
     expect(await reopened.loadAll('TripVO')).toEqual({ data: [], total: 0 });
   });
 
+  it('has written a record made offline once it is saved, and those saved together in one go', async () => {
+    const saves = Array.from({ length: 20 }, () => entities.save(operation()));
+    await Promise.all(saves);
+    const keys = storage.writes.filter((key) => key.startsWith('entities#OperationVO#-'));
+    expect([keys.length, new Set(keys).size]).toEqual([20, 20]);
+    expect((await open(storage).loadAll('OperationVO')).total).toBe(20);
+  });
+
   it('reserves identifiers from the highest down', async () => {
     expect(await entities.nextValues('BatchVO', 3)).toBe(-1);
     expect(await entities.nextValue('BatchVO')).toBe(-4);
@@ -105,6 +113,12 @@ describe('EntitiesStorage', () => {
         id: -1,
         batches: operation(undefined).batches,
       });
+    });
+
+    it('never takes the place of a record that is already there', async () => {
+      await entities.saveToTrash(operation(-1));
+      const second = await entities.saveToTrash(operation(-1));
+      expect([second.id, (await entities.loadAll('Trash#OperationVO')).total]).toEqual([-2, 2]);
     });
 
     it('leaves the device when it is emptied', async () => {
@@ -148,9 +162,9 @@ describe('EntitiesStorage', () => {
 
   describe('when one store cannot be written', () => {
     it('writes the others, fails, and tells the user once', async () => {
+      storage.refuses = (key) => key === 'entities#PhotoVO';
       await entities.save({ name: 'too large' }, { entityName: 'PhotoVO' });
       await entities.save(operation());
-      storage.refuses = (key) => key === 'entities#PhotoVO';
       await expect(entities.persist()).rejects.toThrow('Cannot write entities#PhotoVO');
       await expect(entities.persist()).rejects.toThrow();
       expect(toasts).toHaveBeenCalledTimes(1);

@@ -22,6 +22,7 @@ import { ENVIRONMENT } from '@core/config/environment';
 import { AppError, ErrorCodes, LoadResult } from '@core/functions';
 import { ProgressBarService } from '@core/messages/progress-bar.service';
 import { Toasts } from '@core/messages/toasts';
+import { EntityUtils } from '@core/model';
 import {
   EntityStore,
   EntityStoreOptions,
@@ -49,8 +50,8 @@ export interface EntitiesStorageQuery<T> extends EntityStoreQuery<T> {
 }
 
 /**
- * The offline data: one store for each type of record, and a trash beside it. Changes are in memory at once and reach
- * the device in runs, at the latest when the page is hidden. One tab at a time owns the data.
+ * The offline data: one store for each type of record, and a trash beside it. Changes are in memory at once. What exists
+ * nowhere else goes to the device at each save, the rest in runs. One tab at a time owns the data.
  */
 @Injectable({ providedIn: 'root' })
 export class EntitiesStorage {
@@ -185,11 +186,16 @@ export class EntitiesStorage {
     return this.getEntityStore(this.detectEntityName(entityOrName)).currentValue();
   }
 
-  /** The returned record carries the identifier, which may differ from the one given. */
+  /**
+   * The returned record carries the identifier, which may differ from the one given. One that exists nowhere else is on
+   * the device by then, unless the device refuses it: the user is told, and later runs try again.
+   */
   async save<T extends object>(entity: T, options?: EntitiesStorageOptions): Promise<T> {
     if (!entity) return entity;
-    return this.run(() => {
-      const saved = this.storeOf(entity, options).save(entity, options);
+    return this.run(async () => {
+      const store = this.storeOf(entity, options);
+      const saved = store.save(entity, options);
+      await this.secure(store, [saved]);
       this.saved.next();
       return saved;
     });
@@ -200,7 +206,12 @@ export class EntitiesStorage {
     options?: EntitiesStorageOptions & EntityStoreSaveAllOptions,
   ): Promise<T[]> {
     if (!entities.length && !options?.reset) return entities;
-    return this.run(() => this.storeOf(entities[0], options).saveAll(entities, options));
+    return this.run(async () => {
+      const store = this.storeOf(entities[0], options);
+      const saved = store.saveAll(entities, options);
+      await this.secure(store, saved);
+      return saved;
+    });
   }
 
   async delete<T extends object>(
@@ -227,9 +238,11 @@ export class EntitiesStorage {
   async deleteMany<T extends object>(ids: number[], options: EntitiesStorageOptions): Promise<T[]> {
     const name = options?.entityName;
     if (!name) throw new Error("Missing argument 'opts' or 'opts.entityName'");
-    return this.run(() => {
-      const deleted =
-        this.getEntityStore<T>(name, { create: false })?.deleteMany(ids, options) ?? [];
+    return this.run(async () => {
+      const store = this.getEntityStore<T>(name, { create: false });
+      if (!store) return [];
+      const deleted = store.deleteMany(ids, options);
+      await this.secure(store, deleted);
       if (deleted.length) this.saved.next();
       return deleted;
     });
@@ -244,8 +257,7 @@ export class EntitiesStorage {
       ...options,
       entityName,
     });
-    if (!moved) return this.saveToTrash(withoutId(entity), { ...options, entityName });
-    return Reflect.set(entity, 'id', idOf(moved)) ? entity : moved;
+    return moved ? shareId(moved, entity) : this.saveToTrash(entity, { ...options, entityName });
   }
 
   async moveManyToTrash<T extends object>(
@@ -263,7 +275,7 @@ export class EntitiesStorage {
         records.filter((record) => record !== undefined),
         options,
       );
-      store.deleteMany(ids, options);
+      await this.secure(store, store.deleteMany(ids, options));
       if (moved.length) this.saved.next();
       return moved;
     });
@@ -272,7 +284,9 @@ export class EntitiesStorage {
   async saveToTrash<T extends object>(entity: T, options?: EntitiesStorageOptions): Promise<T> {
     if (!entity) return entity;
     const entityName = trashOf(options?.entityName ?? this.detectEntityName(entity));
-    return this.save(entity, { ...options, entityName });
+    // A local identifier is that of another store: here, it may be another record's.
+    const copy = EntityUtils.isLocal(entity) ? withoutId(entity) : entity;
+    return shareId(await this.save(copy, { ...options, entityName }), entity);
   }
 
   async deleteFromTrash<T extends object>(
@@ -333,6 +347,17 @@ export class EntitiesStorage {
 
   private storeOf<T extends object>(entity: T, options?: EntitiesStorageOptions): EntityStore<T> {
     return this.getEntityStore<T>(options?.entityName ?? this.detectEntityName(entity));
+  }
+
+  /** Records of the server can wait for the next run: they can be read again. */
+  private async secure<T extends object>(store: EntityStore<T>, changed: T[]): Promise<void> {
+    if (!changed.some(EntityUtils.isLocal)) return;
+    try {
+      await this.writeStore(store, () => store.persistTogether());
+    } catch (error) {
+      console.error(`[entities-storage] Error while persisting ${store.name}`, error);
+      this.onWriteFailed();
+    }
   }
 
   /** The copies must be on the device before their originals may leave it. */
@@ -468,12 +493,16 @@ export class EntitiesStorage {
       await this.writeStores();
       this.failing = false;
     } catch (error) {
-      if (!this.failing) this.showError('ERROR.ENTITY_STORAGE_PERSIST_FAILED');
-      this.failing = true;
+      this.onWriteFailed();
       throw error;
     } finally {
       endProgress();
     }
+  }
+
+  private onWriteFailed(): void {
+    if (!this.failing) this.showError('ERROR.ENTITY_STORAGE_PERSIST_FAILED');
+    this.failing = true;
   }
 
   /** A store that fails does not keep the others from the device. */
@@ -495,10 +524,11 @@ export class EntitiesStorage {
   /** The list names a store before anything is written of it: what is written will be found again. */
   private async writeStore(
     store: Pick<EntityStore<object>, 'name' | 'cache' | 'persist'>,
+    write = () => store.persist(),
   ): Promise<void> {
     const isNew = store.cache.length > 0 && !this.listed.has(store.name);
     if (isNew) this.listed.add(store.name);
-    await Promise.all([isNew && this.writeList(), store.persist()]);
+    await Promise.all([isNew && this.writeList(), write()]);
   }
 
   private async writeList(): Promise<void> {
@@ -525,6 +555,11 @@ function trashOf(entityName: string): string {
 
 function withoutId<T extends object>(record: T): T {
   return { ...record, id: undefined };
+}
+
+/** Gives the caller's own object the identifier of the saved one, unless it is frozen. */
+function shareId<T extends object>(saved: T, entity: T): T {
+  return Reflect.set(entity, 'id', idOf(saved)) ? entity : saved;
 }
 
 function createError(message: string): AppError {

@@ -60,6 +60,8 @@ export class EntityStore<T extends object = PlainObject> {
   private readonly byIdLayout: ByIdLayout<Held<T>>;
   /** Still on the device, until the store is complete in its own layout. */
   private olderLayout: StoreLayout<Held<T>> | null = null;
+  private lastWrite: Promise<unknown> = Promise.resolve();
+  private nextWrite: Promise<number> | null = null;
 
   constructor(
     readonly name: string,
@@ -196,6 +198,17 @@ export class EntityStore<T extends object = PlainObject> {
     this.olderLayout = null;
     this.writtenVersion = Math.max(this.writtenVersion, version);
     return count;
+  }
+
+  /** As `persist`, but calls that come together share one write. */
+  persistTogether(): Promise<number> {
+    this.nextWrite ??= this.lastWrite.then(() => {
+      this.nextWrite = null;
+      const write = this.persist();
+      this.lastWrite = write.catch(() => undefined);
+      return write;
+    });
+    return this.nextWrite;
   }
 
   /** Reads the store from the device; returns the number of records. */
