@@ -24,7 +24,7 @@ const SHARED_PAGES: TestingPage[] = [
       <ion-list>
         @for (group of groups; track group.title) {
           @if (group.pages?.length) {
-            <ion-item-divider>
+            <ion-item-divider color="light">
               <ion-label>{{ group.title }}</ion-label>
             </ion-item-divider>
             @for (entry of group.pages; track entry.page) {

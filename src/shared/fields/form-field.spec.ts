@@ -10,11 +10,13 @@ import { FormFieldDefinition, FormFieldType } from './form-field-definition';
   imports: [AppFormField, ReactiveFormsModule],
   template: `
     <form [formGroup]="form">
-      <app-form-field
-        formControlName="option"
-        [definition]="definition()"
-        (keyup.enter)="enters = enters + 1"
-      />
+      @if (!alone()) {
+        <app-form-field
+          formControlName="option"
+          [definition]="definition()"
+          (keyup.enter)="enters = enters + 1"
+        />
+      }
       <app-form-field [definition]="definition()" />
     </form>
   `,
@@ -27,6 +29,7 @@ class Host {
   });
   readonly form = new FormGroup({ option: new FormControl<unknown>(null) });
   readonly control = this.form.controls.option;
+  readonly alone = signal(false);
   enters = 0;
 }
 
@@ -89,6 +92,14 @@ it('finds the control by the key of the definition, and follows the other field'
   type('cod');
   inputs()[0].dispatchEvent(new KeyboardEvent('keyup', { key: 'Enter', bubbles: true }));
   expect([inputs()[1].value, values, host.enters]).toEqual(['cod', ['cod'], 1]);
+});
+
+it('found by its key, still puts right what the form writes', async () => {
+  await open({ type: 'boolean' });
+  host.alone.set(true);
+  await fixture.whenStable();
+  host.form.setValue({ option: 'false' }, { emitEvent: false });
+  expect(host.form.value).toEqual({ option: false });
 });
 
 it('asks for the choices that a token stands for, and leaves the definition as it is', async () => {

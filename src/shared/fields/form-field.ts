@@ -84,6 +84,12 @@ export class AppFormField extends FieldBase<unknown> {
   @Output('keyup.enter') readonly onKeyupEnter = new EventEmitter<Event>();
 
   protected readonly type = computed(() => this.definition()?.type);
+  /** What is drawn: the type, or the mere value of a text or number that can only be read. */
+  protected readonly editor = computed(() => {
+    const type = this.type();
+    const isText = type === 'integer' || type === 'double' || type === 'string';
+    return this.readonly() && isText ? 'value' : type;
+  });
   protected readonly values = computed(() => getFieldValues(this.definition(), this.injector));
   protected readonly displayWith = computed(() => getDisplayValueFn(this.definition()!));
   protected readonly numberInputStep = computed(() => computeNumberInputStep(this.definition()));
@@ -190,6 +196,11 @@ export class AppFormField extends FieldBase<unknown> {
         control.setValue(control.value, { emitEvent: false, onlySelf: true });
       }),
     );
+    if (!this.ngControl) {
+      control.registerOnChange((value: unknown) => {
+        if (!events.closed) this.writeValue(value);
+      });
+    }
     return events;
   }
 

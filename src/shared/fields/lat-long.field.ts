@@ -185,14 +185,6 @@ export class MatLatLongField extends MaskedFieldBase<number> {
   protected onTextFocus(event: FocusEvent): void {
     const { text } = this.editor.controls;
     if (!text.value && this.defaultSign()) this.startWithSign();
-    const shown = text.value ?? '';
-    // A click places its own caret after this event.
-    setTimeout(() => {
-      if (text.value !== shown) return;
-      const first = this.mask().indexOf(d);
-      const [start, end] = /\d/.test(shown) ? [0, shown.length] : [first, first];
-      (event.target as HTMLInputElement).setSelectionRange(start, end);
-    });
     this.onFocus.emit(event);
   }
 
