@@ -24,10 +24,10 @@ import {
 
 /**
  * Base of every form: wraps one form group, fills it from an entity, and tells its owner how it stands. It starts
- * disabled; its owner enables it once there is something to edit.
+ * disabled; its owner enables it once there is something to edit. `S` is what it emits when it is submitted.
  */
 @Directive()
-export abstract class AppForm<T> implements ChildForm, OnInit, OnDestroy {
+export abstract class AppForm<T, S = Event | undefined> implements ChildForm, OnInit, OnDestroy {
   protected readonly cd = inject(ChangeDetectorRef);
   protected readonly settings = inject(LocalSettingsService);
 
@@ -39,7 +39,7 @@ export abstract class AppForm<T> implements ChildForm, OnInit, OnDestroy {
   @Input({ transform: numberAttribute }) tabindex?: number;
 
   @Output() readonly onCancel = new EventEmitter<void>();
-  @Output() readonly onSubmit = new EventEmitter<Event | undefined>();
+  @Output() readonly onSubmit = new EventEmitter<S>();
 
   private readonly subscription = new Subscription();
   private readonly autocomplete = new MatAutocompleteFieldConfigHolder({
@@ -172,7 +172,7 @@ export abstract class AppForm<T> implements ChildForm, OnInit, OnDestroy {
 
   /** Submits a valid form; otherwise shows what is wrong with it. */
   doSubmit(event?: Event): void | Promise<void> {
-    if (this.group?.valid) this.onSubmit.emit(event);
+    if (this.group?.valid) this.onSubmit.emit(event as S);
     else this.markAsTouched({ emitEvent: true });
   }
 

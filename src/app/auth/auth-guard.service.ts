@@ -1,0 +1,54 @@
+import { inject, Injectable } from '@angular/core';
+import { ActivatedRouteSnapshot, CanActivate, Router, UrlTree } from '@angular/router';
+import { ModalController } from '@ionic/angular/modal-controller';
+import { openModal } from '@app/open-modal';
+import { AccountService } from '@core/account/account.service';
+import { ENVIRONMENT } from '@core/config/environment';
+
+/** Lets a page open for who is logged in and has at least the profile that its route names; asks others to log in. */
+@Injectable({ providedIn: 'root' })
+export class AuthGuardService implements CanActivate {
+  private readonly accountService = inject(AccountService);
+  private readonly modalCtrl = inject(ModalController);
+  private readonly router = inject(Router);
+  private readonly debug = !inject(ENVIRONMENT).production;
+
+  async canActivate(route: ActivatedRouteSnapshot): Promise<boolean | UrlTree> {
+    const path = `/${route.url.join('/')}`;
+    if (!this.accountService.started) await this.accountService.ready();
+
+    if (!this.accountService.isLogin()) {
+      this.log(`Need authentication for page ${path}`);
+      if (!(await this.login(route))) {
+        this.log(`Authentication cancelled. Could not access to ${path}`);
+        return this.router.parseUrl('/home');
+      }
+    }
+
+    const { profile } = route.data;
+    if (profile && !this.accountService.hasMinProfile(profile)) {
+      this.log(`Not authorized access to ${path}. Missing required profile: ${profile}`);
+      return this.refuse();
+    }
+    this.log(`Authorized access to ${path}`);
+    return true;
+  }
+
+  /** Whether somebody is logged in once the modal is closed. */
+  async login(_route?: ActivatedRouteSnapshot): Promise<boolean> {
+    const modal = await openModal(this.modalCtrl, () =>
+      import('./auth.modal').then((m) => m.AuthModal),
+    );
+    await modal.onDidDismiss();
+    return this.accountService.isLogin();
+  }
+
+  /** The current page stays, if there is one: an address opened from outside has none. */
+  private refuse(): boolean | UrlTree {
+    return this.router.lastSuccessfulNavigation() ? false : this.router.parseUrl('/home');
+  }
+
+  private log(message: string): void {
+    if (this.debug) console.debug(`[auth-gard] ${message}`);
+  }
+}
