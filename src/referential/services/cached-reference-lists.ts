@@ -9,6 +9,8 @@ const LISTS = [
   'taxonNames',
   'metiers',
   'analyticReferences',
+  'persons',
+  'personsCount',
   'programs',
   'programsCount',
   'strategies',

@@ -1,0 +1,174 @@
+import { inject, Injectable } from '@angular/core';
+import { gql } from '@apollo/client/core';
+import { isNil, LoadResult, SortDirection, toDateISOString } from '@core/functions';
+import { DateValue } from '@core/functions/dates';
+import { BaseGraphqlService } from '@core/graphql/base-graphql.service';
+import { FetchPolicy } from '@core/graphql/graphql-options';
+import { EntitySource, StatusIds } from '@core/model';
+import { NetworkService } from '@core/network/network.service';
+import { DataServiceOptions, ListDataService } from '@core/services/data-service';
+import { EntitiesStorage } from '@core/storage/entities-storage';
+import { Metier } from '@referential/model/metier';
+import { referentialError } from '@referential/model/referential-errors';
+import { ReferentialFilter } from '@referential/model/referential-filter';
+import { ReferentialFragments } from '@referential/model/referential-fragments';
+import { pageVariables } from './page-variables';
+import { suggestReferences } from './suggest-references';
+
+/**
+ * The levels of metiers are gears. With a program, a vessel and a date the server gives the metiers that the vessel has
+ * practised around then; the device can't tell them apart.
+ */
+export interface MetierFilter extends ReferentialFilter {
+  programLabel?: string;
+  date?: DateValue;
+  vesselId?: number;
+  /** The trip being edited, whose own metiers don't count. */
+  tripId?: number;
+}
+
+export const METIER_DEFAULT_FILTER: Readonly<MetierFilter> = Object.freeze({
+  entityName: 'Metier',
+  statusId: StatusIds.ENABLE,
+});
+
+export interface MetierListOptions extends DataServiceOptions {
+  /** False: plain records, as the server sent them. */
+  transformToEntity?: boolean;
+}
+
+export const MetierQueries = {
+  loadAll: gql`
+    query Metiers(
+      $offset: Int
+      $size: Int
+      $sortBy: String
+      $sortDirection: String
+      $filter: MetierFilterVOInput
+    ) {
+      metiers(
+        offset: $offset
+        size: $size
+        sortBy: $sortBy
+        sortDirection: $sortDirection
+        filter: $filter
+      ) {
+        ...ReferentialFragment
+      }
+    }
+    ${ReferentialFragments.referential}
+  `,
+  load: gql`
+    query Metier($id: Int!) {
+      metier(id: $id) {
+        ...MetierFragment
+      }
+    }
+    ${ReferentialFragments.metier}
+  `,
+};
+
+type Source = EntitySource<Metier>;
+
+/** Reads metiers for the fields of data forms. */
+@Injectable({ providedIn: 'root' })
+export class MetierRefService
+  extends BaseGraphqlService
+  implements ListDataService<Metier, MetierFilter>
+{
+  private readonly network = inject(NetworkService);
+  private readonly entities = inject(EntitiesStorage);
+
+  /** With its gear and taxon group. */
+  async load(id: number, options?: { fetchPolicy?: FetchPolicy }): Promise<Metier | null> {
+    if (isNil(id)) throw new Error("Missing argument 'id'");
+    const { metier } = await this.graphql.query<{ metier?: Source | null }>({
+      query: MetierQueries.load,
+      variables: { id },
+      fetchPolicy: options?.fetchPolicy,
+    });
+    return Metier.fromObject(metier) ?? null;
+  }
+
+  async loadAll(
+    offset: number,
+    size: number,
+    sortBy?: string | null,
+    sortDirection?: SortDirection | null,
+    filter?: MetierFilter | null,
+    options?: MetierListOptions,
+  ): Promise<LoadResult<Metier>> {
+    if (!filter) {
+      console.error(`${this._logPrefix} Missing filter`);
+      throw referentialError('LOAD_REFERENTIAL_ERROR');
+    }
+    const sort = sortBy || filter.searchAttribute || 'label';
+    const page = pageVariables(offset, size, sort, sortDirection);
+    const isLocal = this.network.offline && options?.fetchPolicy !== 'network-only';
+    const { data, total } = isLocal
+      ? await this.entities.loadAll<Source>('MetierVO', {
+          ...page,
+          filter: localFilter(filter),
+        })
+      : await this.query({ ...page, filter: asPodObject(filter) }, options);
+    const isPlain = options?.transformToEntity === false;
+    return {
+      data: isPlain ? (data as Metier[]) : data.map((source) => Metier.fromObject(source)),
+      total,
+    };
+  }
+
+  async suggest(value: unknown, filter?: MetierFilter | null): Promise<Metier[]> {
+    const { data } = await suggestReferences<Metier>(value, (size, searchText) =>
+      this.loadAll(0, size, null, null, { ...filter, searchText }),
+    );
+    return data;
+  }
+
+  private async query(
+    variables: Record<string, unknown>,
+    options: MetierListOptions | undefined,
+  ): Promise<LoadResult<Source>> {
+    const { metiers } = await this.graphql.query<{ metiers?: Source[] | null }>({
+      query: MetierQueries.loadAll,
+      variables,
+      fetchPolicy: options?.fetchPolicy ?? 'cache-first',
+      error: referentialError('LOAD_REFERENTIAL_ERROR'),
+    });
+    return { data: metiers ?? [] };
+  }
+}
+
+function localFilter({
+  statusId,
+  statusIds,
+  searchText,
+  searchAttribute,
+  searchAttributes,
+}: MetierFilter): ((metier: Source) => boolean) | undefined {
+  return ReferentialFilter.searchFilter<Source>({
+    statusId,
+    statusIds,
+    searchText,
+    searchAttribute,
+    searchAttributes,
+  });
+}
+
+function asPodObject(filter: MetierFilter): object {
+  const { label, name, searchText, searchAttribute, levelIds, statusIds } =
+    ReferentialFilter.asPodObject(filter);
+  const { programLabel, date, vesselId, tripId } = filter;
+  return {
+    label,
+    name,
+    searchText,
+    searchAttribute,
+    levelIds,
+    statusIds,
+    programLabel,
+    date: toDateISOString(date),
+    vesselId,
+    tripId,
+  };
+}

@@ -1,0 +1,209 @@
+import { inject, Injectable } from '@angular/core';
+import { BehaviorSubject, map, Observable } from 'rxjs';
+import {
+  AppError,
+  ErrorCodes,
+  isNil,
+  isNotNil,
+  JobOptions,
+  JobUtils,
+  LoadResult,
+  SortDirection,
+} from '@core/functions';
+import { BaseGraphqlService } from '@core/graphql/base-graphql.service';
+import {
+  EntitySource,
+  EntityUtils,
+  Person,
+  PlainObject,
+  StatusIds,
+  UserProfileLabels,
+} from '@core/model';
+import { NetworkService } from '@core/network/network.service';
+import { ListDataService, TableDataService } from '@core/services/data-service';
+import { EntitiesStorage } from '@core/storage/entities-storage';
+import { PersonFilter } from '@referential/model/person-filter';
+import { dropCachedReferenceLists } from './cached-reference-lists';
+import { pageVariables } from './page-variables';
+import { PersonMutations, PersonQueries } from './person.queries';
+import { ReferentialReadOptions } from './referential.service';
+import { suggestReferences } from './suggest-references';
+
+type Source = EntitySource<Person>;
+interface ListResult {
+  data?: Source[] | null;
+  total?: number;
+}
+
+const LOAD_ERROR: AppError = {
+  code: ErrorCodes.LOAD_PERSONS_ERROR,
+  message: 'ERROR.LOAD_PERSONS_ERROR',
+};
+const SAVE_ERROR: AppError = { code: 101, message: 'REFERENTIAL.ERROR.SAVE_PERSONS_ERROR' };
+const DELETE_ERROR: AppError = { code: 102, message: 'REFERENTIAL.ERROR.DELETE_PERSONS_ERROR' };
+
+/** Reads and edits persons, and takes those who may stand in data onto the device. */
+@Injectable({ providedIn: 'root' })
+export class PersonService
+  extends BaseGraphqlService
+  implements TableDataService<Person, PersonFilter>, ListDataService<Person, PersonFilter>
+{
+  private readonly network = inject(NetworkService);
+  private readonly entities = inject(EntitiesStorage);
+
+  watchAll(
+    offset: number,
+    size: number,
+    sortBy?: string | null,
+    sortDirection?: SortDirection | null,
+    filter?: PersonFilter | null,
+    options?: ReferentialReadOptions,
+  ): Observable<LoadResult<Person>> {
+    const withTotal = options?.withTotal !== false;
+    return this.mutableWatchQuery<ListResult>({
+      ...listQuery(offset, size, sortBy, sortDirection, filter, options),
+      queryName: withTotal ? 'LoadAllWithTotal' : 'LoadAll',
+      arrayFieldName: 'data',
+      totalFieldName: withTotal ? 'total' : undefined,
+      fetchPolicy: options?.fetchPolicy ?? 'cache-and-network',
+    }).pipe(map((result) => toLoadResult(result, options)));
+  }
+
+  async loadAll(
+    offset: number,
+    size: number,
+    sortBy?: string | null,
+    sortDirection?: SortDirection | null,
+    filter?: PersonFilter | null,
+    options?: ReferentialReadOptions,
+  ): Promise<LoadResult<Person>> {
+    if (this.network.offline && options?.fetchPolicy !== 'network-only') {
+      return this.loadAllLocally(offset, size, sortBy, sortDirection, filter, options);
+    }
+    const result = await this.graphql.query<ListResult>(
+      listQuery(offset, size, sortBy, sortDirection, filter, options),
+    );
+    return toLoadResult(result, options);
+  }
+
+  async loadAllLocally(
+    offset: number,
+    size: number,
+    sortBy?: string | null,
+    sortDirection?: SortDirection | null,
+    filter?: PersonFilter | null,
+    options?: ReferentialReadOptions,
+  ): Promise<LoadResult<Person>> {
+    const result = await this.entities.loadAll<Source>(Person.TYPENAME, {
+      ...pageVariables(offset, size, sortBy || 'lastName', sortDirection),
+      filter: PersonFilter.searchFilter(filter),
+    });
+    return toLoadResult(result, options);
+  }
+
+  async suggest(value: unknown, filter?: PersonFilter | null): Promise<Person[]> {
+    const statusIds = filter?.statusIds ?? [StatusIds.ENABLE];
+    const { data } = await suggestReferences<Person>(value, (size, searchText) =>
+      this.loadAll(0, size, null, null, { ...filter, searchText, statusIds }, { withTotal: false }),
+    );
+    return data;
+  }
+
+  /** The persons receive the identifiers and dates that the server gave them. */
+  async saveAll(persons: Person[]): Promise<Person[]> {
+    if (isNil(persons)) return persons;
+    await this.graphql.mutate<{ savePersons?: Source[] | null }>({
+      mutation: PersonMutations.saveAll,
+      variables: { persons: persons.map((person) => this.asObject(person)) },
+      error: SAVE_ERROR,
+      update: (cache, result) => {
+        copyIdsAndUpdateDates(result.data?.savePersons ?? [], persons);
+        dropCachedReferenceLists(cache);
+      },
+    });
+    return persons;
+  }
+
+  async deleteAll(persons: Person[]): Promise<unknown> {
+    const ids = persons.map(({ id }) => id).filter((id) => isNotNil(id) && id > 0);
+    return this.graphql.mutate({
+      mutation: PersonMutations.deleteAll,
+      variables: { ids },
+      error: DELETE_ERROR,
+      update: dropCachedReferenceLists,
+    });
+  }
+
+  /** Replaces the persons on the device by all who may record data. */
+  async executeImport(progression: BehaviorSubject<number>, options?: JobOptions): Promise<void> {
+    console.info(`${this._logPrefix} Importing persons...`);
+    const { SUPERVISOR, USER, GUEST } = UserProfileLabels;
+    const filter: PersonFilter = {
+      statusIds: [StatusIds.ENABLE, StatusIds.TEMPORARY],
+      userProfiles: [SUPERVISOR, USER, GUEST],
+    };
+    const { data } = await JobUtils.fetchAllPages(
+      (offset, size) =>
+        this.loadAll(offset, size, 'id', null, filter, {
+          fetchPolicy: 'network-only',
+          toEntity: false,
+          withTotal: offset === 0,
+        }),
+      progression,
+      { maxProgression: (options?.maxProgression ?? 100) * 0.9 },
+    );
+    await this.entities.saveAll(data, { entityName: Person.TYPENAME, reset: true });
+  }
+
+  /** The person as the server takes it. */
+  asObject(person: Source): PlainObject {
+    const model = Person.fromObject(person);
+    const { mainProfile: _mainProfile, ...target } = model.asObject();
+    return { ...target, department: model.department?.asObject() };
+  }
+}
+
+function listQuery(
+  offset: number,
+  size: number,
+  sortBy: string | null | undefined,
+  sortDirection: SortDirection | null | undefined,
+  filter: PersonFilter | null | undefined,
+  options: ReferentialReadOptions | undefined,
+) {
+  const { loadAll, loadAllWithTotal } = PersonQueries;
+  return {
+    query: options?.withTotal === false ? loadAll : loadAllWithTotal,
+    variables: {
+      ...pageVariables(offset, size, sortBy || 'lastName', sortDirection),
+      filter: PersonFilter.asPodObject(filter),
+    },
+    fetchPolicy: options?.fetchPolicy,
+    error: LOAD_ERROR,
+  };
+}
+
+function toLoadResult(
+  { data, total }: ListResult,
+  options: ReferentialReadOptions | undefined,
+): LoadResult<Person> {
+  const sources = data ?? [];
+  const isPlain = options?.toEntity === false;
+  return {
+    data: isPlain ? (sources as Person[]) : sources.map((source) => Person.fromObject(source)),
+    total,
+  };
+}
+
+/** A new person has no identifier yet, but an e-mail address of its own. */
+function copyIdsAndUpdateDates(saved: Source[], persons: Person[]): void {
+  const emailOf = ({ email }: Source) => email?.trim().toLowerCase();
+  persons.forEach((person) => {
+    const answer = saved.find((other) =>
+      isNil(person.id)
+        ? isNotNil(emailOf(person)) && emailOf(other) === emailOf(person)
+        : other.id === person.id,
+    );
+    EntityUtils.copyIdAndUpdateDate(answer, person);
+  });
+}

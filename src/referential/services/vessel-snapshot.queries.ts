@@ -1,0 +1,61 @@
+import { gql } from '@apollo/client/core';
+import { ReferentialFragments } from '@referential/model/referential-fragments';
+import { VesselSnapshotFragments } from '@referential/model/vessel-snapshot-fragments';
+
+const LIGHT_VESSEL_SNAPSHOT = gql`
+  ${VesselSnapshotFragments.lightVesselSnapshot}
+  ${ReferentialFragments.location}
+  ${ReferentialFragments.referential}
+`;
+
+export const VesselSnapshotQueries = {
+  load: gql`
+    query VesselSnapshot($vesselId: Int, $vesselFeaturesId: Int) {
+      data: vesselSnapshots(filter: { vesselId: $vesselId, vesselFeaturesId: $vesselFeaturesId }) {
+        ...LightVesselSnapshotFragment
+      }
+    }
+    ${LIGHT_VESSEL_SNAPSHOT}
+  `,
+  loadAll: gql`
+    query VesselSnapshots(
+      $offset: Int
+      $size: Int
+      $sortBy: String
+      $sortDirection: String
+      $filter: VesselFilterVOInput
+    ) {
+      data: vesselSnapshots(
+        offset: $offset
+        size: $size
+        sortBy: $sortBy
+        sortDirection: $sortDirection
+        filter: $filter
+      ) {
+        ...LightVesselSnapshotFragment
+      }
+    }
+    ${LIGHT_VESSEL_SNAPSHOT}
+  `,
+  loadAllWithTotal: gql`
+    query VesselSnapshotsWithTotal(
+      $offset: Int
+      $size: Int
+      $sortBy: String
+      $sortDirection: String
+      $filter: VesselFilterVOInput
+    ) {
+      data: vesselSnapshots(
+        offset: $offset
+        size: $size
+        sortBy: $sortBy
+        sortDirection: $sortDirection
+        filter: $filter
+      ) {
+        ...LightVesselSnapshotFragment
+      }
+      total: vesselsCount(filter: $filter)
+    }
+    ${LIGHT_VESSEL_SNAPSHOT}
+  `,
+};

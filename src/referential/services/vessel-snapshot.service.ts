@@ -1,0 +1,118 @@
+import { inject, Injectable } from '@angular/core';
+import { BehaviorSubject } from 'rxjs';
+import { AppError, JobOptions, JobUtils, LoadResult, SortDirection } from '@core/functions';
+import { BaseGraphqlService } from '@core/graphql/base-graphql.service';
+import { EntitySource, StatusIds } from '@core/model';
+import { NetworkService } from '@core/network/network.service';
+import { ListDataService } from '@core/services/data-service';
+import { EntitiesStorage } from '@core/storage/entities-storage';
+import { ReferentialErrorCodes } from '@referential/model/referential-error-codes';
+import { referentialError } from '@referential/model/referential-errors';
+import { VesselSnapshot } from '@referential/model/vessel-snapshot';
+import { VesselSnapshotFilter } from '@referential/model/vessel-snapshot-filter';
+import { pageVariables } from './page-variables';
+import { ReferentialReadOptions } from './referential.service';
+import { suggestReferences } from './suggest-references';
+import { VesselSnapshotQueries } from './vessel-snapshot.queries';
+
+type Source = EntitySource<VesselSnapshot>;
+
+const LOAD_ERROR: AppError = {
+  code: ReferentialErrorCodes.LOAD_VESSELS_ERROR,
+  message: 'VESSEL.ERROR.LOAD_VESSELS_ERROR',
+};
+
+/** Finds the vessels that data refers to, and takes the active ones onto the device. */
+@Injectable({ providedIn: 'root' })
+export class VesselSnapshotService
+  extends BaseGraphqlService
+  implements ListDataService<VesselSnapshot, VesselSnapshotFilter>
+{
+  private readonly network = inject(NetworkService);
+  private readonly entities = inject(EntitiesStorage);
+
+  async loadAll(
+    offset: number,
+    size: number,
+    sortBy?: string | null,
+    sortDirection?: SortDirection | null,
+    filter?: VesselSnapshotFilter | null,
+    options?: ReferentialReadOptions,
+  ): Promise<LoadResult<VesselSnapshot>> {
+    const page = pageVariables(offset, size, sortBy || 'exteriorMarking', sortDirection);
+    const result = this.readsLocally(options)
+      ? await this.entities.loadAll<Source>(VesselSnapshot.TYPENAME, {
+          ...page,
+          filter: VesselSnapshotFilter.searchFilter(filter),
+        })
+      : await this.query({ ...page, filter: VesselSnapshotFilter.asPodObject(filter) }, options);
+    const data = (result.data ?? []).map((source) => convert(source, options));
+    return { data, total: result.total ?? data.length };
+  }
+
+  async suggest(value: unknown, filter?: VesselSnapshotFilter | null): Promise<VesselSnapshot[]> {
+    const { data } = await suggestReferences<VesselSnapshot>(value, (size, searchText) =>
+      this.loadAll(0, size, null, null, { ...filter, searchText }, { withTotal: false }),
+    );
+    return data;
+  }
+
+  /** The vessel as it is now; null when the server doesn't know it. Vessels made on the device are read there. */
+  async load(id: number, options?: ReferentialReadOptions): Promise<VesselSnapshot | null> {
+    if (this._debug) console.debug(`${this._logPrefix} Loading vessel snapshot #${id}`);
+    if (id < 0 || this.readsLocally(options)) {
+      const snapshot = await this.entities.load<Source>(id, VesselSnapshot.TYPENAME);
+      if (!snapshot) throw referentialError('LOAD_REFERENTIAL_ERROR');
+      return convert(snapshot, options);
+    }
+    const { data } = await this.graphql.query<{ data?: Source[] | null }>({
+      query: VesselSnapshotQueries.load,
+      variables: { vesselId: id, vesselFeaturesId: null },
+      fetchPolicy: options?.fetchPolicy,
+    });
+    return data?.[0] ? convert(data[0], options) : null;
+  }
+
+  /** Adds to the vessels on the device, among which may be some that no server has yet. */
+  async executeImport(progression: BehaviorSubject<number>, options?: JobOptions): Promise<void> {
+    console.info(`${this._logPrefix} Importing vessels (snapshot)...`);
+    const filter = { statusIds: [StatusIds.ENABLE, StatusIds.TEMPORARY] };
+    const { data } = await JobUtils.fetchAllPages(
+      (offset, size) =>
+        this.loadAll(offset, size, 'id', null, filter, {
+          fetchPolicy: 'network-only',
+          toEntity: false,
+          withTotal: offset === 0,
+        }),
+      progression,
+      {
+        maxProgression: (options?.maxProgression ?? 100) * 0.9,
+        logPrefix: this._debug ? this._logPrefix : undefined,
+      },
+    );
+    await this.entities.saveAll(data, { entityName: VesselSnapshot.TYPENAME, reset: false });
+  }
+
+  private query(
+    variables: Record<string, unknown>,
+    options: ReferentialReadOptions | undefined,
+  ): Promise<{ data?: Source[] | null; total?: number }> {
+    const { loadAll, loadAllWithTotal } = VesselSnapshotQueries;
+    return this.graphql.query({
+      query: options?.withTotal === false ? loadAll : loadAllWithTotal,
+      variables,
+      fetchPolicy: options?.fetchPolicy,
+      error: LOAD_ERROR,
+    });
+  }
+
+  private readsLocally(options: ReferentialReadOptions | undefined): boolean {
+    return this.network.offline && options?.fetchPolicy !== 'network-only';
+  }
+}
+
+function convert(source: Source, options: ReferentialReadOptions | undefined): VesselSnapshot {
+  return options?.toEntity === false
+    ? (source as VesselSnapshot)
+    : VesselSnapshot.fromObject(source);
+}
