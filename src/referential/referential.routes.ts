@@ -1,0 +1,34 @@
+import { Type } from '@angular/core';
+import { Route, Routes } from '@angular/router';
+import { UserProfile } from '@core/model';
+import { confirmUnsavedChanges, LeavablePage } from '@shared/routing/unsaved-changes.guard';
+
+/** The administration of reference data. The guard above these routes reads their `profile`. */
+export const ReferentialRoutingModule: Routes = [
+  { path: '', pathMatch: 'full', redirectTo: '/' },
+  { path: 'software/:id', redirectTo: '/' },
+  { path: 'parameter/:id', redirectTo: '/' },
+  { path: 'pmfm/:id', redirectTo: '/' },
+];
+
+/** The page of one record, whose identifier is the last parameter of the path. */
+export function recordRoute(
+  path: string,
+  profile: UserProfile,
+  loadComponent: () => Promise<Type<LeavablePage>>,
+): Route {
+  const pathIdParam = path.slice(path.lastIndexOf(':') + 1);
+  return {
+    path,
+    data: { pathIdParam },
+    children: [
+      {
+        path: '',
+        pathMatch: 'full',
+        data: { profile },
+        loadComponent,
+        canDeactivate: [confirmUnsavedChanges],
+      },
+    ],
+  };
+}
