@@ -1,11 +1,7 @@
 import { Injectable } from '@angular/core';
 import { AbstractControlOptions, FormGroup, Validators } from '@angular/forms';
 import { Referential } from '@core/model';
-import {
-  AppValidatorService,
-  FormGroupConfig,
-  ValidatorService,
-} from '@shared/table/validator.service';
+import { AppValidatorService, FormGroupConfig } from '@shared/table/validator.service';
 
 export interface ReferentialValidatorOptions {
   /** False: the form has no description. */

@@ -1,0 +1,80 @@
+import {
+  booleanAttribute,
+  ChangeDetectionStrategy,
+  Component,
+  inject,
+  Input,
+  OnInit,
+} from '@angular/core';
+import { ReactiveFormsModule } from '@angular/forms';
+import { MatFormFieldModule } from '@angular/material/form-field';
+import { MatIconModule } from '@angular/material/icon';
+import { MatInputModule } from '@angular/material/input';
+import { MatSelectModule } from '@angular/material/select';
+import { TranslatePipe } from '@ngx-translate/core';
+import { FormUpdateOptions } from '@core/form/child-form';
+import { Referential, StatusList, StatusValue } from '@core/model';
+import { TranslateHtmlPipe } from '@core/pipes/translate.pipes';
+import { AppForm } from '@shared/forms/app-form';
+import { ValidatorService } from '@shared/table/validator.service';
+import {
+  COMMENTS_MAX_LENGTH,
+  DESCRIPTION_MAX_LENGTH,
+  ReferentialValidatorService,
+} from './referential.validator';
+import { StatusLabelComponent } from './status-label.component';
+
+/**
+ * The head of every reference record: code, status, name, description and comments. The host binds its whole form group
+ * and puts its own fields inside, which stand before the comments.
+ */
+@Component({
+  selector: 'app-referential-form',
+  templateUrl: './referential.form.html',
+  styleUrl: './referential.form.scss',
+  imports: [
+    MatFormFieldModule,
+    MatIconModule,
+    MatInputModule,
+    MatSelectModule,
+    ReactiveFormsModule,
+    StatusLabelComponent,
+    TranslateHtmlPipe,
+    TranslatePipe,
+  ],
+  providers: [{ provide: ValidatorService, useExisting: ReferentialValidatorService }],
+  changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class ReferentialForm extends AppForm<Referential> implements OnInit {
+  @Input({ transform: booleanAttribute }) showError = true;
+  @Input({ transform: booleanAttribute }) showComments = true;
+  /** Written into the form, whatever the record says. */
+  @Input() entityName?: string;
+
+  protected readonly descriptionMaxLength = DESCRIPTION_MAX_LENGTH;
+  protected readonly commentsMaxLength = COMMENTS_MAX_LENGTH;
+
+  private statuses: readonly StatusValue[] = StatusList;
+
+  constructor() {
+    super(inject(ValidatorService).getRowValidator() ?? undefined);
+  }
+
+  /** What the user can choose from. */
+  @Input()
+  set statusList(statuses: readonly StatusValue[]) {
+    this.statuses = statuses;
+    this.markForCheck();
+  }
+  get statusList(): readonly StatusValue[] {
+    return this.statuses;
+  }
+
+  override setValue(data: Referential | null | undefined, options?: FormUpdateOptions): void {
+    void super.setValue(data, options);
+    const control = this.form.get('entityName');
+    if (control && this.entityName && control.value !== this.entityName) {
+      control.setValue(this.entityName, options);
+    }
+  }
+}
