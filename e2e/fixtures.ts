@@ -4,7 +4,7 @@ import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { createInterface } from 'node:readline';
-import { APIRequestContext, test as base } from '@playwright/test';
+import { APIRequestContext, expect, Page, test as base } from '@playwright/test';
 
 /** The development peer that serves the application and its data to one test worker. */
 export interface Peer {
@@ -81,4 +81,14 @@ export const test = base.extend<{ control: PeerControl }, { peer: Peer }>({
   },
 });
 
-export { expect } from '@playwright/test';
+/** Logs a sample account in as a user does: `await login(page, peer.accounts[2], peer.password)`. Ends on its own page. */
+export async function login(page: Page, email: string, password: string): Promise<void> {
+  await page.goto('/account');
+  const dialog = page.getByRole('dialog');
+  await dialog.getByLabel('Email').fill(email);
+  await dialog.getByLabel('Password').fill(password);
+  await dialog.getByLabel('Password').press('Enter');
+  await expect(dialog).toHaveCount(0);
+}
+
+export { expect };

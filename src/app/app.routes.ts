@@ -1,4 +1,5 @@
 import { Routes } from '@angular/router';
+import { AuthGuardService } from './auth/auth-guard.service';
 import { HomePage } from './home/home.page';
 
 /** Each area replaces its redirection when its pages exist; features are fetched when they are first needed. */
@@ -7,12 +8,14 @@ export const APP_ROUTES: Routes = [
   { path: 'home/:action', component: HomePage },
   {
     path: 'confirm/:email/:code',
-    redirectTo: '/',
+    loadComponent: () =>
+      import('./register/register-confirm.page').then((m) => m.RegisterConfirmPage),
   },
   {
     path: 'account',
     pathMatch: 'full',
-    redirectTo: '/',
+    canActivate: [AuthGuardService],
+    component: HomePage,
   },
   {
     path: 'settings',

@@ -1,15 +1,130 @@
-import { ChangeDetectionStrategy, Component } from '@angular/core';
+import { ChangeDetectionStrategy, Component, inject, signal } from '@angular/core';
+import { takeUntilDestroyed, toSignal } from '@angular/core/rxjs-interop';
+import { FormControl, FormGroup, ReactiveFormsModule, Validators } from '@angular/forms';
+import { MatCheckbox } from '@angular/material/checkbox';
+import { MatFormFieldModule } from '@angular/material/form-field';
+import { MatInput } from '@angular/material/input';
+import { MatSlideToggle } from '@angular/material/slide-toggle';
+import { ModalController } from '@ionic/angular/modal-controller';
+import { TranslatePipe } from '@ngx-translate/core';
+import { debounceTime, map } from 'rxjs';
+import { FormErrorComponent } from '@app/form-error.component';
+import { openModal } from '@app/open-modal';
 import { AuthData } from '@core/account/account.service';
+import { ConfigService } from '@core/config/config.service';
+import { Configuration } from '@core/config/configuration';
+import { CoreConfigOptions } from '@core/config/core-config-options';
+import { ENVIRONMENT } from '@core/config/environment';
+import { FormUpdateOptions } from '@core/form/child-form';
+import { sleep } from '@core/functions';
+import { NetworkService } from '@core/network/network.service';
+import { PlatformService } from '@core/platform/platform.service';
 import { AppForm } from '@shared/forms/app-form';
+import { AutofocusDirective } from '@shared/gestures/autofocus.directive';
+import { PasswordToggle } from './password-toggle.component';
 
-/** Asks for the name and the password of an existing user. */
+/** One press of Enter must not send two logins. */
+const SUBMIT_GUARD_MS = 500;
+const REGISTER_DELAY_MS = 200;
+
+/** Asks for the name and the password of an existing user. What it contains stands below the fields. */
 @Component({
   selector: 'app-form-auth',
-  template: '',
+  imports: [
+    AutofocusDirective,
+    FormErrorComponent,
+    MatCheckbox,
+    MatFormFieldModule,
+    MatInput,
+    MatSlideToggle,
+    PasswordToggle,
+    ReactiveFormsModule,
+    TranslatePipe,
+  ],
+  templateUrl: './auth.form.html',
+  styleUrl: './auth.form.scss',
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class AuthForm extends AppForm<AuthData, AuthData> {
-  register(): void {
-    throw new Error('Not built yet');
+  private readonly network = inject(NetworkService);
+  private readonly modalCtrl = inject(ModalController);
+  private readonly environment = inject(ENVIRONMENT);
+
+  readonly mobile = inject(PlatformService).mobile;
+  readonly canWorkOffline = this.settings.hasOfflineFeature();
+  readonly loading = signal(false);
+  readonly showPwd = signal(false);
+  readonly usernamePlaceholder = signal<string | undefined>(undefined);
+  protected readonly isOffline = toSignal(
+    this.network.onNetworkStatusChanges.pipe(map(() => this.network.offline)),
+  );
+
+  constructor() {
+    super(
+      new FormGroup({
+        username: new FormControl('', Validators.required),
+        password: new FormControl('', Validators.required),
+        offline: new FormControl(inject(NetworkService).offline),
+      }),
+    );
+    this.enable();
+    this.onSubmit.pipe(debounceTime(SUBMIT_GUARD_MS), takeUntilDestroyed()).subscribe(() => {
+      this.loading.set(false);
+    });
+    inject(ConfigService)
+      .config.pipe(takeUntilDestroyed())
+      .subscribe((config) => this.useConfig(config));
+  }
+
+  override ngOnInit(): void {
+    super.ngOnInit();
+    const { production, developmentAccount } = this.environment;
+    if (!production && developmentAccount) {
+      const { username, password } = developmentAccount;
+      this.form.patchValue({ username, password });
+    }
+  }
+
+  override disable(options?: FormUpdateOptions): void {
+    super.disable(options);
+    this.showPwd.set(false);
+  }
+
+  override markForCheck(): void {
+    super.markForCheck();
+  }
+
+  override doSubmit(event?: Event): void {
+    event?.preventDefault();
+    event?.stopPropagation();
+    if (this.loading()) return;
+    if (this.invalid) {
+      this.markAsTouched();
+      return;
+    }
+    this.loading.set(true);
+    const { username, password, offline } = this.value;
+    this.showPwd.set(false);
+    this.error = null;
+    setTimeout(() => this.onSubmit.emit({ username, password, offline }));
+  }
+
+  /** Leaves the login for the registration. */
+  async register(): Promise<void> {
+    this.cancel();
+    await sleep(REGISTER_DELAY_MS);
+    await openModal(
+      this.modalCtrl,
+      () => import('@app/register/register.modal').then((m) => m.RegisterModal),
+      { backdropDismiss: false },
+    );
+  }
+
+  private useConfig(config: Configuration): void {
+    const isEmail = config.getProperty(CoreConfigOptions.AUTH_TOKEN_TYPE) === 'token';
+    const { username } = this.form.controls;
+    username.setValidators([Validators.required, ...(isEmail ? [Validators.email] : [])]);
+    username.updateValueAndValidity({ emitEvent: false });
+    this.usernamePlaceholder.set(isEmail ? 'USER.EMAIL' : 'USER.USERNAME');
   }
 }

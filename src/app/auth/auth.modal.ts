@@ -1,16 +1,80 @@
-import { ChangeDetectionStrategy, Component } from '@angular/core';
+import {
+  ChangeDetectionStrategy,
+  Component,
+  DestroyRef,
+  inject,
+  signal,
+  viewChild,
+} from '@angular/core';
+import { IonButton, IonButtons, IonContent, IonFooter, IonToolbar } from '@ionic/angular';
+import { ModalController } from '@ionic/angular/modal-controller';
+import { TranslatePipe } from '@ngx-translate/core';
+import { take } from 'rxjs';
+import { getErrorText } from '@app/form-error.component';
+import { AccountService } from '@core/account/account.service';
+import { ContentScroll } from '@shared/toolbar/content-scroll';
+import { ModalToolbarComponent } from '@shared/toolbar/modal-toolbar.component';
+import { AuthForm } from './auth.form';
 
 /** Logs an existing user in. Closes with the account, or with nothing when the user has given up. */
 @Component({
-  template: '',
+  imports: [
+    AuthForm,
+    ContentScroll,
+    IonButton,
+    IonButtons,
+    IonContent,
+    IonFooter,
+    IonToolbar,
+    ModalToolbarComponent,
+    TranslatePipe,
+  ],
+  templateUrl: './auth.modal.html',
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class AuthModal {
-  doSubmit(): Promise<void> {
-    throw new Error('Not built yet');
+  private readonly accountService = inject(AccountService);
+  private readonly modalCtrl = inject(ModalController);
+  private readonly destroyRef = inject(DestroyRef);
+  private readonly authForm = viewChild.required(AuthForm);
+
+  readonly loading = signal(false);
+
+  async doSubmit(): Promise<void> {
+    const form = this.authForm();
+    if (form.disabled) return;
+    if (form.invalid) {
+      form.markAsTouched();
+      return;
+    }
+    this.loading.set(true);
+    const data = form.value;
+    form.error = null;
+    form.disable();
+    try {
+      const account = await this.accountService.login(data);
+      // Whoever has closed the modal meanwhile may have opened another one.
+      if (!this.destroyRef.destroyed) await this.modalCtrl.dismiss(account);
+    } catch (error) {
+      console.error('[auth] Login failed', error);
+      this.loading.set(false);
+      this.showError(getErrorText(error));
+    }
   }
 
   cancel(): void {
-    throw new Error('Not built yet');
+    void this.modalCtrl.dismiss();
+  }
+
+  /** Until the user changes something. */
+  private showError(text: string): void {
+    const form = this.authForm();
+    form.enable();
+    form.error = text;
+    form.markForCheck();
+    form.form.valueChanges.pipe(take(1)).subscribe(() => {
+      form.error = null;
+      form.markForCheck();
+    });
   }
 }
