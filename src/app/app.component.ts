@@ -1,24 +1,136 @@
-import { ChangeDetectionStrategy, Component, inject } from '@angular/core';
-import { toSignal } from '@angular/core/rxjs-interop';
+import {
+  ChangeDetectionStrategy,
+  Component,
+  DOCUMENT,
+  inject,
+  Injector,
+  signal,
+} from '@angular/core';
+import { DomSanitizer } from '@angular/platform-browser';
 import { RouterOutlet } from '@angular/router';
 import { IonApp } from '@ionic/angular/ion-app';
+import { throttleTime } from 'rxjs';
+import { AccountService } from '@core/account/account.service';
 import { ConfigService } from '@core/config/config.service';
+import { Configuration } from '@core/config/configuration';
+import { CoreConfigOptions } from '@core/config/core-config-options';
+import { joinPropertiesPath } from '@core/functions';
 import { PlatformService } from '@core/platform/platform.service';
+import { LocalSettingsService } from '@core/settings/local-settings.service';
+import { ReferentialRefService } from '@referential/services/referential-ref.service';
+import { FormFieldDefinition } from '@shared/fields/form-field-definition';
+import { letMaterialPanelsOpenOverIonic } from '@shared/modals/overlay-guard';
+import { MenuComponent } from './menu/menu.component';
+import { applyThemeColors, ThemeColors } from './theme-colors';
 
+const SETTINGS_THROTTLE_MS = 400;
+
+/** Starts the application, and gives it the name, the icon and the colours that its server chose. */
 @Component({
   selector: 'app-root',
-  imports: [IonApp, RouterOutlet],
+  imports: [IonApp, MenuComponent, RouterOutlet],
   template: `
     <ion-app>
-      <div id="main">
-        <h1>{{ config()?.label }}</h1>
-        <router-outlet />
-      </div>
+      <app-menu [logo]="logo()" [appName]="appName()">
+        <div id="menu-content"><router-outlet /></div>
+      </app-menu>
     </ion-app>
   `,
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class AppComponent {
-  protected readonly platform = inject(PlatformService);
-  protected readonly config = toSignal(inject(ConfigService).config);
+  private readonly document = inject(DOCUMENT);
+  private readonly injector = inject(Injector);
+  private readonly sanitizer = inject(DomSanitizer);
+  private readonly platform = inject(PlatformService);
+  private readonly accounts = inject(AccountService);
+  private readonly references = inject(ReferentialRefService);
+  private readonly configuration = inject(ConfigService);
+  private readonly settings = inject(LocalSettingsService);
+
+  readonly logo = signal<string | undefined>(undefined);
+  readonly appName = signal<string | undefined>(undefined);
+
+  constructor() {
+    letMaterialPanelsOpenOverIonic(window);
+    this.start().catch((error) => console.error('[app] Unable to start', error));
+  }
+
+  async start(): Promise<void> {
+    console.info('[app] Starting...');
+    await this.platform.start();
+    this.configuration.config.subscribe((config) => this.onConfigChanged(config));
+    this.addAccountFields();
+    await this.addCustomSVGIcons();
+    console.info('[app] Starting [OK]');
+  }
+
+  onConfigChanged(config: Configuration): void {
+    this.logo.set(config.smallLogo || config.largeLogo);
+    this.appName.set(config.label);
+    const title = [config.label, config.name].filter(Boolean).join(' - ');
+    this.document.getElementById('appTitle')!.textContent = title;
+    const icon = config.getProperty(CoreConfigOptions.FAVICON);
+    if (icon) this.document.getElementById('appFavicon')!.setAttribute('href', icon);
+    this.updateTheme({
+      colors: {
+        primary: config.getProperty(CoreConfigOptions.COLOR_PRIMARY),
+        secondary: config.getProperty(CoreConfigOptions.COLOR_SECONDARY),
+        tertiary: config.getProperty(CoreConfigOptions.COLOR_TERTIARY),
+        success: config.getProperty(CoreConfigOptions.COLOR_SUCCESS),
+        warning: config.getProperty(CoreConfigOptions.COLOR_WARNING),
+        accent: config.getProperty(CoreConfigOptions.COLOR_ACCENT),
+        danger: config.getProperty(CoreConfigOptions.COLOR_DANGER),
+      },
+    });
+  }
+
+  updateTheme(theme?: { colors?: ThemeColors }): void {
+    if (!theme?.colors) return;
+    console.info('[app] Changing theme colors ', theme);
+    applyThemeColors(theme.colors, this.document.documentElement.style);
+  }
+
+  /** Every form with account fields asks for the department, shown as this device's settings say. */
+  addAccountFields(): void {
+    console.debug('[app] Add additional account fields...');
+    const attributes = this.settings.getFieldDisplayAttributes('department');
+    const autocomplete: NonNullable<FormFieldDefinition['autocomplete']> = {
+      service: this.references,
+      filter: { entityName: 'Department' },
+      ...displayOf(attributes),
+      columnSizes: attributes.map((attribute) => (attribute === 'label' ? 3 : undefined)),
+    };
+    this.accounts.registerAdditionalField({
+      key: 'department',
+      label: 'USER.DEPARTMENT.TITLE',
+      type: 'entity',
+      autocomplete,
+      extra: {
+        registration: { required: true },
+        account: { required: true, disabled: true },
+      },
+    });
+    this.settings.onChange
+      .pipe(throttleTime(SETTINGS_THROTTLE_MS, undefined, { leading: true, trailing: true }))
+      .subscribe(() => {
+        const changed = this.settings.getFieldDisplayAttributes('department');
+        Object.assign(autocomplete, displayOf(changed));
+      });
+  }
+
+  /** Their registry comes with the control kit, which the first page does without. */
+  async addCustomSVGIcons(): Promise<void> {
+    const { MatIconRegistry } = await import('@angular/material/icon');
+    const address = this.sanitizer.bypassSecurityTrustResourceUrl('assets/icons/fish.svg');
+    this.injector.get(MatIconRegistry).addSvgIcon('fish', address);
+  }
+}
+
+function displayOf(attributes: string[]) {
+  return {
+    attributes,
+    displayWith: (department: unknown) =>
+      (department && joinPropertiesPath(department as object, attributes)) || '',
+  };
 }

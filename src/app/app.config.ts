@@ -4,7 +4,16 @@ import { environment } from '@environments/environment';
 import { provideAppRouter } from '@shared/routing/router.providers';
 import { provideShared } from '@shared/shared.providers';
 import { APP_ROUTES } from './app.routes';
+import { HOME_BUTTON } from './home/home-button';
+import { APP_HOME_BUTTONS, APP_MENU_ITEMS } from './menu/app-menu-items';
+import { MENU_ITEMS } from './menu/menu-items';
 
 export const appConfig: ApplicationConfig = {
-  providers: [provideShared(environment), provideCore(), provideAppRouter(APP_ROUTES)],
+  providers: [
+    provideShared(environment),
+    provideCore(),
+    provideAppRouter(APP_ROUTES),
+    { provide: MENU_ITEMS, useValue: APP_MENU_ITEMS },
+    { provide: HOME_BUTTON, useValue: APP_HOME_BUTTONS },
+  ],
 };

@@ -15,4 +15,5 @@ export const environment: Environment = {
   persistCache: true,
   listenRemoteChanges: true,
   defaultDepartmentId: 1,
+  about: { maker: { name: 'Corvane' } },
 };

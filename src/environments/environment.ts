@@ -17,5 +17,6 @@ export const environment: Environment = {
   persistCache: false,
   listenRemoteChanges: true,
   defaultDepartmentId: 1,
+  about: { maker: { name: 'Corvane' } },
   developmentAccount,
 };

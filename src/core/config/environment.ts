@@ -12,6 +12,14 @@ export interface PeerAddress {
   path?: string;
 }
 
+/** Who stands behind the application. What is not given is not shown. */
+export interface AboutInfo {
+  issueTracker?: string;
+  sourceCode?: string;
+  maker?: { name: string; site?: string; email?: string; logo?: string };
+  partners?: { name: string; site: string; logo: string }[];
+}
+
 /** What was chosen when the application was built. */
 export interface Environment {
   production: boolean;
@@ -35,6 +43,7 @@ export interface Environment {
   listenRemoteChanges?: boolean;
   defaultAndroidInstallUrl?: string;
   defaultDepartmentId?: number;
+  about?: AboutInfo;
   /** Pre-fills login and registration on a developer's machine. */
   developmentAccount?: {
     username: string;

@@ -23,6 +23,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { isNil, isNilOrBlank, isString } from '@core/functions';
 import { AutofocusDirective } from '@shared/gestures/autofocus.directive';
 import { fieldAccessor } from './field.base';
+import { PanelDefaults } from './panel-defaults';
 import { ReachedDirective } from './reached.directive';
 import { EVERYTHING, Found } from './reference-field.base';
 import { SuggestingFieldBase } from './suggesting-field.base';
@@ -36,6 +37,7 @@ export const REFERENCE_FIELD_IMPORTS = [
   MatIconModule,
   MatInputModule,
   MatProgressBar,
+  PanelDefaults,
   ReachedDirective,
   ReactiveFormsModule,
   SuggestionRow,

@@ -25,6 +25,8 @@ export interface GestureEvent {
   pointerType: string;
   /** 1 for a single tap, 2 for the second one of a double tap… */
   tapCount?: number;
+  /** Where a swipe began: pixels from the left edge of the window. */
+  startX?: number;
   /** The event of the browser that completed the gesture. */
   srcEvent: Event;
 }
@@ -93,8 +95,9 @@ export class GesturesDirective implements OnInit {
     const { swipe } = AppGestureConfig;
     if (length < swipe.distance || length <= Math.abs(y)) return;
     if (length / (event.timeStamp - start.timeStamp) < swipe.velocity) return;
-    if (x < 0) this.swipeleft.emit(gesture('swipeleft', event));
-    else this.swiperight.emit(gesture('swiperight', event));
+    const startX = start.clientX;
+    if (x < 0) this.swipeleft.emit({ ...gesture('swipeleft', event), startX });
+    else this.swiperight.emit({ ...gesture('swiperight', event), startX });
   }
 
   private cancel(): void {

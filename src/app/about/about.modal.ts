@@ -1,0 +1,48 @@
+import { ChangeDetectionStrategy, Component, inject } from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonFooter } from '@ionic/angular/ion-footer';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import { ModalController } from '@ionic/angular/modal-controller';
+import { TranslatePipe } from '@ngx-translate/core';
+import { addIcons } from 'ionicons';
+import { bug, code, megaphone, people } from 'ionicons/icons';
+import { ENVIRONMENT } from '@core/config/environment';
+import { TranslateHtmlPipe } from '@core/pipes/translate.pipes';
+import { ModalToolbarComponent } from '@shared/toolbar/modal-toolbar.component';
+
+/** Tells the version of the application, who made it, and where to report a problem. */
+@Component({
+  selector: 'modal-about',
+  imports: [
+    IonButton,
+    IonContent,
+    IonFooter,
+    IonIcon,
+    IonToolbar,
+    ModalToolbarComponent,
+    TranslateHtmlPipe,
+    TranslatePipe,
+  ],
+  templateUrl: './about.modal.html',
+  styleUrl: './about.modal.scss',
+  changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class AboutModal {
+  private readonly modalCtrl = inject(ModalController);
+  private readonly environment = inject(ENVIRONMENT);
+
+  readonly appVersion = this.environment.version;
+  protected readonly about = this.environment.about ?? {};
+  /** Programs that collect addresses do not find this one. */
+  protected readonly contact = this.about.maker?.email?.replace('@', '(at)');
+
+  constructor() {
+    addIcons({ bug, code, megaphone, people });
+  }
+
+  async close(): Promise<void> {
+    await this.modalCtrl.dismiss();
+  }
+}

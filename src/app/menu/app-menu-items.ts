@@ -1,0 +1,26 @@
+import { MenuItem } from './menu-items';
+
+/** The application's menu. An area enters it when its pages exist. */
+export const APP_MENU_ITEMS: MenuItem[] = [
+  { title: 'MENU.HOME', path: '/', icon: 'home' },
+  { title: 'MENU.REFERENTIAL_DIVIDER', profile: 'ADMIN' },
+  { title: 'MENU.REFERENTIAL', path: '/referential/list', icon: 'list', profile: 'ADMIN' },
+  { title: 'MENU.LOCAL_SETTINGS', path: '/settings', icon: 'settings', cssClass: 'flex-spacer' },
+  {
+    title: 'MENU.TESTING',
+    path: '/testing',
+    icon: 'flask',
+    ifProperty: 'brenthal.testing.enable',
+  },
+  // Larger screens have it in the footer.
+  {
+    title: 'MENU.ABOUT',
+    action: 'about',
+    icon: 'help-circle',
+    cssClass: 'visible-xs visible-sm',
+  },
+  { title: 'MENU.LOGOUT', action: 'logout', icon: 'log-out', profile: 'GUEST' },
+];
+
+/** Where the home page leads those who record data. */
+export const APP_HOME_BUTTONS: MenuItem[] = [];
