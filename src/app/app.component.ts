@@ -17,7 +17,10 @@ import { CoreConfigOptions } from '@core/config/core-config-options';
 import { joinPropertiesPath } from '@core/functions';
 import { PlatformService } from '@core/platform/platform.service';
 import { LocalSettingsService } from '@core/settings/local-settings.service';
-import { ReferentialRefService } from '@referential/services/referential-ref.service';
+import {
+  ReferentialRefFilter,
+  ReferentialRefService,
+} from '@referential/services/referential-ref.service';
 import { FormFieldDefinition } from '@shared/fields/form-field-definition';
 import { letMaterialPanelsOpenOverIonic } from '@shared/modals/overlay-guard';
 import { MenuComponent } from './menu/menu.component';
@@ -96,7 +99,9 @@ export class AppComponent {
     console.debug('[app] Add additional account fields...');
     const attributes = this.settings.getFieldDisplayAttributes('department');
     const autocomplete: NonNullable<FormFieldDefinition['autocomplete']> = {
-      service: this.references,
+      service: {
+        suggest: (value, filter) => this.references.suggest(value, filter as ReferentialRefFilter),
+      },
       filter: { entityName: 'Department' },
       ...displayOf(attributes),
       columnSizes: attributes.map((attribute) => (attribute === 'label' ? 3 : undefined)),
@@ -131,6 +136,6 @@ function displayOf(attributes: string[]) {
   return {
     attributes,
     displayWith: (department: unknown) =>
-      (department && joinPropertiesPath(department as object, attributes)) || '',
+      department ? joinPropertiesPath(department, attributes) : '',
   };
 }

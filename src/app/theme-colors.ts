@@ -3,7 +3,14 @@ import { contrastColor, hexToRgbArray, mixHexColors, shadeColor, tintColor } fro
 /** Names of the theme's colours, with a value such as "#144391" or nothing. */
 export type ThemeColors = Record<string, string | undefined>;
 
-const NONE = { '': '', '-rgb': '', '-contrast': '', '-contrast-rgb': '', '-shade': '', '-tint': '' };
+const NONE = {
+  '': '',
+  '-rgb': '',
+  '-contrast': '',
+  '-contrast-rgb': '',
+  '-shade': '',
+  '-tint': '',
+};
 
 /** Overlays the stylesheet's colours; where a colour is not given, the stylesheet's own comes back. */
 export function applyThemeColors(colors: ThemeColors, style: CSSStyleDeclaration): void {

@@ -16,10 +16,7 @@ export interface InstallLink {
 
 type IsPlatform = (platform: PlatformName) => boolean;
 
-export function getAllInstallLinks(
-  config: Configuration,
-  environment: Environment,
-): InstallLink[] {
+export function getAllInstallLinks(config: Configuration, environment: Environment): InstallLink[] {
   const address = config.getProperty(CoreConfigOptions.ANDROID_INSTALL_URL);
   const defaultName = environment.defaultAppName || 'Brenthal';
   if (isNilOrBlank(address)) {
