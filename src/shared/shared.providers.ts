@@ -1,9 +1,8 @@
 import { HTTP_INTERCEPTORS, provideHttpClient, withInterceptorsFromDi } from '@angular/common/http';
-import { EnvironmentProviders, Provider } from '@angular/core';
+import { EnvironmentProviders, provideEnvironmentInitializer, Provider } from '@angular/core';
 import { provideIonicAngular } from '@ionic/angular/provide';
 import { Environment, ENVIRONMENT } from '@core/config/environment';
-import { KeyValueStorage } from '@core/storage/key-value-storage';
-import { StorageService } from '@core/storage/storage.service';
+import { letMaterialPanelsOpenOverIonic } from './modals/overlay-guard';
 import { ProgressInterceptor } from './progress.interceptor';
 
 /** What all screens rely on, provided once for the whole application. */
@@ -11,7 +10,6 @@ export function provideShared(environment: Environment): (Provider | Environment
   console.debug('[shared] Creating module (root)');
   return [
     { provide: ENVIRONMENT, useValue: environment },
-    { provide: KeyValueStorage, useExisting: StorageService },
     provideIonicAngular({
       mode: 'md',
       // Also in a browser, whose Back button closes overlays the same way.
@@ -19,6 +17,7 @@ export function provideShared(environment: Environment): (Provider | Environment
       // Messages hold markup; the kit sanitises it.
       innerHTMLTemplatesEnabled: true,
     }),
+    provideEnvironmentInitializer(() => letMaterialPanelsOpenOverIonic(window)),
     provideHttpClient(withInterceptorsFromDi()),
     { provide: HTTP_INTERCEPTORS, useClass: ProgressInterceptor, multi: true },
   ];

@@ -17,6 +17,7 @@ import {
   IonSpinner,
   IonTitle,
   IonToolbar,
+  Platform,
 } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import { addIcons } from 'ionicons';
@@ -31,6 +32,9 @@ export interface ToolbarIcon {
   /** Name in the material icon font. */
   matIcon?: string;
 }
+
+/** Just ahead of the mobile kit's own, which closes questions that lie over the modal. */
+const BACK_BUTTON_PRIORITY = 101;
 
 /** The header of a modal. The Escape key and the back button ask the modal to close. */
 @Component({
@@ -103,7 +107,9 @@ export class ModalToolbarComponent implements OnInit, OnDestroy {
 
   private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly hotkeys = inject(Hotkeys);
-  private escape?: Subscription;
+  private readonly platform = inject(Platform);
+  /** The ways out of the modal besides its buttons. */
+  private readonly ways = new Subscription();
 
   constructor() {
     addIcons({ arrowBack, checkmark });
@@ -113,24 +119,33 @@ export class ModalToolbarComponent implements OnInit, OnDestroy {
     this.canValidate ??= this.validate.observed;
 
     const modal = this.element.closest('ion-modal');
+    // Two modals of one name may lie on each other.
+    const isOnTop = () => !modal || topOverlay(document) === modal;
     if (modal) {
       modal.setAttribute(MODAL_NAME_ATTRIBUTE, this.modalName);
       // Otherwise the kit closes the modal on Escape by itself, without asking the component in it.
       modal.backdropDismiss = false;
     }
-    this.escape = this.hotkeys
-      .addShortcut({
-        keys: 'escape',
-        description: 'COMMON.BTN_CLOSE',
-        elementName: this.modalName,
-      })
-      .subscribe((event) => {
-        // Two modals of one name may lie on each other.
-        if (!modal || topOverlay(document) === modal) this.cancel.emit(event);
-      });
+    this.ways.add(
+      this.hotkeys
+        .addShortcut({
+          keys: 'escape',
+          description: 'COMMON.BTN_CLOSE',
+          elementName: this.modalName,
+        })
+        .subscribe((event) => {
+          if (isOnTop()) this.cancel.emit(event);
+        }),
+    );
+    this.ways.add(
+      this.platform.backButton.subscribeWithPriority(BACK_BUTTON_PRIORITY, (next) => {
+        if (isOnTop()) this.cancel.emit();
+        else next();
+      }),
+    );
   }
 
   ngOnDestroy(): void {
-    this.escape?.unsubscribe();
+    this.ways.unsubscribe();
   }
 }
