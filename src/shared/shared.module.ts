@@ -71,6 +71,8 @@ import { EvenPipe, MathAbsPipe, NumberFormatPipe, OddPipe } from '@core/pipes/nu
 import { ReferentialToStringPipe } from '@core/pipes/referential-to-string.pipe';
 import { TranslateContextPipe, TranslateHtmlPipe } from '@core/pipes/translate.pipes';
 import { AppFormField } from '@shared/fields/form-field';
+import { ListForm } from '@shared/forms/list.form';
+import { PropertiesForm } from '@shared/forms/properties.form';
 import { AutofocusDirective } from '@shared/gestures/autofocus.directive';
 import { GesturesDirective } from '@shared/gestures/gestures.directive';
 import { MarkdownComponent } from '@shared/modals/markdown.component';
@@ -183,9 +185,11 @@ export const SharedModule = [
   RouterLink,
   PreloadLink,
   AppFormField,
+  PropertiesForm,
   AutofocusDirective,
   FormButtonsBar,
   GesturesDirective,
+  ListForm,
   LoadingSpinner,
   MarkdownComponent,
   ModalToolbarComponent,
