@@ -8,6 +8,11 @@ export class Unkept<T> {
   constructor(readonly value: T) {}
 }
 
+/** The answer itself, whether it may be kept or not. */
+export function answerOf<T>(answer: T | Unkept<T>): T {
+  return answer instanceof Unkept ? answer.value : answer;
+}
+
 interface Entry {
   value: unknown;
   /** Milliseconds since 1970. */

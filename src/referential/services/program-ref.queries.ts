@@ -1,0 +1,122 @@
+import { gql } from '@apollo/client/core';
+import { ProgramFragments } from '@referential/model/program-fragments';
+import { ReferentialFragments } from '@referential/model/referential-fragments';
+import { StrategyFragments } from '@referential/model/strategy-fragments';
+
+const PROGRAM_WITH_STRATEGIES = gql`
+  ${ProgramFragments.programRef}
+  ${StrategyFragments.strategyRef}
+  ${StrategyFragments.denormalizedPmfmStrategy}
+  ${StrategyFragments.taxonGroupStrategy}
+  ${StrategyFragments.taxonNameStrategy}
+  ${ReferentialFragments.referential}
+  ${ReferentialFragments.taxonName}
+`;
+
+export const PROGRAM_REF_QUERIES = {
+  loadLight: gql`
+    query ProgramRef($id: Int, $label: String) {
+      data: program(id: $id, label: $label) {
+        ...LightProgramFragment
+      }
+    }
+    ${ProgramFragments.lightProgram}
+  `,
+  load: gql`
+    query ProgramRef($id: Int, $label: String) {
+      data: program(id: $id, label: $label) {
+        ...ProgramRefFragment
+        strategies {
+          ...StrategyRefFragment
+        }
+      }
+    }
+    ${PROGRAM_WITH_STRATEGIES}
+  `,
+  loadAll: gql`
+    query Programs(
+      $filter: ProgramFilterVOInput!
+      $offset: Int
+      $size: Int
+      $sortBy: String
+      $sortDirection: String
+    ) {
+      data: programs(
+        filter: $filter
+        offset: $offset
+        size: $size
+        sortBy: $sortBy
+        sortDirection: $sortDirection
+      ) {
+        ...ProgramRefFragment
+      }
+    }
+    ${ProgramFragments.programRef}
+  `,
+  loadAllWithTotal: gql`
+    query Programs(
+      $filter: ProgramFilterVOInput!
+      $offset: Int
+      $size: Int
+      $sortBy: String
+      $sortDirection: String
+    ) {
+      data: programs(
+        filter: $filter
+        offset: $offset
+        size: $size
+        sortBy: $sortBy
+        sortDirection: $sortDirection
+      ) {
+        ...ProgramRefFragment
+      }
+      total: programsCount(filter: $filter)
+    }
+    ${ProgramFragments.programRef}
+  `,
+  /** For the device, whose programs also answer for their strategies. */
+  loadAllWithTotalAndStrategy: gql`
+    query Programs(
+      $filter: ProgramFilterVOInput!
+      $offset: Int
+      $size: Int
+      $sortBy: String
+      $sortDirection: String
+    ) {
+      data: programs(
+        filter: $filter
+        offset: $offset
+        size: $size
+        sortBy: $sortBy
+        sortDirection: $sortDirection
+      ) {
+        ...ProgramRefFragment
+        strategies {
+          ...StrategyRefFragment
+          appliedStrategies {
+            ...AppliedStrategyFragment
+          }
+          departments {
+            ...StrategyDepartmentFragment
+          }
+        }
+      }
+      total: programsCount(filter: $filter)
+    }
+    ${PROGRAM_WITH_STRATEGIES}
+    ${StrategyFragments.appliedStrategy}
+    ${StrategyFragments.appliedPeriod}
+    ${StrategyFragments.strategyDepartment}
+  `,
+};
+
+export const PROGRAM_REF_SUBSCRIPTIONS = {
+  listenChanges: gql`
+    subscription UpdateProgram($id: Int, $label: String, $interval: Int) {
+      data: updateProgram(id: $id, label: $label, interval: $interval) {
+        ...LightProgramFragment
+      }
+    }
+    ${ProgramFragments.lightProgram}
+  `,
+};

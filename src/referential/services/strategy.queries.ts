@@ -1,0 +1,142 @@
+import { gql } from '@apollo/client/core';
+import { ReferentialFragments } from '@referential/model/referential-fragments';
+import { StrategyFragments } from '@referential/model/strategy-fragments';
+
+const STRATEGY_PARTS = gql`
+  ${StrategyFragments.strategy}
+  ${StrategyFragments.appliedStrategy}
+  ${StrategyFragments.appliedPeriod}
+  ${StrategyFragments.strategyDepartment}
+  ${StrategyFragments.pmfmStrategy}
+  ${StrategyFragments.taxonGroupStrategy}
+  ${StrategyFragments.taxonNameStrategy}
+  ${ReferentialFragments.referential}
+  ${ReferentialFragments.pmfm}
+  ${ReferentialFragments.parameter}
+  ${ReferentialFragments.fullReferential}
+  ${ReferentialFragments.taxonName}
+`;
+
+const LIGHT_STRATEGY_PARTS = gql`
+  ${StrategyFragments.lightStrategy}
+  ${StrategyFragments.appliedStrategy}
+  ${StrategyFragments.appliedPeriod}
+  ${StrategyFragments.lightPmfmStrategy}
+  ${StrategyFragments.strategyDepartment}
+  ${StrategyFragments.taxonGroupStrategy}
+  ${StrategyFragments.taxonNameStrategy}
+  ${ReferentialFragments.referential}
+  ${ReferentialFragments.lightPmfm}
+  ${ReferentialFragments.taxonName}
+`;
+
+export const StrategyQueries = {
+  load: gql`
+    query Strategy($id: Int!) {
+      data: strategy(id: $id) {
+        ...StrategyFragment
+      }
+    }
+    ${STRATEGY_PARTS}
+  `,
+  loadAll: gql`
+    query Strategies(
+      $filter: StrategyFilterVOInput!
+      $offset: Int
+      $size: Int
+      $sortBy: String
+      $sortDirection: String
+    ) {
+      data: strategies(
+        filter: $filter
+        offset: $offset
+        size: $size
+        sortBy: $sortBy
+        sortDirection: $sortDirection
+      ) {
+        ...LightStrategyFragment
+      }
+    }
+    ${LIGHT_STRATEGY_PARTS}
+  `,
+  loadAllWithTotal: gql`
+    query StrategiesWithTotal(
+      $filter: StrategyFilterVOInput!
+      $offset: Int
+      $size: Int
+      $sortBy: String
+      $sortDirection: String
+    ) {
+      data: strategies(
+        filter: $filter
+        offset: $offset
+        size: $size
+        sortBy: $sortBy
+        sortDirection: $sortDirection
+      ) {
+        ...LightStrategyFragment
+      }
+      total: strategiesCount(filter: $filter)
+    }
+    ${LIGHT_STRATEGY_PARTS}
+  `,
+  count: gql`
+    query StrategyCount($filter: StrategyFilterVOInput!) {
+      total: strategiesCount(filter: $filter)
+    }
+  `,
+  nextLabel: gql`
+    query StrategyNextLabelQuery($programId: Int!, $labelPrefix: String, $nbDigit: Int) {
+      strategyNextLabel(programId: $programId, labelPrefix: $labelPrefix, nbDigit: $nbDigit)
+    }
+  `,
+  analyticReferences: gql`
+    query AnalyticReferencesQuery(
+      $offset: Int
+      $size: Int
+      $sortBy: String
+      $sortDirection: String
+      $filter: ReferentialFilterVOInput
+    ) {
+      data: analyticReferences(
+        offset: $offset
+        size: $size
+        sortBy: $sortBy
+        sortDirection: $sortDirection
+        filter: $filter
+      ) {
+        ...ReferentialFragment
+      }
+    }
+    ${ReferentialFragments.referential}
+  `,
+};
+
+export const StrategyMutations = {
+  save: gql`
+    mutation SaveStrategy($data: StrategyVOInput!) {
+      data: saveStrategy(strategy: $data) {
+        ...StrategyFragment
+      }
+    }
+    ${STRATEGY_PARTS}
+  `,
+  delete: gql`
+    mutation DeleteAllStrategies($id: Int!) {
+      deleteStrategy(id: $id)
+    }
+  `,
+};
+
+export const StrategySubscriptions = {
+  /** Tells when a strategy has changed, not what it holds. */
+  listenChanges: gql`
+    subscription UpdateReferential($entityName: String!, $id: Int!, $interval: Int) {
+      data: updateReferential(entityName: $entityName, id: $id, interval: $interval) {
+        ...ReferentialFragment
+        updateDate
+      }
+    }
+    ${ReferentialFragments.referential}
+  `,
+};

@@ -1,0 +1,191 @@
+import { inject, Injectable } from '@angular/core';
+import type { ApolloCache } from '@apollo/client/core';
+import { Observable } from 'rxjs';
+import { AccountService } from '@core/account/account.service';
+import { AppError, isNilOrBlank, LoadResult, SortDirection } from '@core/functions';
+import { FetchPolicy } from '@core/graphql/graphql-options';
+import { AsObjectOptions, EntitySource, PlainObject, ReferentialRef } from '@core/model';
+import { EntityListenOptions, EntitySaveOptions } from '@core/services/base-entity.service';
+import { AppliedStrategy } from '@referential/model/applied-strategy';
+import { PmfmStrategy } from '@referential/model/pmfm-strategy';
+import { ReferentialErrorCodes } from '@referential/model/referential-error-codes';
+import { ReferentialFilter } from '@referential/model/referential-filter';
+import { Strategy } from '@referential/model/strategy';
+import { toModels } from '@referential/model/to-models';
+import { BaseReferentialService } from './base-referential.service';
+import { pageVariables } from './page-variables';
+import { ProgramRefService } from './program-ref.service';
+import { copySavedAppliedStrategies, copySavedPmfmStrategies } from './saved-strategy-parts';
+import { LOAD_STRATEGY_ERROR, StrategyRefService } from './strategy-ref.service';
+import { StrategyMutations, StrategyQueries, StrategySubscriptions } from './strategy.queries';
+import { suggestReferences } from './suggest-references';
+
+/** The level of a strategy is its program. */
+export type StrategyFilter = ReferentialFilter;
+
+const LOAD_LABEL_ERROR: AppError = {
+  code: ReferentialErrorCodes.LOAD_PROGRAM_ERROR,
+  message: 'PROGRAM.STRATEGY.ERROR.LOAD_STRATEGY_LABEL_ERROR',
+};
+const LOAD_ANALYTIC_REFERENCES_ERROR: AppError = {
+  code: ReferentialErrorCodes.LOAD_STRATEGY_ANALYTIC_REFERENCES_ERROR,
+  message: 'PROGRAM.STRATEGY.ERROR.LOAD_STRATEGY_REFERENCES_ERROR',
+};
+
+/** Reads and edits the strategies of programs. Data screens read a strategy anew after each change. */
+@Injectable({ providedIn: 'root' })
+export class StrategyService extends BaseReferentialService<Strategy, StrategyFilter> {
+  private readonly account = inject(AccountService);
+  private readonly programRefs = inject(ProgramRefService);
+  private readonly strategyRefs = inject(StrategyRefService);
+
+  constructor() {
+    super(Strategy, {
+      queries: StrategyQueries,
+      mutations: StrategyMutations,
+      subscriptions: StrategySubscriptions,
+      filterAsObjectFn: (filter) => ReferentialFilter.asPodObject(filter ?? {}),
+    });
+  }
+
+  /** Whether an enabled strategy has the label, in one program or in any. */
+  async existsByLabel(
+    label: string,
+    options?: { programId?: number; excludedIds?: number[]; fetchPolicy?: FetchPolicy },
+  ): Promise<boolean> {
+    if (isNilOrBlank(label)) throw new Error("Missing argument 'label' ");
+    const { programId: levelId, excludedIds, fetchPolicy } = options ?? {};
+    const { total } = await this.graphql.query<{ total?: number | null }>({
+      query: StrategyQueries.count,
+      variables: { filter: ReferentialFilter.asPodObject({ label, levelId, excludedIds }) },
+      fetchPolicy,
+      error: LOAD_STRATEGY_ERROR,
+    });
+    return Number(total ?? 0) > 0;
+  }
+
+  /** The next free label that begins with the prefix, as the server numbers them. */
+  async computeNextLabel(
+    programId: number,
+    labelPrefix: string,
+    nbDigit: number,
+  ): Promise<string | undefined> {
+    if (this._debug) console.debug(`${this._logPrefix} Loading strategy next label...`);
+    const { strategyNextLabel } = await this.graphql.query<{ strategyNextLabel?: string }>({
+      query: StrategyQueries.nextLabel,
+      variables: { programId, labelPrefix, nbDigit },
+      fetchPolicy: 'network-only',
+      error: LOAD_LABEL_ERROR,
+    });
+    return strategyNextLabel;
+  }
+
+  async loadAllAnalyticReferences(
+    offset: number,
+    size: number,
+    sortBy?: string | null,
+    sortDirection?: SortDirection | null,
+    filter?: ReferentialFilter | null,
+  ): Promise<LoadResult<ReferentialRef>> {
+    const { data } = await this.graphql.query<{ data?: EntitySource<ReferentialRef>[] | null }>({
+      query: StrategyQueries.analyticReferences,
+      variables: {
+        ...pageVariables(offset, size, sortBy || 'label', sortDirection),
+        filter: ReferentialFilter.asPodObject(filter),
+      },
+      fetchPolicy: 'cache-first',
+      error: LOAD_ANALYTIC_REFERENCES_ERROR,
+    });
+    return { data: toModels(ReferentialRef, data) };
+  }
+
+  suggestAnalyticReferences(
+    value: unknown,
+    filter?: ReferentialFilter | null,
+    sortBy?: string | null,
+    sortDirection?: SortDirection | null,
+  ): Promise<LoadResult<ReferentialRef>> {
+    return suggestReferences(value, (size, searchText) =>
+      this.loadAllAnalyticReferences(0, size, sortBy, sortDirection, { ...filter, searchText }),
+    );
+  }
+
+  /** The rights are the same for all strategies. */
+  canUserWrite(_strategy?: Strategy | null): boolean {
+    return this.account.isSupervisor();
+  }
+
+  /** Settles when open lists show the strategy, too. */
+  override async save(strategy: Strategy, options?: EntitySaveOptions): Promise<Strategy> {
+    await this.clearCache();
+    const lists = this.findMutableWatchQueries({
+      queries: [StrategyQueries.loadAll, StrategyQueries.loadAllWithTotal],
+    });
+    const saved = await super.save(strategy, {
+      ...options,
+      refetchQueries: lists.map(({ query, variables }) => ({ query, variables })),
+      awaitRefetchQueries: true,
+    });
+    // A screen may have read the old state while the server was saving.
+    await this.clearCache();
+    return saved;
+  }
+
+  override async delete(strategy: Strategy, options?: EntitySaveOptions): Promise<unknown> {
+    const result = await super.delete(strategy, options);
+    await this.clearCache();
+    return result;
+  }
+
+  /** What comes holds the new date, but not the strategy's parts. */
+  override listenChanges(
+    id: number,
+    options?: EntityListenOptions,
+  ): Observable<Strategy | undefined> {
+    const variables = { entityName: 'Strategy', id, interval: options?.interval || 10 };
+    return super.listenChanges(id, { variables, ...options });
+  }
+
+  /** The server takes PMFMs by their identifier. */
+  override asObject(strategy: Strategy, options?: AsObjectOptions): PlainObject {
+    const target = super.asObject(strategy, options);
+    const pmfms = target['pmfms'] as { pmfm?: { id?: number }; pmfmId?: number }[] | undefined;
+    return {
+      ...target,
+      pmfms: pmfms?.map(({ pmfm, ...others }) => ({
+        ...others,
+        pmfmId: pmfm?.id ?? others.pmfmId,
+      })),
+    };
+  }
+
+  override copyIdAndUpdateDate(
+    saved: EntitySource<Strategy> | null | undefined,
+    strategy: Strategy,
+  ): void {
+    if (!saved) return;
+    super.copyIdAndUpdateDate(saved, strategy);
+    strategy.programId = saved.programId;
+    const { id: strategyId, appliedStrategies, pmfms } = strategy;
+    if (saved.appliedStrategies) {
+      appliedStrategies?.forEach((applied) => (applied.strategyId = strategyId));
+      const answers = toModels(AppliedStrategy, saved.appliedStrategies);
+      copySavedAppliedStrategies(answers, appliedStrategies ?? []);
+    }
+    if (saved.pmfms) {
+      pmfms?.forEach((pmfm) => (pmfm.strategyId = strategyId));
+      copySavedPmfmStrategies(toModels(PmfmStrategy, saved.pmfms), pmfms ?? []);
+    }
+  }
+
+  /** Data screens read programs and strategies from the server again. */
+  async clearCache(): Promise<void> {
+    await Promise.all([this.programRefs.clearCache(), this.strategyRefs.clearCache()]);
+  }
+
+  protected override onWritten(cache: ApolloCache): void {
+    super.onWritten(cache);
+    // The efforts of sampling strategies.
+    cache.evict({ id: 'ROOT_QUERY', fieldName: 'extraction' });
+  }
+}
