@@ -84,7 +84,7 @@ export const test = base.extend<{ control: PeerControl }, { peer: Peer }>({
 /** Logs a sample account in as a user does: `await login(page, peer.accounts[2], peer.password)`. Ends on its own page. */
 export async function login(page: Page, email: string, password: string): Promise<void> {
   await page.goto('/account');
-  const dialog = page.getByRole('dialog');
+  const dialog = page.locator('ion-modal');
   await dialog.getByLabel('Email').fill(email);
   await dialog.getByLabel('Password').fill(password);
   await dialog.getByLabel('Password').press('Enter');
