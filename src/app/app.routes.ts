@@ -1,4 +1,5 @@
 import { Routes } from '@angular/router';
+import { confirmUnsavedChanges } from '@shared/routing/unsaved-changes.guard';
 import { AuthGuardService } from './auth/auth-guard.service';
 import { HomePage } from './home/home.page';
 
@@ -15,12 +16,14 @@ export const APP_ROUTES: Routes = [
     path: 'account',
     pathMatch: 'full',
     canActivate: [AuthGuardService],
-    component: HomePage,
+    canDeactivate: [confirmUnsavedChanges],
+    loadComponent: () => import('./account/account.page').then((m) => m.AccountPage),
   },
   {
     path: 'settings',
     pathMatch: 'full',
-    redirectTo: '/',
+    canDeactivate: [confirmUnsavedChanges],
+    loadComponent: () => import('./settings/settings.page').then((m) => m.SettingsPage),
   },
   {
     path: 'referential',

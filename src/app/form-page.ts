@@ -1,0 +1,26 @@
+import { Directive, inject, signal } from '@angular/core';
+import { AlertController } from '@ionic/angular/alert-controller';
+import { TranslateService } from '@ngx-translate/core';
+import { Alerts } from '@core/messages/alerts';
+import { AppForm } from '@shared/forms/app-form';
+import { LeavablePage } from '@shared/routing/unsaved-changes.guard';
+
+/** Base of the pages that are one form, saved as a whole. */
+@Directive()
+export abstract class FormPage<T> extends AppForm<T> implements LeavablePage {
+  protected readonly alertCtrl = inject(AlertController);
+  protected readonly translate = inject(TranslateService);
+
+  readonly loading = signal(true);
+  readonly saving = signal(false);
+
+  /** The form stays dirty when the save fails. */
+  abstract save(event?: Event): Promise<void>;
+
+  async confirmLeave(): Promise<boolean> {
+    if (!this.dirty) return true;
+    const save = await Alerts.askSaveBeforeLeave(this.alertCtrl, this.translate);
+    if (save) await this.save();
+    return save === false || !this.dirty;
+  }
+}
