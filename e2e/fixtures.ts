@@ -1,18 +1,5 @@
-import { spawn } from 'node:child_process';
-import { once } from 'node:events';
-import { mkdtemp, rm } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import { createInterface } from 'node:readline';
 import { APIRequestContext, expect, Page, test as base } from '@playwright/test';
-
-/** The development peer that serves the application and its data to one test worker. */
-export interface Peer {
-  url: string;
-  /** E-mail addresses, one for each profile. */
-  accounts: string[];
-  password: string;
-}
+import { Peer, startPeer } from './peer';
 
 /** Faults that the peer can be asked for: see peer/switches.ts. */
 export class PeerControl {
@@ -39,27 +26,6 @@ export class PeerControl {
       ? log.filter((entry: { operation: string }) => entry.operation === operation)
       : log;
   }
-}
-
-export async function startPeer(...options: string[]): Promise<Peer & { close(): Promise<void> }> {
-  const folder = await mkdtemp(join(tmpdir(), 'brenthal-'));
-  const child = spawn(
-    process.execPath,
-    ['--import', 'tsx', 'peer/main.ts', '--port', '0', '--test', ...options].concat(
-      options.includes('--data') ? [] : ['--data', join(folder, 'peer.sqlite')],
-    ),
-    { stdio: ['ignore', 'pipe', 'inherit'] },
-  );
-  const [line] = await once(createInterface(child.stdout), 'line');
-  return {
-    ...JSON.parse(line),
-    close: async () => {
-      const ended = once(child, 'exit');
-      child.kill();
-      await ended;
-      await rm(folder, { recursive: true, force: true });
-    },
-  };
 }
 
 /** Each worker has a peer of its own, which also serves the built application. */

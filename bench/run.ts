@@ -1,0 +1,161 @@
+import { Browser, BrowserContext, chromium, Page } from '@playwright/test';
+import { Peer, startPeer } from '../e2e/peer';
+
+const RECORDS = 50_000;
+
+interface Bench {
+  login(auth: { username: string; password: string }): Promise<void>;
+  saveRecords(count: number): Promise<void>;
+  readRecords(): Promise<number>;
+  writeAndReadAlone(count: number): Promise<{ write: number; read: number }>;
+  importReferences(): Promise<void>;
+  importVessels(): Promise<void>;
+  goOffline(): Promise<void>;
+}
+declare const bench: Bench;
+
+const rows: { figure: string; measured: string; limit: string; ok: boolean }[] = [];
+
+function report(figure: string, value: number, limit: number, unit: string): void {
+  const text = (n: number) => `${n < 10 ? n.toFixed(1) : Math.round(n)} ${unit}`;
+  rows.push({ figure, measured: text(value), limit: text(limit), ok: value <= limit });
+}
+
+async function timeOf(work: () => Promise<unknown>): Promise<number> {
+  const start = performance.now();
+  await work();
+  return performance.now() - start;
+}
+
+/** The longest time that the page could not react, while something was done on it. */
+async function longestPause(page: Page, work: () => Promise<unknown>): Promise<number> {
+  await page.evaluate(() => {
+    const pauses = ((window as unknown as { pauses: number[] }).pauses = [0]);
+    new PerformanceObserver((list) =>
+      list.getEntries().forEach((entry) => pauses.push(entry.duration)),
+    ).observe({ type: 'longtask' });
+  });
+  await work();
+  await page.waitForTimeout(300);
+  return page.evaluate(() => Math.max(...(window as unknown as { pauses: number[] }).pauses));
+}
+
+async function measureStart(browser: Browser, peer: Peer): Promise<void> {
+  const context = await browser.newContext({ viewport: { width: 390, height: 844 } });
+  const page = await context.newPage();
+  const devtools = await context.newCDPSession(page);
+  await devtools.send('Network.enable');
+  let bytes = 0;
+  devtools.on('Network.loadingFinished', ({ encodedDataLength }) => (bytes += encodedDataLength));
+  const home = () => page.locator('app-home-page ion-button').first().waitFor();
+  const online = await timeOf(async () => {
+    await page.goto(peer.url);
+    await home();
+  });
+  report('Sent until the home page works', bytes / 1000, 350, 'kB');
+  report('Home page, first visit', online, 3000, 'ms');
+
+  await page.evaluate(() => navigator.serviceWorker.ready.then(() => undefined));
+  await page.waitForTimeout(3000);
+  await context.setOffline(true);
+  const offline = await timeOf(async () => {
+    await page.goto(peer.url);
+    await home();
+  });
+  report('Home page, without network', offline, 3000, 'ms');
+  await context.close();
+}
+
+async function measureTable(context: BrowserContext, peer: Peer): Promise<void> {
+  const page = await context.newPage();
+  await page.goto(`${peer.url}/referential/list?entity=Location`);
+  await page.getByLabel(/e-?mail/i).fill('admin@example.org');
+  await page
+    .getByLabel(/password/i)
+    .first()
+    .fill(peer.password);
+  await page.keyboard.press('Enter');
+  await page.locator('tr.mat-mdc-row').first().waitFor();
+  await page.locator('mat-paginator mat-select').click();
+  let opening = 0;
+  const pause = await longestPause(page, async () => {
+    opening = await timeOf(async () => {
+      await page.getByRole('option', { name: '500' }).click();
+      await page.locator('tr.mat-mdc-row').nth(499).waitFor();
+    });
+  });
+  report('Table: opening 500 rows', opening, 2000, 'ms');
+  report('Table: longest pause while opening', pause, 1000, 'ms');
+  const scrolling = await longestPause(page, async () => {
+    await page.locator('tr.mat-mdc-row').nth(250).hover();
+    for (let i = 0; i < 10; i++) await page.mouse.wheel(0, 800);
+  });
+  report('Table: longest pause while scrolling', scrolling, 100, 'ms');
+  const editing = await longestPause(page, async () => {
+    await page.locator('tr.mat-mdc-row').nth(400).locator('td').nth(3).click();
+    await page
+      .locator('tr.mat-mdc-row')
+      .nth(400)
+      .locator('input:not([type=checkbox])')
+      .first()
+      .click();
+    await page.keyboard.type('harbour', { delay: 60 });
+  });
+  report('Table: longest pause while editing', editing, 100, 'ms');
+  await page.close();
+}
+
+async function measureDevice(context: BrowserContext, peer: Peer): Promise<void> {
+  const page = await context.newPage();
+  await page.goto(peer.url);
+  await page.waitForFunction(() => 'bench' in window);
+  const auth = { username: 'user@example.org', password: peer.password };
+  await page.evaluate((user) => bench.login(user), auth);
+
+  const alone = await page.evaluate((count) => bench.writeAndReadAlone(count), RECORDS);
+  const save = await timeOf(() => page.evaluate((count) => bench.saveRecords(count), RECORDS));
+  report(`Offline store: saving ${RECORDS} records`, save, 1.5 * alone.write, 'ms');
+  const read = await timeOf(() => page.evaluate(() => bench.readRecords()));
+  report(`Offline store: reading ${RECORDS} records`, read, 1.5 * alone.read, 'ms');
+
+  const requests: { headers: Record<string, string>; body: string }[] = [];
+  page.on('request', (request) => {
+    if (request.method() !== 'POST' || !request.url().endsWith('/graphql')) return;
+    const { authorization } = request.headers();
+    const headers = { authorization, 'content-type': 'application/json' };
+    requests.push({ headers, body: request.postData() ?? '' });
+  });
+  const importing = await timeOf(() => page.evaluate(() => bench.importReferences()));
+  const downloading = await timeOf(() =>
+    page.evaluate(async (all) => {
+      for (const request of all)
+        await (await fetch('/graphql', { method: 'POST', ...request })).json();
+    }, requests.slice()),
+  );
+  report('Offline import of the reference data', importing, 1.5 * downloading, 'ms');
+
+  await page.evaluate(() => bench.importVessels());
+  await page.evaluate(() => bench.goOffline());
+  const field = page.getByRole('combobox').or(page.locator('mat-autocomplete-field input')).first();
+  const typing = await longestPause(page, async () => {
+    await field.click();
+    await page.keyboard.type('sea star', { delay: 120 });
+    await page.waitForTimeout(1000);
+  });
+  report('Longest pause typing over 30,000 vessels offline', typing, 100, 'ms');
+  await page.close();
+}
+
+const browser = await chromium.launch({ executablePath: process.env['CHROMIUM_PATH'] });
+const app = await startPeer('--app', 'dist/browser', '--large');
+const services = await startPeer('--app', 'out/bench/browser', '--large');
+try {
+  await measureStart(browser, app);
+  await measureTable(await browser.newContext({ serviceWorkers: 'block' }), app);
+  await measureDevice(await browser.newContext({ serviceWorkers: 'block' }), services);
+} finally {
+  console.table(rows);
+  await browser.close();
+  await Promise.all([app.close(), services.close()]);
+}
+process.exit(rows.every(({ ok }) => ok) ? 0 : 1);
