@@ -247,7 +247,7 @@ describe('AccountService', () => {
       await connect();
       expect(server.names()).toEqual(['Auth']);
       expect(server.token).toMatch(JANE_KEY);
-      expect(events).toEqual(['login', 'login']);
+      expect(events).toEqual(['login', 'login', 'login']); // restored, logged in, authenticated
     });
 
     it('refuses a wrong password and changes nothing', async () => {

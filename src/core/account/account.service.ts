@@ -174,6 +174,8 @@ export class AccountService extends AccountRequests {
   async login(auth: AuthData): Promise<Account> {
     const { username, password } = auth;
     if (!username || !password) throw new Error('Missing required username or password');
+    // Restoring the former login must not end in the middle of this one.
+    await this.ready();
     const offline =
       this.settings.hasOfflineFeature() && (this.network.offline || auth.offline === true);
     try {
@@ -192,8 +194,9 @@ export class AccountService extends AccountRequests {
   }
 
   async register({ username, password, account }: RegisterData): Promise<Account> {
-    if (this.isLogin()) throw new Error('User already login. Please logout before register.');
     if (!username || !password) throw new Error('Missing required username por password');
+    await this.ready();
+    if (this.isLogin()) throw new Error('User already login. Please logout before register.');
     try {
       const data = await this.useKeys(username, password);
       account.pubkey = data.pubkey!;
@@ -487,6 +490,7 @@ export class AccountService extends AccountRequests {
     const data = new LoginState();
     data.peerUrl = this.peerUrl;
     this.data = data;
+    this.restoreLater = false;
     try {
       data.keypair = await this.crypto.scryptKeypair(username, password);
     } catch (details) {
