@@ -1,4 +1,5 @@
-import { Routes } from '@angular/router';
+import { inject } from '@angular/core';
+import { ActivatedRouteSnapshot, Routes } from '@angular/router';
 import { confirmUnsavedChanges } from '@shared/routing/unsaved-changes.guard';
 import { AuthGuardService } from './auth/auth-guard.service';
 import { HomePage } from './home/home.page';
@@ -27,7 +28,12 @@ export const APP_ROUTES: Routes = [
   },
   {
     path: 'referential',
-    redirectTo: '/',
+    canActivate: [AuthGuardService],
+    canActivateChild: [
+      (child: ActivatedRouteSnapshot) => inject(AuthGuardService).canActivate(child),
+    ],
+    loadChildren: () =>
+      import('@referential/referential.routes').then((m) => m.ReferentialRoutingModule),
   },
   {
     path: 'testing',

@@ -6,9 +6,13 @@ import { confirmUnsavedChanges, LeavablePage } from '@shared/routing/unsaved-cha
 /** The administration of reference data. The guard above these routes reads their `profile`. */
 export const ReferentialRoutingModule: Routes = [
   { path: '', pathMatch: 'full', redirectTo: '/' },
-  { path: 'software/:id', redirectTo: '/' },
-  { path: 'parameter/:id', redirectTo: '/' },
-  { path: 'pmfm/:id', redirectTo: '/' },
+  recordRoute('software/:id', 'ADMIN', () =>
+    import('./pages/software/software.page').then((m) => m.SoftwarePage),
+  ),
+  recordRoute('parameter/:id', 'ADMIN', () =>
+    import('./pages/parameter/parameter.page').then((m) => m.ParameterPage),
+  ),
+  recordRoute('pmfm/:id', 'ADMIN', () => import('./pages/pmfm/pmfm.page').then((m) => m.PmfmPage)),
 ];
 
 /** The page of one record, whose identifier is the last parameter of the path. */

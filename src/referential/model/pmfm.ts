@@ -80,7 +80,8 @@ export class Pmfm extends Referential {
     for (const part of ['parameter', 'matrix', 'fraction', 'method', 'unit'] as const) {
       if (options?.minify) {
         delete target[part];
-        target[`${part}Id`] = this[part]?.id;
+        // An absent field would keep the reference that the server has.
+        target[`${part}Id`] = this[part]?.id ?? null;
       } else {
         target[part] = this[part]?.asObject(options);
       }

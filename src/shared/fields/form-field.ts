@@ -97,6 +97,7 @@ export class AppFormField extends FieldBase<unknown> {
   /** Read once: an inner field may take the check over from the control. */
   private startsRequired = false;
   private readonly booleanField = viewChild(MatBooleanField);
+  private readonly referenceField = viewChild(MatAutocompleteField);
   private readonly container = inject(ControlContainer, { optional: true });
 
   constructor() {
@@ -145,6 +146,11 @@ export class AppFormField extends FieldBase<unknown> {
   override focus(): void {
     if (this.type() === 'boolean') this.booleanField()?.focus();
     else super.focus();
+  }
+
+  /** To be called when something has changed on which the suggestions for a reference depend. */
+  reloadItems(): void {
+    this.referenceField()?.reloadItems();
   }
 
   override writeValue(written?: unknown): void {

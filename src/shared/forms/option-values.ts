@@ -42,3 +42,29 @@ export function optionToText(value: unknown, definition?: FormFieldDefinition): 
   const reference = value as Record<string, unknown>;
   return optionToText(reference[filter?.joinAttribute ?? 'id']);
 }
+
+/** The record that the text of an option stands for; one named "??" when there is none, which keeps the text. */
+export async function optionToReference(
+  text: string,
+  definition: FormFieldDefinition,
+): Promise<object> {
+  const { filter, suggestFn } = definition.autocomplete ?? {};
+  const joinAttribute = (filter as { joinAttribute?: string } | undefined)?.joinAttribute ?? 'id';
+  try {
+    const byId = joinAttribute === 'id';
+    if (!byId || /^-?\d+$/.test(text)) {
+      const found = byId
+        ? await suggestFn?.('*', { ...(filter as object), id: Number(text) })
+        : await suggestFn?.(text, { ...(filter as object), searchAttribute: joinAttribute });
+      const items = (Array.isArray(found) ? found : found?.data) ?? [];
+      // A search finds texts that begin alike, too.
+      const item = (items as Record<string, unknown>[]).find(
+        (candidate) => String(candidate[joinAttribute]) === text,
+      );
+      if (item) return item;
+    }
+  } catch (error) {
+    console.error(`Cannot fetch entity, from option: ${definition.key}=${text}`, error);
+  }
+  return { id: text, label: '??', [joinAttribute]: text };
+}

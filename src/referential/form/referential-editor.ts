@@ -1,0 +1,92 @@
+import { Directive, inject, OnInit, ViewChild } from '@angular/core';
+import { AccountService } from '@core/account/account.service';
+import { ENVIRONMENT } from '@core/config/environment';
+import { FormUpdateOptions } from '@core/form/child-form';
+import { escapeHtmlParameters, isNil } from '@core/functions';
+import { Entity, EntitySource } from '@core/model';
+import { DataServiceOptions } from '@core/services/data-service';
+import { HistoryPageReference } from '@core/settings/local-settings';
+import { entityNameKey } from '@referential/model/entity-name';
+import { AppEntityEditor } from '@shared/editor/entity-editor';
+import { ReferentialForm } from './referential.form';
+import { uniqueValidator } from './unique.validator';
+
+/** What every record edited here has. */
+type Coded = Entity & { label?: string; name?: string };
+
+/**
+ * Base of the pages that edit one reference record. Its code must be new, and can't be changed once it is saved, because
+ * other records may refer to it. The texts NEW.TITLE and EDIT.TITLE follow the option `i18nPrefix`.
+ */
+@Directive()
+export abstract class ReferentialEditor<T extends Coded>
+  extends AppEntityEditor<T>
+  implements OnInit
+{
+  /** The head of the record, in the page's template. */
+  @ViewChild('referentialForm', { static: true }) readonly referentialForm!: ReferentialForm;
+
+  override debug = !inject(ENVIRONMENT).production;
+  protected readonly account = inject(AccountService);
+  /** Name of the reference table. */
+  protected abstract readonly entityName: string;
+
+  private readonly codeValidator = uniqueValidator((code) => this.existsByLabel(this.toCode(code)));
+
+  protected abstract existsByLabel(code: string): Promise<boolean>;
+
+  override ngOnInit(): void {
+    super.ngOnInit();
+    this.referentialForm.entityName = this.entityName;
+  }
+
+  /** Never from the cache: an administrator must not edit what another one has changed meanwhile. */
+  override load(id?: number, options?: DataServiceOptions): Promise<void> {
+    return super.load(id, { ...options, fetchPolicy: 'network-only' });
+  }
+
+  override enable(options?: FormUpdateOptions): void {
+    const code = this.form.controls['label'];
+    // Enabled for a moment, the code of a saved record would be looked for, and found.
+    code.setAsyncValidators(this.isNewData ? this.codeValidator : null);
+    super.enable(options);
+    if (!this.isNewData) code.disable(options);
+  }
+
+  /** How a new code is saved. */
+  protected toCode(text: string): string {
+    return text;
+  }
+
+  protected override async getJsonValueToSave(): Promise<EntitySource<T>> {
+    const code: string | null = this.form.controls['label'].value;
+    return {
+      ...(await super.getJsonValueToSave()),
+      label: this.isNewData && code ? this.toCode(code) : code,
+    } as EntitySource<T>;
+  }
+
+  protected registerForms(): void {
+    this.addChildForm(this.referentialForm);
+  }
+
+  protected getFirstInvalidTabIndex(): number {
+    return 0;
+  }
+
+  protected async computeTitle(data: T | null): Promise<string> {
+    const { prefix } = this.i18nContext;
+    if (isNil(data?.id)) return this.translate.instant(`${prefix}NEW.TITLE`);
+    const { label, name } = data;
+    return this.translate.instant(`${prefix}EDIT.TITLE`, escapeHtmlParameters({ label, name }));
+  }
+
+  protected override async computePageHistory(title: string): Promise<HistoryPageReference> {
+    const { label, name } = this.data!;
+    return {
+      ...(await super.computePageHistory(title)),
+      title: `${label} - ${name}`,
+      subtitle: entityNameKey(this.entityName),
+    };
+  }
+}

@@ -1,0 +1,147 @@
+import { ChangeDetectionStrategy, Component, inject, OnInit, ViewChild } from '@angular/core';
+import { addIcons } from 'ionicons';
+import { add, informationCircle, list } from 'ionicons/icons';
+import { isNil } from '@core/functions';
+import { ReferentialEditor } from '@referential/form/referential-editor';
+import { ReferentialForm } from '@referential/form/referential.form';
+import { Parameter } from '@referential/model/parameter';
+import { loadTexts } from '@referential/services/load-texts';
+import { ParameterService } from '@referential/services/parameter.service';
+import { ReferentialService } from '@referential/services/referential.service';
+import { UpdateViewOptions } from '@shared/editor/entity-editor';
+import { EntityMetadataComponent } from '@shared/editor/entity-metadata.component';
+import { TabLabelComponent } from '@shared/editor/tab-label.component';
+import { FormFieldDefinition } from '@shared/fields/form-field-definition';
+import { SharedModule } from '@shared/shared.module';
+import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
+import { ParameterValidatorService } from './parameter.validator';
+import { SimpleReferentialTable } from './simple-referential.table';
+
+const TYPES = ['double', 'string', 'qualitative_value', 'date', 'boolean'];
+
+/** Edits what can be measured: a parameter, with the values that a qualitative one allows. */
+@Component({
+  selector: 'app-parameter',
+  templateUrl: './parameter.page.html',
+  imports: [
+    SharedModule,
+    EntityMetadataComponent,
+    ErrorLineComponent,
+    ReferentialForm,
+    SimpleReferentialTable,
+    TabLabelComponent,
+  ],
+  host: { class: 'ion-page' },
+  changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class ParameterPage extends ReferentialEditor<Parameter> implements OnInit {
+  @ViewChild('qualitativeValuesTable', { static: true })
+  readonly qualitativeValuesTable!: SimpleReferentialTable;
+
+  readonly form = inject(ParameterValidatorService).getFormGroup();
+  readonly fieldDefinitions: Record<'type', FormFieldDefinition> = {
+    type: {
+      key: 'type',
+      label: 'REFERENTIAL.PARAMETER.TYPE',
+      type: 'enum',
+      required: true,
+      values: TYPES.map((key) => ({
+        key,
+        value: `REFERENTIAL.PARAMETER.TYPE_ENUM.${key.toUpperCase()}`,
+      })),
+    },
+  };
+  canEdit = this.account.isAdmin();
+
+  protected readonly entityName = Parameter.TYPENAME;
+  private readonly parameters: ParameterService;
+  private readonly referentials = inject(ReferentialService);
+
+  constructor() {
+    const service = inject(ParameterService);
+    super(Parameter, service, { tabCount: 2, i18nPrefix: 'REFERENTIAL.PARAMETER.' });
+    this.parameters = service;
+    this.defaultBackHref = '/referential/list?entity=Parameter';
+    this.historyIcon = { icon: 'list' };
+    addIcons({ add, informationCircle, list });
+  }
+
+  get type(): string | null {
+    return this.form.controls['type'].value;
+  }
+  get isQualitative(): boolean {
+    return this.type === 'qualitative_value';
+  }
+
+  override ngOnInit(): void {
+    super.ngOnInit();
+    this.registerSubscription(
+      this.form.controls['type'].valueChanges.subscribe(() => {
+        if (!this.isQualitative) this.closeEditedValue();
+      }),
+    );
+  }
+
+  override async updateView(data: Parameter | null, options?: UpdateViewOptions): Promise<void> {
+    await super.updateView(data, options);
+    this.tabCount = this.isQualitative ? 2 : 1;
+    // The address may name the tab that this parameter doesn't have.
+    if (this.selectedTabIndex >= this.tabCount) this.updateTabIndex(0);
+  }
+
+  protected override registerForms(): void {
+    this.addChildForms([this.qualitativeValuesTable, this.referentialForm]);
+  }
+
+  protected override async onEntityLoaded(data: Parameter): Promise<void> {
+    await loadTexts(this.referentials, data);
+    this.canEdit = this.canUserWrite(data);
+  }
+
+  protected canUserWrite(data: Parameter): boolean {
+    return isNil(data.id) ? this.account.isAdmin() : this.account.isSupervisor();
+  }
+
+  protected existsByLabel(code: string): Promise<boolean> {
+    return this.parameters.existsByLabel(code);
+  }
+
+  protected override toCode(text: string): string {
+    return text.toUpperCase();
+  }
+
+  protected setValue(data: Parameter): void {
+    this.form.patchValue(data.asObject(), { emitEvent: false });
+    this.qualitativeValuesTable.value = [...(data.qualitativeValues ?? [])];
+    this.markAsPristine();
+  }
+
+  /** With the values in any case: those of a parameter that isn't qualitative any more may be wanted again. */
+  protected override async getValue(): Promise<Parameter> {
+    const data = await super.getValue();
+    await this.qualitativeValuesTable.save();
+    data.qualitativeValues = this.qualitativeValuesTable.value ?? [];
+    return data;
+  }
+
+  protected override getFirstInvalidTabIndex(): number {
+    return this.referentialForm.valid && this.isQualitative && this.qualitativeValuesTable.invalid
+      ? 1
+      : 0;
+  }
+
+  protected override computePageUrl(id: number | 'new'): string {
+    return `/referential/parameter/${id}`;
+  }
+
+  protected addValue(event: Event): void {
+    if (!this.saving) this.qualitativeValuesTable.addRow(event);
+  }
+
+  /** An invalid value that nobody sees would keep the parameter from being saved. */
+  private closeEditedValue(): void {
+    const table = this.qualitativeValuesTable;
+    const row = table.editedRow;
+    if (row && !table.confirmEditCreate()) void table.cancelOrDelete(undefined, row, true);
+  }
+}

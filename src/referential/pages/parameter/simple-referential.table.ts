@@ -1,0 +1,112 @@
+import { ChangeDetectionStrategy, Component, inject, Input, OnInit } from '@angular/core';
+import { ReactiveFormsModule } from '@angular/forms';
+import { MatIconModule } from '@angular/material/icon';
+import { MatInputModule } from '@angular/material/input';
+import { MatSelectModule } from '@angular/material/select';
+import { MatTooltip } from '@angular/material/tooltip';
+import { TranslatePipe } from '@ngx-translate/core';
+import { ENVIRONMENT } from '@core/config/environment';
+import { isNotNil } from '@core/functions';
+import { Referential, StatusList } from '@core/model';
+import { DateFormatPipe } from '@core/pipes/date.pipes';
+import {
+  COMMENTS_MAX_LENGTH,
+  DESCRIPTION_MAX_LENGTH,
+  ReferentialValidatorService,
+} from '@referential/form/referential.validator';
+import { StatusLabelComponent } from '@referential/form/status-label.component';
+import { ReferentialFilter } from '@referential/model/referential-filter';
+import { AppInMemoryTable } from '@shared/table/app-in-memory-table';
+import { RESERVED_END_COLUMNS, RESERVED_START_COLUMNS } from '@shared/table/app-table';
+import { InMemoryEntitiesService } from '@shared/table/in-memory-entities.service';
+import { TableElement } from '@shared/table/table-element';
+import { TABLE_IMPORTS } from '@shared/table/table.imports';
+import { ValidatorService } from '@shared/table/validator.service';
+
+/** Edits the reference records that belong to the record of an editor, such as the values of a parameter. */
+@Component({
+  selector: 'app-simple-referential-table',
+  templateUrl: './simple-referential.table.html',
+  styleUrl: './simple-referential.table.scss',
+  imports: [
+    TABLE_IMPORTS,
+    DateFormatPipe,
+    MatIconModule,
+    MatInputModule,
+    MatSelectModule,
+    MatTooltip,
+    ReactiveFormsModule,
+    StatusLabelComponent,
+    TranslatePipe,
+  ],
+  providers: [{ provide: ValidatorService, useExisting: ReferentialValidatorService }],
+  changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class SimpleReferentialTable
+  extends AppInMemoryTable<Referential, ReferentialFilter>
+  implements OnInit
+{
+  /** True: sorted by identifier, or not at all, the rows follow their rank. Unless given, they do. */
+  @Input() hasRankOrder?: boolean;
+
+  protected readonly canRefresh = !inject(ENVIRONMENT).production;
+  protected readonly statusList = StatusList;
+  protected readonly descriptionMaxLength = DESCRIPTION_MAX_LENGTH;
+  protected readonly commentsMaxLength = COMMENTS_MAX_LENGTH;
+
+  constructor() {
+    const service: InMemoryEntitiesService<Referential, ReferentialFilter> =
+      new InMemoryEntitiesService(Referential, {
+        onSort: (rows, sortBy, direction) =>
+          service.sort(rows, sortBy === 'status' ? 'statusId' : sortBy, direction),
+      });
+    super(
+      [
+        ...RESERVED_START_COLUMNS,
+        'label',
+        'name',
+        'description',
+        'status',
+        'updateDate',
+        'comments',
+        ...RESERVED_END_COLUMNS,
+      ],
+      Referential,
+      service,
+      inject(ValidatorService),
+      { suppressErrors: true, onRowCreated: (row) => this.prepareRow(row) },
+      { entityName: 'Program' },
+    );
+    this.i18nColumnPrefix = 'REFERENTIAL.';
+    this.inlineEdition = true;
+    this.confirmBeforeDelete = true;
+    this.showUpdateDateColumn = false;
+    this.debug = this.canRefresh;
+  }
+
+  /** Given to every new row. */
+  @Input()
+  set entityName(entityName: string | undefined) {
+    void this.setFilter({ ...this.filter, entityName });
+  }
+  get entityName(): string | undefined {
+    return this.filter?.entityName;
+  }
+
+  @Input()
+  set showUpdateDateColumn(show: boolean) {
+    this.setShowColumn('updateDate', show);
+  }
+  get showUpdateDateColumn(): boolean {
+    return this.getShowColumn('updateDate');
+  }
+
+  override ngOnInit(): void {
+    if (isNotNil(this.hasRankOrder)) this.memoryDataService.hasRankOrder = this.hasRankOrder;
+    super.ngOnInit();
+  }
+
+  private prepareRow(row: TableElement<Referential>): void {
+    row.validator?.patchValue({ entityName: this.entityName });
+  }
+}

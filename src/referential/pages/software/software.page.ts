@@ -1,0 +1,56 @@
+import { ChangeDetectionStrategy, Component, inject } from '@angular/core';
+import { addIcons } from 'ionicons';
+import { informationCircle, server } from 'ionicons/icons';
+import { EXTRA_CONFIG_OPTIONS } from '@core/config/core-config-options';
+import { Software } from '@core/config/software';
+import { SoftwareService } from '@core/config/software.service';
+import { HistoryPageReference } from '@core/settings/local-settings';
+import { ReferentialForm } from '@referential/form/referential.form';
+import { EntityMetadataComponent } from '@shared/editor/entity-metadata.component';
+import { TabLabelComponent } from '@shared/editor/tab-label.component';
+import { PropertiesForm } from '@shared/forms/properties.form';
+import { SharedModule } from '@shared/shared.module';
+import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
+import { AbstractSoftwarePage } from './abstract-software.page';
+import { SoftwareValidatorService } from './software.validator';
+
+/** Edits one program that works with the server, and its options. */
+@Component({
+  selector: 'app-software-page',
+  templateUrl: './software.page.html',
+  imports: [
+    SharedModule,
+    EntityMetadataComponent,
+    ErrorLineComponent,
+    PropertiesForm,
+    ReferentialForm,
+    TabLabelComponent,
+  ],
+  host: { class: 'ion-page' },
+  changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class SoftwarePage extends AbstractSoftwarePage<Software> {
+  constructor() {
+    super(
+      Software,
+      inject(SoftwareService),
+      inject(SoftwareValidatorService),
+      inject(EXTRA_CONFIG_OPTIONS, { optional: true }),
+    );
+    this.defaultBackHref = '/referential/list?entity=Software';
+    this.historyIcon = { icon: 'server' };
+    addIcons({ informationCircle, server });
+  }
+
+  protected override async computePageHistory(title: string): Promise<HistoryPageReference> {
+    const { label } = this.data!;
+    return {
+      ...(await super.computePageHistory(title)),
+      title: this.translate.instant('CONFIGURATION.EDIT.TITLE', { label }),
+    };
+  }
+
+  protected override computePageUrl(id: number | 'new'): string {
+    return `/referential/software/${id}`;
+  }
+}

@@ -1,0 +1,37 @@
+import { TestBed } from '@angular/core/testing';
+import { ENVIRONMENT } from '@core/config/environment';
+import { GraphqlService } from '@core/graphql/graphql.service';
+import { Referential } from '@core/model';
+import { Parameter } from '@referential/model/parameter';
+import { ParameterService } from './parameter.service';
+import { ReferentialService } from './referential.service';
+
+describe('ParameterService', () => {
+  it('gives each new value its own identifier, so that the next save does not create it again', async () => {
+    const value = (label: string, id?: number) => Object.assign(new Referential(), { id, label });
+    const saved = [
+      value('I', 104),
+      value('U', 103),
+      value('F', 102),
+      value('M', 1),
+      value('I', 101),
+    ];
+    const mutate = async ({ update }: { update: (cache: object, result: object) => void }) =>
+      update(
+        { evict: () => true },
+        { data: { saveParameter: { id: 7, qualitativeValues: saved } } },
+      );
+    TestBed.configureTestingModule({
+      providers: [
+        { provide: ENVIRONMENT, useValue: { production: true } },
+        { provide: GraphqlService, useValue: { mutate } },
+        { provide: ReferentialService, useValue: {} },
+      ],
+    });
+    const values = [value('M', 1), value('F'), value('I'), value('I'), value('renamed')];
+    const parameter = Object.assign(new Parameter(), { qualitativeValues: values });
+    await TestBed.inject(ParameterService).save(parameter);
+    expect(parameter.qualitativeValues.map(({ id }) => id)).toEqual([1, 102, 104, 101, 103]);
+    expect(values.every(({ levelId }) => levelId === 7)).toBe(true);
+  });
+});

@@ -1,0 +1,98 @@
+import { inject, Injectable } from '@angular/core';
+import { EMPTY, Observable } from 'rxjs';
+import { isNil, isNotNil } from '@core/functions';
+import { BaseGraphqlService } from '@core/graphql/base-graphql.service';
+import { EntitySource, EntityUtils, Referential, StatusIds } from '@core/model';
+import { DataServiceOptions, EditorDataService } from '@core/services/data-service';
+import { Parameter } from '@referential/model/parameter';
+import { referentialError } from '@referential/model/referential-errors';
+import { ReferentialFilter } from '@referential/model/referential-filter';
+import { dropCachedReferenceLists } from './cached-reference-lists';
+import { ParameterMutations, ParameterQueries } from './parameter.queries';
+import { ReferentialService } from './referential.service';
+
+type Source = EntitySource<Parameter>;
+type ValueSource = EntitySource<Referential>;
+
+/** Reads one parameter with its qualitative values, and saves both together. */
+@Injectable({ providedIn: 'root' })
+export class ParameterService extends BaseGraphqlService implements EditorDataService<Parameter> {
+  private readonly referentials = inject(ReferentialService);
+
+  async existsByLabel(
+    label: string | null | undefined,
+    filter?: ReferentialFilter | null,
+  ): Promise<boolean> {
+    if (isNil(label)) return false;
+    return this.referentials.existsByLabel(label, { ...filter, entityName: Parameter.TYPENAME });
+  }
+
+  async load(id: number, options?: DataServiceOptions): Promise<Parameter | undefined> {
+    const { parameter } = await this.graphql.query<{ parameter?: Source | null }>({
+      query: ParameterQueries.load,
+      variables: { id },
+      fetchPolicy: options?.fetchPolicy,
+      error: referentialError('LOAD_REFERENTIAL_ERROR'),
+    });
+    return Parameter.fromObject(parameter);
+  }
+
+  /** The parameter and its values receive the identifiers and dates that the server gave. */
+  async save(parameter: Parameter): Promise<Parameter> {
+    this.fillDefaultProperties(parameter);
+    const startTime = Date.now();
+    await this.graphql.mutate<{ saveParameter?: Source | null }>({
+      mutation: ParameterMutations.save,
+      variables: { parameter: parameter.asObject() },
+      error: referentialError('SAVE_REFERENTIAL_ERROR'),
+      update: (cache, result) => {
+        const saved = result.data?.saveParameter;
+        if (saved && this._debug) {
+          console.debug(`${this._logPrefix} Parameter saved in ${Date.now() - startTime}ms`);
+        }
+        this.copyIdAndUpdateDate(saved, parameter);
+        dropCachedReferenceLists(cache);
+      },
+    });
+    return parameter;
+  }
+
+  delete(parameter: Parameter): Promise<unknown> {
+    parameter.entityName = Parameter.TYPENAME;
+    return this.referentials.deleteAll([parameter]);
+  }
+
+  listenChanges(id: number): Observable<Parameter> {
+    console.warn(`${this._logPrefix} Changes of parameter #${id} on the server are not followed`);
+    return EMPTY;
+  }
+
+  fillDefaultProperties(parameter: Parameter): void {
+    parameter.statusId ??= StatusIds.ENABLE;
+  }
+
+  copyIdAndUpdateDate(saved: Source | null | undefined, parameter: Parameter): void {
+    if (!saved) return;
+    EntityUtils.copyIdAndUpdateDate(saved, parameter);
+    const values = parameter.qualitativeValues ?? [];
+    values.forEach((value) => (value.levelId = parameter.id));
+    copyToValues((saved.qualitativeValues ?? []).filter(isNotNil), values);
+  }
+}
+
+/** A new value has no identifier yet: it is known by its code, else by its place. Each answer serves once. */
+function copyToValues(saved: ValueSource[], values: Referential[]): void {
+  const answers = [...saved];
+  const copy =
+    (isSame: (answer: ValueSource, value: Referential) => boolean) => (value: Referential) => {
+      const index = answers.findIndex((answer) => isSame(answer, value));
+      if (index < 0) return false;
+      EntityUtils.copyIdAndUpdateDate(answers.splice(index, 1)[0], value);
+      return true;
+    };
+  const isNew = (value: Referential) => isNil(value.id);
+  const created = values.filter(isNew);
+  values.filter(({ id }) => isNotNil(id)).forEach(copy(({ id }, value) => id === value.id));
+  created.forEach(copy(({ label }, value) => label === value.label));
+  created.filter(isNew).forEach(copy(() => true));
+}

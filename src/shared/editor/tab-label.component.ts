@@ -1,0 +1,45 @@
+import { booleanAttribute, ChangeDetectionStrategy, Component, input } from '@angular/core';
+import { IonIcon } from '@ionic/angular';
+import { TranslatePipe } from '@ngx-translate/core';
+import { addIcons } from 'ionicons';
+import { alertCircle } from 'ionicons/icons';
+
+/** The header of an editor's tab: `<ng-template mat-tab-label><app-tab-label icon="list" text="…" /></ng-template>` */
+@Component({
+  selector: 'app-tab-label',
+  imports: [IonIcon, TranslatePipe],
+  template: `
+    <ion-icon [name]="icon()" aria-hidden="true" />
+    {{ text() | translate }}
+    @if (invalid()) {
+      <ion-icon
+        name="alert-circle"
+        color="danger"
+        [ariaLabel]="'ERROR.FIELD_INVALID' | translate"
+      />
+    }
+  `,
+  styles: `
+    :host {
+      display: flex;
+      gap: 8px;
+      align-items: center;
+    }
+    ion-icon {
+      font-size: 20px;
+    }
+  `,
+  changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class TabLabelComponent {
+  /** Name of an icon that the page has registered. */
+  readonly icon = input.required<string>();
+  /** Translation key. */
+  readonly text = input.required<string>();
+  /** Something on the tab keeps the page from being saved. */
+  readonly invalid = input(false, { transform: booleanAttribute });
+
+  constructor() {
+    addIcons({ alertCircle });
+  }
+}

@@ -1,0 +1,34 @@
+import { ChangeDetectionStrategy, Component, input } from '@angular/core';
+import { IonIcon } from '@ionic/angular';
+import { addIcons } from 'ionicons';
+import { alertCircle } from 'ionicons/icons';
+import { TranslateHtmlPipe } from '@core/pipes/translate.pipes';
+
+/** Tells what went wrong with the form or page around it; takes no room while nothing did. */
+@Component({
+  selector: 'app-error-line',
+  imports: [IonIcon, TranslateHtmlPipe],
+  template: `
+    @if (error(); as error) {
+      <div class="error-line" role="alert">
+        <ion-icon name="alert-circle" aria-hidden="true" />
+        <span [innerHTML]="error | translateHtml"></span>
+      </div>
+    }
+  `,
+  styles: `
+    ion-icon {
+      flex: none;
+      font-size: 24px;
+    }
+  `,
+  changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class ErrorLineComponent {
+  /** A translation key, or markup. */
+  readonly error = input<string | null>();
+
+  constructor() {
+    addIcons({ alertCircle });
+  }
+}
