@@ -6,6 +6,13 @@ import { confirmUnsavedChanges, LeavablePage } from '@shared/routing/unsaved-cha
 /** The administration of reference data. The guard above these routes reads their `profile`. */
 export const ReferentialRoutingModule: Routes = [
   { path: '', pathMatch: 'full', redirectTo: '/' },
+  {
+    path: 'list',
+    pathMatch: 'full',
+    data: { profile: 'ADMIN' },
+    loadComponent: () => import('./pages/list/referential.page').then((m) => m.ReferentialPage),
+    canDeactivate: [confirmUnsavedChanges],
+  },
   recordRoute('software/:id', 'ADMIN', () =>
     import('./pages/software/software.page').then((m) => m.SoftwarePage),
   ),
@@ -16,7 +23,7 @@ export const ReferentialRoutingModule: Routes = [
 ];
 
 /** The page of one record, whose identifier is the last parameter of the path. */
-export function recordRoute(
+function recordRoute(
   path: string,
   profile: UserProfile,
   loadComponent: () => Promise<Type<LeavablePage>>,

@@ -13,6 +13,7 @@ import { AppTable } from './app-table';
 @Component({
   selector: 'app-table-toolbar',
   template: `
+    <ng-content select="[start]" />
     @if (table().selection.isEmpty()) {
       @if (canAdd() && table().enabled) {
         <button
@@ -41,6 +42,7 @@ import { AppTable } from './app-table';
       <button
         mat-icon-button
         type="button"
+        [class]="deleteClass()"
         [title]="'COMMON.BTN_DELETE' | translate"
         [attr.aria-label]="'COMMON.BTN_DELETE' | translate"
         (click)="table().deleteSelection($event)"
@@ -78,5 +80,7 @@ export class TableToolbarComponent<T extends Entity, F> {
   readonly table = input.required<AppTable<T, F>>();
   readonly canAdd = input(false, { transform: booleanAttribute });
   readonly canDelete = input(false, { transform: booleanAttribute });
+  /** Says on which screens rows can be deleted, such as "hidden-xs". */
+  readonly deleteClass = input('');
   readonly canRefresh = input(true, { transform: booleanAttribute });
 }

@@ -1,0 +1,400 @@
+import { AsyncPipe } from '@angular/common';
+import {
+  booleanAttribute,
+  ChangeDetectionStrategy,
+  Component,
+  inject,
+  Input,
+  OnInit,
+} from '@angular/core';
+import { FormControl, FormGroup, ReactiveFormsModule } from '@angular/forms';
+import { MatButtonModule } from '@angular/material/button';
+import { MatFormFieldModule } from '@angular/material/form-field';
+import { MatIconModule } from '@angular/material/icon';
+import { MatInputModule } from '@angular/material/input';
+import { MatMenuModule } from '@angular/material/menu';
+import { MatSelectModule } from '@angular/material/select';
+import { MatSortable } from '@angular/material/sort';
+import { MatTooltipModule } from '@angular/material/tooltip';
+import { ParamMap } from '@angular/router';
+import { IonContent, IonFab, IonFabButton, IonFooter, IonIcon } from '@ionic/angular';
+import { TranslatePipe } from '@ngx-translate/core';
+import { addIcons } from 'ionicons';
+import { add } from 'ionicons/icons';
+import { BehaviorSubject } from 'rxjs';
+import { AccountService } from '@core/account/account.service';
+import { toNumber } from '@core/functions';
+import { Alerts } from '@core/messages/alerts';
+import { Referential, StatusList } from '@core/model';
+import { DateFormatPipe } from '@core/pipes/date.pipes';
+import { ReferentialToStringPipe } from '@core/pipes/referential-to-string.pipe';
+import { StatusLabelComponent } from '@referential/form/status-label.component';
+import { ReferentialValidatorService } from '@referential/form/referential.validator';
+import { entityNameLabel } from '@referential/model/entity-name';
+import { ReferentialFilter } from '@referential/model/referential-filter';
+import { ReferentialService, ReferentialType } from '@referential/services/referential.service';
+import { PanelDefaults } from '@shared/fields/panel-defaults';
+import { ClearButtonComponent } from '@shared/forms/clear-button.component';
+import { FilterFormComponent } from '@shared/forms/filter-form.component';
+import { FilterPanel } from '@shared/forms/filter-panel';
+import { AutofocusDirective } from '@shared/gestures/autofocus.directive';
+import { LeavablePage } from '@shared/routing/unsaved-changes.guard';
+import { AppTable, RESERVED_END_COLUMNS, RESERVED_START_COLUMNS } from '@shared/table/app-table';
+import { EntitiesTableDataSource } from '@shared/table/entities-table-data-source';
+import { TABLE_IMPORTS } from '@shared/table/table.imports';
+import { TableElement } from '@shared/table/table-element';
+import { FormButtonsBar } from '@shared/toolbar/form-buttons-bar.component';
+import { ToolbarComponent } from '@shared/toolbar/toolbar.component';
+
+/** One kind of reference records, as the menu shows it. */
+export interface EntityItem {
+  id: string;
+  label: string;
+}
+
+export interface ApplyEntityOptions {
+  /** False: the list is not loaded. */
+  emitEvent?: boolean;
+  /** True: the address stays as it is. */
+  skipLocationChange?: boolean;
+}
+
+interface EntityChoice extends ApplyEntityOptions {
+  entityName: string;
+  filter?: { searchText: string | null; levelId: number | null; statusId: number | null };
+}
+
+/** Kinds whose records are edited on a page of their own; all others are edited in the list. */
+const DETAIL_PATHS: Record<string, string> = {
+  Program: '/referential/programs/:id',
+  Software: '/referential/software/:id?label=:label',
+  Pmfm: '/referential/pmfm/:id?label=:label',
+  Parameter: '/referential/parameter/:id?label=:label',
+};
+
+/**
+ * The list of reference records of one kind, which the user picks in a menu or which the embedding page gives. Most
+ * kinds are edited in the list itself, the others on pages of their own.
+ */
+@Component({
+  selector: 'app-referential-page',
+  templateUrl: './referential.page.html',
+  styleUrl: './referential.page.scss',
+  host: { class: 'ion-page' },
+  imports: [
+    AsyncPipe,
+    AutofocusDirective,
+    ClearButtonComponent,
+    DateFormatPipe,
+    FilterFormComponent,
+    FormButtonsBar,
+    IonContent,
+    IonFab,
+    IonFabButton,
+    IonFooter,
+    IonIcon,
+    MatButtonModule,
+    MatFormFieldModule,
+    MatIconModule,
+    MatInputModule,
+    MatMenuModule,
+    MatSelectModule,
+    MatTooltipModule,
+    PanelDefaults,
+    ReactiveFormsModule,
+    ReferentialToStringPipe,
+    StatusLabelComponent,
+    TABLE_IMPORTS,
+    ToolbarComponent,
+    TranslatePipe,
+  ],
+  changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class ReferentialPage
+  extends AppTable<Referential, ReferentialFilter>
+  implements OnInit, LeavablePage
+{
+  static readonly DEFAULT_ENTITY_NAME = 'Pmfm';
+
+  /** The user picks the kind, and the address names it. */
+  @Input({ transform: booleanAttribute }) canSelectEntity = true;
+  /** A text or a translation key. */
+  @Input() title = 'REFERENTIAL.LIST.TITLE';
+  /** By default, for administrators. */
+  @Input() canEdit = inject(AccountService).isAdmin();
+
+  readonly $entities = new BehaviorSubject<EntityItem[]>([]);
+  readonly $selectedEntity = new BehaviorSubject<EntityItem | undefined>(undefined);
+  readonly statusList = StatusList;
+  readonly filterForm = new FormGroup({
+    entityName: new FormControl<string | null>(null),
+    searchText: new FormControl<string | null>(null),
+    levelId: new FormControl<number | null>(null),
+    statusId: new FormControl<number | null>(null),
+  });
+  levels: Referential[] = [];
+  canOpenDetail = false;
+  filterIsEmpty = true;
+
+  protected showFilter = false;
+  protected readonly filterPanel = new FilterPanel<ReferentialFilter>(this, this.filterForm, {
+    reloadOnChange: () => this.mobile,
+  });
+
+  private readonly referentialService = inject(ReferentialService);
+  private appliedEntityName?: string;
+  /** The kind asked for last; another one that is still on its way is given up. */
+  private choice?: EntityChoice;
+  private choosing = false;
+  private entitiesLoad?: Promise<void>;
+
+  constructor() {
+    super(
+      [
+        ...RESERVED_START_COLUMNS,
+        'label',
+        'name',
+        'level',
+        'status',
+        'updateDate',
+        'comments',
+        ...RESERVED_END_COLUMNS,
+      ],
+      new EntitiesTableDataSource(
+        Referential,
+        inject(ReferentialService),
+        inject(ReferentialValidatorService),
+        { dataServiceOptions: { saveOnlyDirtyRows: true } },
+      ),
+    );
+    addIcons({ add });
+    this.i18nColumnPrefix = 'REFERENTIAL.';
+    this.defaultSortBy = 'label';
+    this.autoLoad = false;
+    this.allowRowDetail = false;
+    this.confirmBeforeDelete = true;
+    this.setShowColumn('updateDate', !this.mobile);
+    this.dataSource!.options.onRowCreated = (row) =>
+      row.validator?.patchValue({ entityName: this.appliedEntityName });
+  }
+
+  /** The kind that is shown. */
+  @Input()
+  set entityName(entityName: string) {
+    if (entityName === this.entityName) return;
+    if (this.initialized) this.onEntityNameChange(entityName);
+    else this.choice = { entityName };
+  }
+  get entityName(): string | undefined {
+    return this.appliedEntityName ?? this.choice?.entityName;
+  }
+
+  @Input({ transform: booleanAttribute })
+  set showLevelColumn(show: boolean) {
+    this.setShowColumn('level', show);
+  }
+  get showLevelColumn(): boolean {
+    return this.getShowColumn('level');
+  }
+
+  /** Also while a kind is on its way. */
+  override get loading(): boolean {
+    return this.choosing || super.loading;
+  }
+
+  /** Always sorted by code at first. */
+  override getSortedColumn(): MatSortable {
+    return { id: 'label', start: 'asc', disableClear: false };
+  }
+
+  override ngOnInit(): void {
+    this.inlineEdition = this.canEdit;
+    super.ngOnInit();
+    this.registerSubscription(this.filterPanel.start());
+    this.registerSubscription(this.onRefresh.subscribe(() => this.onReload()));
+    if (this.canSelectEntity) {
+      this.registerSubscription(
+        this.route.queryParamMap.subscribe((params) => this.followAddress(params)),
+      );
+    } else if (this.choice) void this.tryToApply(this.choice);
+  }
+
+  /** Shows the records of another kind. Fails, and leaves all as it was, when that is not possible. */
+  applyEntityName(entityName: string, options?: ApplyEntityOptions): Promise<void> {
+    return this.apply({ ...options, entityName });
+  }
+
+  onEntityNameChange(entityName: string): void {
+    if (entityName !== this.appliedEntityName) void this.tryToApply({ entityName });
+  }
+
+  async loadLevels(entityName: string): Promise<Referential[]> {
+    return this.referentialService.loadLevels(entityName, { fetchPolicy: 'network-only' });
+  }
+
+  getI18nEntityName(entityName: string | null | undefined): string | undefined {
+    if (!entityName) return undefined;
+    return entityNameLabel(entityName, (key) => this.translate.instant(key));
+  }
+
+  override async openRow(id: number | undefined, row: TableElement<Referential>): Promise<boolean> {
+    return this.openDetail(id, row.currentData.label) ?? super.openRow(id, row);
+  }
+
+  override async openNewRowDetail(event?: Event): Promise<boolean> {
+    return this.openDetail('new') ?? super.openNewRowDetail(event);
+  }
+
+  async confirmLeave(): Promise<boolean> {
+    if (!this.dirty) return true;
+    const save = await Alerts.askSaveBeforeLeave(this.alertCtrl, this.translate);
+    return save ? this.trySave() : save === false;
+  }
+
+  /** False: the reason is shown above the list. */
+  protected async trySave(): Promise<boolean> {
+    try {
+      await this.save();
+      return true;
+    } catch {
+      return false;
+    }
+  }
+
+  protected selectEntity(entityName: string): void {
+    void this.tryToApply({ entityName });
+  }
+
+  protected findLevel(id: number | null | undefined): Referential | undefined {
+    return this.levels.find((level) => level.id === id);
+  }
+
+  private followAddress(params: ParamMap): void {
+    const entityName = params.get('entity');
+    const shown = this.choosing ? this.choice?.entityName : this.appliedEntityName;
+    if ((entityName ?? ReferentialPage.DEFAULT_ENTITY_NAME) === shown) return;
+    const filter = {
+      searchText: params.get('q'),
+      levelId: toNumber(params.get('level'), null),
+      statusId: toNumber(params.get('status'), null),
+    };
+    void this.tryToApply(
+      entityName
+        ? { entityName, filter, skipLocationChange: true }
+        : // Coming back to an address without a kind must not lead forward again.
+          { entityName: ReferentialPage.DEFAULT_ENTITY_NAME, skipLocationChange: !!this.choice },
+    );
+  }
+
+  private async tryToApply(choice: EntityChoice): Promise<void> {
+    try {
+      await this.apply(choice);
+    } catch (error) {
+      console.error('[referential] Could not change the kind of records', error);
+    }
+  }
+
+  private async apply(choice: EntityChoice): Promise<void> {
+    this.choice = choice;
+    this.choosing = true;
+    this.resetError();
+    this.markForCheck();
+    let applied = false;
+    try {
+      const entity = this.canSelectEntity ? await this.findEntity(choice.entityName) : undefined;
+      const levels = await this.loadLevels(choice.entityName);
+      if (choice !== this.choice || !(await this.saveBeforeAction('filter'))) return;
+      if (choice !== this.choice) return;
+      this.show(choice, levels, entity);
+      applied = true;
+    } catch (error) {
+      if (choice === this.choice) this.setError(this.error ?? error);
+      throw error;
+    } finally {
+      if (choice === this.choice) {
+        this.choosing = false;
+        this.markForCheck();
+        this.updateAddress(choice, applied);
+      }
+    }
+  }
+
+  private async findEntity(entityName: string): Promise<EntityItem> {
+    await this.loadEntities();
+    const entity = this.$entities.value.find(({ id }) => id === entityName);
+    if (entity) return entity;
+    this.setError('REFERENTIAL.ERROR.UNKNOWN_ENTITY');
+    throw new Error(`[referential] Entity {${entityName}} not found !`);
+  }
+
+  /** Ends when the menu is there. After a failure, the next call asks again. */
+  private loadEntities(): Promise<void> {
+    return (this.entitiesLoad ??= new Promise((resolve, reject) => {
+      const types = this.referentialService.loadTypes().subscribe({
+        next: (types) => {
+          this.$entities.next(this.toMenu(types));
+          resolve();
+        },
+        error: (error) => {
+          this.entitiesLoad = undefined;
+          reject(error);
+        },
+      });
+      this.registerSubscription(types);
+    }));
+  }
+
+  private toMenu(types: ReferentialType[]): EntityItem[] {
+    return types
+      .map(({ id }) => ({ id, label: this.getI18nEntityName(id)! }))
+      .sort((a, b) => (a.label < b.label ? -1 : 1));
+  }
+
+  private show(choice: EntityChoice, levels: Referential[], entity: EntityItem | undefined): void {
+    const { entityName, emitEvent } = choice;
+    const isOther = entityName !== this.appliedEntityName;
+    this.appliedEntityName = entityName;
+    this.levels = levels;
+    if (this.canSelectEntity) {
+      this.$selectedEntity.next(entity);
+      this.showLevelColumn = levels.length > 0;
+    }
+    this.canOpenDetail = entityName in DETAIL_PATHS;
+    this.inlineEdition = this.canEdit && !this.canOpenDetail;
+    // A level of one kind would choose among the records of another.
+    const filter = { ...(isOther && { levelId: null }), ...choice.filter, entityName };
+    this.filterForm.patchValue(filter, { emitEvent: false });
+    if (isOther) this.dataSource!.updateDatasource([]);
+    this.applyFilter(this.filterForm.value as ReferentialFilter, {
+      emitEvent: emitEvent !== false,
+    });
+  }
+
+  /** The address names the kind that is shown, also after another one was refused. */
+  private updateAddress({ skipLocationChange = false }: EntityChoice, applied: boolean): void {
+    if (!this.canSelectEntity || !this.appliedEntityName || applied === skipLocationChange) return;
+    void this.router.navigate([], {
+      relativeTo: this.route,
+      queryParams: { entity: this.appliedEntityName },
+      replaceUrl: !applied,
+      // The page keeps its menu button.
+      state: { fromMenu: (this.location.getState() as { fromMenu?: boolean } | null)?.fromMenu },
+    });
+  }
+
+  private onReload(): void {
+    this.filterIsEmpty = ReferentialFilter.isEmpty({ ...this.filter, entityName: undefined });
+    this.filterForm.markAsPristine();
+    this.filterForm.markAsUntouched();
+    // Nothing could be shown so far.
+    if (!this.appliedEntityName && this.choice && !this.choosing) void this.tryToApply(this.choice);
+  }
+
+  private openDetail(id: number | 'new' | undefined, label = ''): Promise<boolean> | undefined {
+    const path = DETAIL_PATHS[this.appliedEntityName ?? ''];
+    const url = path
+      ?.replace(':id', String(id ?? ''))
+      .replace(':label', () => encodeURIComponent(label));
+    return url ? this.router.navigateByUrl(url) : undefined;
+  }
+}
