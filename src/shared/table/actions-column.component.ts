@@ -13,10 +13,10 @@ import { NEW_ROW_ID } from './table-element';
   selector: 'app-actions-column',
   template: `
     <ng-container matColumnDef>
-      <th mat-header-cell *matHeaderCellDef class="narrow">
+      <th mat-header-cell *matHeaderCellDef class="narrow" [class]="cellClass()">
         <span class="cdk-visually-hidden">{{ 'COMMON.ACTIONS' | translate }}</span>
       </th>
-      <td mat-cell *matCellDef="let row" class="narrow">
+      <td mat-cell *matCellDef="let row" class="narrow" [class]="cellClass()">
         @if (table().inlineEdition && row.editing) {
           @if (row.validator?.pending) {
             <mat-spinner diameter="20" [attr.aria-label]="'COMMON.LOADING' | translate" />

@@ -13,7 +13,7 @@ import { TableColumnBase } from './table-column.base';
   selector: 'app-select-column',
   template: `
     <ng-container matColumnDef>
-      <th mat-header-cell *matHeaderCellDef class="narrow">
+      <th mat-header-cell *matHeaderCellDef class="narrow" [class]="cellClass()">
         @let some = table().selection.hasValue();
         @let all = some && table().isAllSelected();
         <label>
@@ -26,7 +26,13 @@ import { TableColumnBase } from './table-column.base';
           />
         </label>
       </th>
-      <td mat-cell *matCellDef="let row" class="narrow" (click)="$event.stopPropagation()">
+      <td
+        mat-cell
+        *matCellDef="let row"
+        class="narrow"
+        [class]="cellClass()"
+        (click)="$event.stopPropagation()"
+      >
         <label>
           <input
             type="checkbox"

@@ -7,6 +7,8 @@ import { AppTable } from './app-table';
 @Directive()
 export abstract class TableColumnBase<T extends Entity, F> implements OnInit, OnDestroy {
   readonly table = input.required<AppTable<T, F>>();
+  /** Of the header and all cells, such as "hidden-xs". */
+  readonly cellClass = input('');
 
   protected abstract readonly columnName: string;
 

@@ -32,6 +32,7 @@ export interface CellContext<T> {
         *matHeaderCellDef
         mat-sort-header
         [disabled]="!sortable()"
+        [class]="cellClass()"
         [class.number]="numeric()"
         [arrowPosition]="numeric() ? 'before' : 'after'"
       >
@@ -39,7 +40,7 @@ export interface CellContext<T> {
           header() ?? table().getI18nColumnName(name()) | translateContext: table().i18nColumnSuffix
         }}
       </th>
-      <td mat-cell *matCellDef="let row" [class.number]="numeric()">
+      <td mat-cell *matCellDef="let row" [class]="cellClass()" [class.number]="numeric()">
         <ng-container
           [ngTemplateOutlet]="cellTemplate"
           [ngTemplateOutletContext]="{ $implicit: row }"

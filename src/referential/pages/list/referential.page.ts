@@ -209,6 +209,8 @@ export class ReferentialPage
 
   override ngOnInit(): void {
     this.inlineEdition = this.canEdit;
+    this.setShowColumn('select', this.canEdit);
+    this.setShowColumn('actions', this.canEdit);
     super.ngOnInit();
     this.registerSubscription(this.filterPanel.start());
     this.registerSubscription(this.onRefresh.subscribe(() => this.onReload()));
@@ -361,6 +363,7 @@ export class ReferentialPage
     }
     this.canOpenDetail = entityName in DETAIL_PATHS;
     this.inlineEdition = this.canEdit && !this.canOpenDetail;
+    this.setShowColumn('actions', this.inlineEdition);
     // A level of one kind would choose among the records of another.
     const filter = { ...(isOther && { levelId: null }), ...choice.filter, entityName };
     this.filterForm.patchValue(filter, { emitEvent: false });

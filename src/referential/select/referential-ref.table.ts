@@ -1,0 +1,77 @@
+import { booleanAttribute, ChangeDetectionStrategy, Component, inject, Input } from '@angular/core';
+import { FormControl, FormGroup, ReactiveFormsModule } from '@angular/forms';
+import { MatFormFieldModule } from '@angular/material/form-field';
+import { MatIconModule } from '@angular/material/icon';
+import { MatInputModule } from '@angular/material/input';
+import { MatTooltipModule } from '@angular/material/tooltip';
+import { TranslatePipe } from '@ngx-translate/core';
+import { ENVIRONMENT } from '@core/config/environment';
+import { ReferentialRef } from '@core/model';
+import { TranslateHtmlPipe } from '@core/pipes/translate.pipes';
+import { StatusLabelComponent } from '@referential/form/status-label.component';
+import { ReferentialRefFilter } from '@referential/services/referential-ref.service';
+import { ClearButtonComponent } from '@shared/forms/clear-button.component';
+import { FilterPanel } from '@shared/forms/filter-panel';
+import { AppTable, RESERVED_END_COLUMNS, RESERVED_START_COLUMNS } from '@shared/table/app-table';
+import { TABLE_IMPORTS } from '@shared/table/table.imports';
+
+/** Light reference records to pick from, with a search. Its owner gives the data source and asks for the first load. */
+@Component({
+  selector: 'app-referential-ref-table',
+  templateUrl: './referential-ref.table.html',
+  styleUrl: './referential-ref.table.scss',
+  imports: [
+    ClearButtonComponent,
+    MatFormFieldModule,
+    MatIconModule,
+    MatInputModule,
+    MatTooltipModule,
+    ReactiveFormsModule,
+    StatusLabelComponent,
+    TABLE_IMPORTS,
+    TranslateHtmlPipe,
+    TranslatePipe,
+  ],
+  changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class ReferentialRefTable extends AppTable<ReferentialRef, ReferentialRefFilter> {
+  @Input({ transform: booleanAttribute }) showToolbar = false;
+  @Input({ transform: booleanAttribute }) showFilter = true;
+
+  readonly filterForm = new FormGroup({ searchText: new FormControl<string | null>(null) });
+  protected readonly filterPanel = new FilterPanel<ReferentialRefFilter>(this, this.filterForm, {
+    toFilter: (search) => ({ ...this.filter, ...search }),
+    reloadOnChange: () => this.mobile,
+  });
+
+  constructor() {
+    super([
+      ...RESERVED_START_COLUMNS,
+      'label',
+      'name',
+      'description',
+      'status',
+      'comments',
+      ...RESERVED_END_COLUMNS,
+    ]);
+    this.i18nColumnPrefix = 'REFERENTIAL.';
+    this.autoLoad = false;
+    this.defaultSortBy = 'id';
+    this.defaultSortDirection = 'asc';
+    this.debug = !inject(ENVIRONMENT).production;
+    this.setShowColumn('actions', false);
+  }
+
+  @Input()
+  set entityName(entityName: string | undefined) {
+    if (entityName !== this.entityName) void this.setFilter({ ...this.filter, entityName });
+  }
+  get entityName(): string | undefined {
+    return this.filter?.entityName;
+  }
+
+  override ngOnInit(): void {
+    super.ngOnInit();
+    this.registerSubscription(this.filterPanel.start());
+  }
+}

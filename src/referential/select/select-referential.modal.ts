@@ -1,0 +1,54 @@
+import { AsyncPipe } from '@angular/common';
+import { ChangeDetectionStrategy, Component, inject, OnInit } from '@angular/core';
+import { IonButton, IonButtons, IonContent, IonFooter, IonToolbar } from '@ionic/angular';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import { ReferentialRef } from '@core/model';
+import { entityNameKey } from '@referential/model/entity-name';
+import {
+  ReferentialRefFilter,
+  ReferentialRefService,
+} from '@referential/services/referential-ref.service';
+import { AppSelectEntityModal } from '@shared/modals/select-entity.modal';
+import { ModalToolbarComponent } from '@shared/toolbar/modal-toolbar.component';
+import { ReferentialRefTable } from './referential-ref.table';
+
+/** Lets the user pick records of the reference table that the filter names. */
+@Component({
+  selector: 'app-select-referential-modal',
+  templateUrl: './select-referential.modal.html',
+  imports: [
+    AsyncPipe,
+    IonButton,
+    IonButtons,
+    IonContent,
+    IonFooter,
+    IonToolbar,
+    ModalToolbarComponent,
+    ReferentialRefTable,
+    TranslatePipe,
+  ],
+  changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class SelectReferentialModal
+  extends AppSelectEntityModal<ReferentialRef, ReferentialRefFilter>
+  implements OnInit
+{
+  private readonly translate = inject(TranslateService);
+
+  constructor() {
+    super(ReferentialRef, inject(ReferentialRefService));
+  }
+
+  override ngOnInit(): void {
+    // The host's own filter stays as it is.
+    if (this.filter && this.entityName) {
+      this.filter = { ...this.filter, entityName: this.entityName };
+    }
+    if (this.filter && !this.filter.entityName) throw new Error('Missing entityName');
+    super.ngOnInit();
+  }
+
+  protected async computeTitle(): Promise<string> {
+    return this.translate.instant(entityNameKey(this.filter!.entityName!));
+  }
+}
