@@ -17,10 +17,7 @@ import { CoreConfigOptions } from '@core/config/core-config-options';
 import { joinPropertiesPath } from '@core/functions';
 import { PlatformService } from '@core/platform/platform.service';
 import { LocalSettingsService } from '@core/settings/local-settings.service';
-import {
-  ReferentialRefFilter,
-  ReferentialRefService,
-} from '@referential/services/referential-ref.service';
+import type { ReferentialRefFilter } from '@referential/services/referential-ref.service';
 import { FormFieldDefinition } from '@shared/fields/form-field-definition';
 import { letMaterialPanelsOpenOverIonic } from '@shared/modals/overlay-guard';
 import { MenuComponent } from './menu/menu.component';
@@ -47,7 +44,6 @@ export class AppComponent {
   private readonly sanitizer = inject(DomSanitizer);
   private readonly platform = inject(PlatformService);
   private readonly accounts = inject(AccountService);
-  private readonly references = inject(ReferentialRefService);
   private readonly configuration = inject(ConfigService);
   private readonly settings = inject(LocalSettingsService);
 
@@ -100,7 +96,7 @@ export class AppComponent {
     const attributes = this.settings.getFieldDisplayAttributes('department');
     const autocomplete: NonNullable<FormFieldDefinition['autocomplete']> = {
       service: {
-        suggest: (value, filter) => this.references.suggest(value, filter as ReferentialRefFilter),
+        suggest: (value, filter) => this.suggestDepartments(value, filter as ReferentialRefFilter),
       },
       filter: { entityName: 'Department' },
       ...displayOf(attributes),
@@ -122,6 +118,11 @@ export class AppComponent {
         const changed = this.settings.getFieldDisplayAttributes('department');
         Object.assign(autocomplete, displayOf(changed));
       });
+  }
+
+  private async suggestDepartments(value: unknown, filter: ReferentialRefFilter) {
+    const { ReferentialRefService } = await import('@referential/services/referential-ref.service');
+    return this.injector.get(ReferentialRefService).suggest(value, filter);
   }
 
   /** Their registry comes with the control kit, which the first page does without. */

@@ -4,13 +4,13 @@ import {
   Component,
   DestroyRef,
   inject,
+  Injector,
   input,
   OnInit,
   signal,
 } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { Router, RouterLink, RouterLinkActive } from '@angular/router';
-import { AlertController } from '@ionic/angular/alert-controller';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonMenu } from '@ionic/angular/ion-menu';
 import { IonSplitPane } from '@ionic/angular/ion-split-pane';
@@ -67,7 +67,7 @@ export class MenuComponent implements OnInit {
   private readonly router = inject(Router);
   private readonly menuCtrl = inject(MenuController);
   private readonly modalCtrl = inject(ModalController);
-  private readonly alertCtrl = inject(AlertController);
+  private readonly injector = inject(Injector);
   private readonly translate = inject(TranslateService);
   private readonly destroyRef = inject(DestroyRef);
   private readonly environment = inject(ENVIRONMENT);
@@ -150,7 +150,8 @@ export class MenuComponent implements OnInit {
 
   async logout(): Promise<void> {
     const texts = await firstValueFrom(this.translate.get(Object.values(LOGOUT_TEXTS)));
-    const alert = await this.alertCtrl.create({
+    const { AlertController } = await import('@ionic/angular/alert-controller');
+    const alert = await this.injector.get(AlertController).create({
       header: texts[LOGOUT_TEXTS.header],
       message: texts[LOGOUT_TEXTS.message],
       buttons: [

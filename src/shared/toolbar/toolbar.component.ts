@@ -81,7 +81,10 @@ export class ToolbarComponent implements OnInit, OnDestroy {
   @Output() readonly onBackClick = new EventEmitter<Event>();
   @Output() readonly onSearch = new EventEmitter<SearchbarCustomEvent>();
 
-  @ViewChild(IonSearchbar) private readonly searchbar?: IonSearchbar;
+  @ViewChild('searchbar')
+  protected set searchbar(searchbar: IonSearchbar | undefined) {
+    if (searchbar) setTimeout(() => searchbar.setFocus(), SEARCH_FOCUS_DELAY);
+  }
 
   showSearchBar = false;
   protected readonly progress = toSignal(
@@ -162,7 +165,6 @@ export class ToolbarComponent implements OnInit, OnDestroy {
   toggleSearchBar(): void {
     this.showSearchBar = !this.showSearchBar;
     this.cd.markForCheck();
-    if (this.showSearchBar) setTimeout(() => this.searchbar?.setFocus(), SEARCH_FOCUS_DELAY);
   }
 
   doBackClick(event: Event): void {
