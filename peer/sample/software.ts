@@ -17,6 +17,7 @@ function configurationOptions(): Record<string, string> {
     [PARTNERS_OPTION]: JSON.stringify(['department:1', 'department:2', 'department:5']),
     'brenthal.auth.token.type': 'token',
     'brenthal.app.version.min': '1.0.0',
+    'brenthal.android.install.url': 'https://example.org/brenthal.apk',
     'brenthal.color.primary': '#144391',
     'brenthal.analyticReferences.enable': 'true',
     'brenthal.referential.vessel.enable': 'true',

@@ -1,6 +1,5 @@
 import { ChangeDetectionStrategy, Component, inject } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
-import { IonContent } from '@ionic/angular/ion-content';
 import { IonFooter } from '@ionic/angular/ion-footer';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
@@ -17,7 +16,6 @@ import { ModalToolbarComponent } from '@shared/toolbar/modal-toolbar.component';
   selector: 'modal-about',
   imports: [
     IonButton,
-    IonContent,
     IonFooter,
     IonIcon,
     IonToolbar,

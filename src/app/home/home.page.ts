@@ -75,6 +75,7 @@ export class HomePage {
   private readonly modalCtrl = inject(ModalController);
   private readonly router = inject(Router);
   private readonly environment = inject(ENVIRONMENT);
+  private readonly debug = !this.environment.production;
   private readonly destroyRef = inject(DestroyRef);
   private readonly buttons = inject(HOME_BUTTON, { optional: true }) ?? [];
   private config?: Configuration;
@@ -165,7 +166,7 @@ export class HomePage {
   }
 
   onConfigLoaded(config: Configuration): void {
-    console.debug('[home] Applying configuration', config);
+    if (this.debug) console.debug('[home] Applying configuration', config);
     this.config = config;
     this.appName.set(config.label || this.environment.defaultAppName || 'Brenthal');
     this.logo.set(config.largeLogo || config.smallLogo);
@@ -179,7 +180,7 @@ export class HomePage {
 
   refreshButtons(): void {
     if (!this.config) return;
-    const debug = !this.environment.production;
+    const { debug } = this;
     if (debug) console.debug('[home] Refreshing buttons...');
     this.filteredButtons.set(
       MenuItems.select(this.buttons, this.accounts, this.config, { debug, logPrefix: '[home]' }),
@@ -201,7 +202,9 @@ export class HomePage {
   }
 
   onSettingsChanged({ pageHistory = [] }: LocalSettings): void {
-    if (pageHistory !== this.pageHistory()) console.debug('[home] Page history loaded');
+    if (this.debug && pageHistory !== this.pageHistory()) {
+      console.debug('[home] Page history loaded');
+    }
     this.pageHistory.set(pageHistory);
   }
 

@@ -3,7 +3,6 @@ import { MenuItem } from './menu-items';
 /** The application's menu. An area enters it when its pages exist. */
 export const APP_MENU_ITEMS: MenuItem[] = [
   { title: 'MENU.HOME', path: '/', icon: 'home' },
-  { title: 'MENU.REFERENTIAL_DIVIDER', profile: 'ADMIN' },
   { title: 'MENU.REFERENTIAL', path: '/referential/list', icon: 'list', profile: 'ADMIN' },
   { title: 'MENU.LOCAL_SETTINGS', path: '/settings', icon: 'settings', cssClass: 'flex-spacer' },
   {
@@ -19,7 +18,7 @@ export const APP_MENU_ITEMS: MenuItem[] = [
     icon: 'help-circle',
     cssClass: 'visible-xs visible-sm',
   },
-  { title: 'MENU.LOGOUT', action: 'logout', icon: 'log-out', profile: 'GUEST' },
+  { title: 'MENU.LOGOUT', action: 'logout', icon: 'log-out' },
 ];
 
 /** Where the home page leads those who record data. */

@@ -45,7 +45,7 @@ export class MenuItems {
       if (debug) console.debug(reason);
       return false;
     };
-    const { title, path, profile, exactProfile, ifProperty } = item;
+    const { title, path, action, profile, exactProfile, ifProperty } = item;
     if (profile) {
       if (!accountService.isLogin() || !accountService.hasMinProfile(profile)) {
         return hide(
@@ -57,6 +57,8 @@ export class MenuItems {
         `${logPrefix} Hide item '${title}': need exact profile '${exactProfile}' to access path '${path}'`,
       );
     }
+    // Also who has a disabled account must be able to leave.
+    if (action === 'logout' && !accountService.isLogin()) return false;
     if (ifProperty && config?.properties[ifProperty] !== 'true') {
       return hide(`[menu] Config property '${ifProperty}' not 'true' for ${path}`);
     }

@@ -164,8 +164,10 @@ export class MenuComponent implements OnInit {
   }
 
   async openAboutModal(_event?: Event): Promise<void> {
-    await openModal(this.modalCtrl, () =>
-      import('@app/about/about.modal').then((module) => module.AboutModal),
+    await openModal(
+      this.modalCtrl,
+      () => import('@app/about/about.modal').then((module) => module.AboutModal),
+      { cssClass: 'modal-small' },
     );
   }
 

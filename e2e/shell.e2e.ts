@@ -1,0 +1,129 @@
+import AxeBuilder from '@axe-core/playwright';
+import { Page } from '@playwright/test';
+import { TestClient } from '../peer/test-client';
+import { expect, test } from './fixtures';
+import { login } from './login';
+
+const PHONE = {
+  viewport: { width: 390, height: 844 },
+  isMobile: true,
+  hasTouch: true,
+  userAgent:
+    'Mozilla/5.0 (Linux; Android 14; Pixel 8) AppleWebKit/537.36 Chrome/126.0.0.0 Mobile Safari/537.36',
+};
+
+const welcome = (page: Page) => page.locator('app-page-home .welcome');
+const entries = (page: Page) =>
+  page.locator('app-menu .entries').locator('a, button').filter({ visible: true });
+
+/** What keeps people from reading or using the page. */
+async function barriers(page: Page): Promise<string[]> {
+  const { violations } = await new AxeBuilder({ page }).analyze();
+  return violations.map(({ id, nodes }) => `${id}: ${nodes.map(({ html }) => html)}`);
+}
+
+/** Changes options of the server's configuration; an empty value removes one. */
+async function configure(url: string, changes: Record<string, string | undefined>): Promise<void> {
+  const admin = await TestClient.login(url, 'admin@example.org');
+  const config = await admin.read<{ properties: Record<string, string> }>(
+    '{ configuration { id label name smallLogo largeLogo backgroundImages properties updateDate } }',
+  );
+  const properties = { ...config.properties, ...changes };
+  await admin.read(
+    'mutation ($config: ConfigurationVOInput) { saveConfiguration(config: $config) { id } }',
+    { config: { ...config, properties } },
+  );
+}
+
+test('greets a visitor within few bytes, readable for everybody', async ({ page }) => {
+  const client = await page.context().newCDPSession(page);
+  await client.send('Network.enable');
+  let bytes = 0;
+  client.on('Network.loadingFinished', ({ encodedDataLength }) => (bytes += encodedDataLength));
+  await page.goto('/');
+  await expect(welcome(page).getByRole('button', { name: 'Register' })).toBeVisible();
+  expect(bytes / 1000).toBeLessThan(460);
+  await expect(entries(page)).toHaveText([/Home/, /Settings/]);
+  expect(await barriers(page)).toEqual([]);
+});
+
+test('takes name, icon and colours from the server, and gives them back', async ({
+  page,
+  peer,
+  context,
+}) => {
+  const primary = () =>
+    page.evaluate(() =>
+      getComputedStyle(document.documentElement).getPropertyValue('--ion-color-primary'),
+    );
+  await configure(peer.url, { 'brenthal.color.primary': '#0a7d5a' });
+  await page.goto('/');
+  await expect(page).toHaveTitle('BRENTHAL-DEV - Brenthal development peer');
+  await expect(page.locator('#appFavicon')).toHaveAttribute('href', /^data:image/);
+  await expect(page.locator('app-menu .head img')).toBeVisible();
+  expect(await primary()).toBe('#0a7d5a');
+
+  await configure(peer.url, { 'brenthal.color.primary': undefined });
+  await context.setOffline(true);
+  await expect(page.getByText('No network connection.').first()).toBeVisible();
+  await context.setOffline(false);
+  await expect.poll(primary).toBe('#144391');
+});
+
+for (const [profile, own] of [
+  ['guest', []],
+  ['user', []],
+  ['supervisor', []],
+  ['admin', [/Referential/]],
+] as const) {
+  test(`shows what ${profile} may open; leaving asks first`, async ({ page }) => {
+    await page.goto('/');
+    await login(page, `${profile}@example.org`);
+    await expect(entries(page)).toHaveText([/Home/, ...own, /Settings/, /Logout/]);
+
+    await page.locator('app-menu').getByText(`${profile}@example.org`).click();
+    await expect(page).toHaveURL(/account$/);
+    const logout = entries(page).filter({ hasText: 'Logout' });
+    await logout.click();
+    await page.getByRole('button', { name: 'Cancel' }).click();
+    await expect(page).toHaveURL(/account$/);
+    await logout.click();
+    await page.getByRole('button', { name: 'Yes, continue' }).click();
+    await expect(welcome(page).getByRole('button', { name: 'Log In' })).toBeVisible();
+    await expect(logout).toHaveCount(0);
+    await page.goBack();
+    await expect(page).not.toHaveURL(/account/);
+  });
+}
+
+test('speaks the chosen language, also after a reload', async ({ page }) => {
+  await page.goto('/');
+  await page.getByRole('button', { name: 'Choose the language' }).click();
+  await page.getByText('Français').click();
+  await expect(welcome(page).getByRole('button', { name: 'Se connecter' })).toBeVisible();
+  await page.waitForTimeout(2500); // settings are written once nothing has changed for a while
+  await page.reload();
+  await expect(welcome(page).getByRole('button', { name: 'Se connecter' })).toBeVisible();
+});
+
+test.describe('on a phone', () => {
+  test.use(PHONE);
+
+  test('has the menu behind a button, and what to install above the page', async ({
+    page,
+    peer,
+  }) => {
+    await page.goto('/');
+    await expect(page.getByText('BRENTHAL-DEV for Android')).toBeVisible();
+    expect(await barriers(page)).toEqual([]);
+    await expect(entries(page)).toHaveCount(0);
+    await page.getByRole('button', { name: 'Menu' }).click();
+    await entries(page).filter({ hasText: 'About' }).click();
+    await expect(page.locator('modal-about')).toContainText('Corvane');
+
+    await configure(peer.url, { 'brenthal.app.version.min': '99.0.0' });
+    await page.reload();
+    await expect(page.getByText('Please upgrade BRENTHAL-DEV in version 99.0.0')).toBeVisible();
+    await configure(peer.url, { 'brenthal.app.version.min': '1.0.0' });
+  });
+});
