@@ -54,7 +54,8 @@ export function refersTo(value: unknown, entity: string, id: number): boolean {
     if (held == null) return false;
     if (typeof held !== 'object')
       return held === id && field.endsWith('Id') && entityOf(field) === entity;
-    const items: unknown[] = Array.isArray(held) ? held : [held];
+    // The quantities of a strategy have identifiers of their own, and name their PMFM inside.
+    const items: unknown[] = field === 'pmfms' ? [] : Array.isArray(held) ? held : [held];
     const found = items.some((item) => item === id || (item as { id?: number } | null)?.id === id);
     return (found && entityOf(field) === entity) || refersTo(held, entity, id);
   });

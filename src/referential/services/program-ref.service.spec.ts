@@ -1,0 +1,148 @@
+import { TestBed } from '@angular/core/testing';
+import { BehaviorSubject } from 'rxjs';
+import { NetworkService } from '@core/network/network.service';
+import { ReferentialErrorCodes } from '@referential/model/referential-error-codes';
+import { PeerFixture } from './peer-fixture';
+import { ProgramRefService } from './program-ref.service';
+import { StrategyRefService } from './strategy-ref.service';
+import { StrategyService } from './strategy.service';
+
+describe('ProgramRefService', () => {
+  let peer: PeerFixture;
+  let service: ProgramRefService;
+
+  beforeAll(async () => (peer = await PeerFixture.start()));
+  afterAll(() => peer.close());
+  beforeEach(async () => {
+    peer.storage.content.clear();
+    await peer.open();
+    service = TestBed.inject(ProgramRefService);
+    await peer.takeLog();
+  });
+
+  const operations = async () => (await peer.takeLog()).map(({ operation }) => operation);
+  const goOffline = () => TestBed.inject(NetworkService).setForceOffline(true);
+
+  /** Whether the depth of the gear is mandatory; nothing when it isn't asked for. */
+  async function depthOf(strategyLabel?: string, gear?: string): Promise<boolean | undefined> {
+    const gears = await service.loadGears('SEA-OBS');
+    const gearId = gears.find(({ label }) => label === gear)?.id;
+    const pmfms = await service.loadProgramPmfms('SEA-OBS', {
+      acquisitionLevel: 'OPERATION',
+      strategyLabel,
+      gearId,
+    });
+    expect(pmfms.map(({ rankOrder }) => rankOrder)).toEqual(
+      pmfms.map(({ rankOrder }) => rankOrder).sort((a, b) => a! - b!),
+    );
+    const found = pmfms.filter(({ label }) => label === 'GEAR_DEPTH');
+    expect(found.length).toBeLessThan(2);
+    return found[0]?.isMandatory;
+  }
+
+  it('shows the fields of the strategy and the gear, online and with imported programs', async () => {
+    const expected: [string | undefined, string | undefined, boolean | undefined][] = [
+      [undefined, 'OTB', false],
+      [undefined, 'GTR', true],
+      [undefined, 'FPO', false],
+      ['SEA-OBS-FISH', undefined, false],
+      ['SEA-OBS-FISH', 'GTR', true],
+      ['SEA-OBS-POTS', undefined, undefined],
+      ['unknown', undefined, undefined],
+    ];
+    const check = async () => {
+      for (const [strategy, gear, isMandatory] of expected) {
+        expect([strategy, gear, await depthOf(strategy, gear)]).toEqual([
+          strategy,
+          gear,
+          isMandatory,
+        ]);
+      }
+    };
+    await check();
+    expect(await operations()).toEqual(['ProgramRef']);
+
+    await service.executeImport(new BehaviorSubject(0));
+    await goOffline();
+    await check();
+    const strategies = TestBed.inject(StrategyRefService);
+    const sole = await strategies.loadByLabel('2026-BIO-0001');
+    expect(sole?.appliedStrategies[0].appliedPeriods).toHaveLength(2);
+    expect(sole?.departments).toHaveLength(1);
+    expect(await strategies.loadByLabel('2026-BIO-0001', { programId: 1 })).toBeUndefined();
+    // What the device answers offline must not stand in for the server later.
+    expect([...peer.storage.content.keys()].filter((key) => key.startsWith('cache#'))).toEqual([]);
+  });
+
+  it('ends when there is no such program', async () => {
+    const error = { code: ReferentialErrorCodes.LOAD_PROGRAM_ERROR };
+    for (const isOffline of [false, true]) {
+      if (isOffline) await goOffline();
+      expect(await service.loadByLabel('NONE')).toBeUndefined();
+      expect(await service.existsByLabel('NONE')).toBe(false);
+      await expect(service.loadProgramPmfms('NONE')).rejects.toMatchObject(error);
+      await expect(service.loadTaxonGroups('NONE')).rejects.toMatchObject(error);
+    }
+    expect(await service.existsByLabel('SEA-OBS')).toBe(false);
+  });
+
+  it('suggests the taxa of the program by what is typed', async () => {
+    const labels = async (suggested: Promise<{ data: { label?: string; name?: string }[] }>) =>
+      (await suggested).data.map(({ label, name }) => label ?? name);
+    const groups = { program: 'SEA-OBS' };
+    const all = await labels(service.suggestTaxonGroups('*', groups));
+    expect(all.slice(0, 3)).toEqual(['MNZ', 'HKE', 'SOL']);
+    expect(await labels(service.suggestTaxonGroups('hk', groups))).toEqual(['HKE']);
+    expect(await labels(service.suggestTaxonGroups('Common s', groups))).toEqual(['SOL']);
+    // The program has no group of its own.
+    expect(await labels(service.suggestTaxonGroups('HKE', { program: 'BIO-PORT' }))).toEqual([
+      'HKE',
+    ]);
+
+    const monkfish = (await service.loadTaxonGroups('SEA-OBS'))[0];
+    const filter = { programLabel: 'SEA-OBS', taxonGroupId: monkfish.id };
+    const names = (await service.suggestTaxonNames('', filter)).data.map(({ name }) => name);
+    expect(names.length).toBeGreaterThan(1);
+    const typed = await service.suggestTaxonNames(names[0], filter);
+    expect(typed.data.map(({ name }) => name)).toEqual([names[0]]);
+    expect((await service.suggestTaxonNames('zzz', filter)).data).toEqual([]);
+    // No group of this number: the search goes on without it.
+    const others = await service.suggestTaxonNames('Solea solea', { taxonGroupId: 9999 });
+    expect(others.data.map(({ name }) => name)).toEqual(['Solea solea']);
+  });
+
+  it('shares one subscription of a program, and starts a new one after the last listener', async () => {
+    const seen: string[] = [];
+    const changes = service.listenChanges(1);
+    const subscriptions = ['a', 'b'].map((name) => changes.subscribe(() => seen.push(name)));
+    await vi.waitFor(async () => expect(await operations()).toContain('UpdateProgram'));
+    expect(await operations()).toEqual([]);
+    subscriptions.forEach((subscription) => subscription.unsubscribe());
+    const last = service.listenChanges(1).subscribe();
+    await vi.waitFor(async () => expect(await operations()).toEqual(['UpdateProgram']));
+    last.unsubscribe();
+  });
+
+  it("uses the second server's quantities after a change of server", async () => {
+    const second = await PeerFixture.start();
+    try {
+      await second.open();
+      const strategies = TestBed.inject(StrategyService);
+      const strategy = await strategies.load(1);
+      const kept = strategy!.pmfms!.filter(({ acquisitionLevel }) => acquisitionLevel === 'TRIP');
+      strategy!.pmfms = kept.slice(0, 1);
+      await strategies.save(strategy!);
+
+      const count = async () => {
+        const programs = TestBed.inject(ProgramRefService);
+        return (await programs.loadProgramPmfms('SEA-OBS', { acquisitionLevel: 'TRIP' })).length;
+      };
+      await peer.open();
+      expect(await count()).toBe(3);
+      await second.open('admin@example.org', peer.storage);
+      expect(await count()).toBe(1);
+    } finally {
+      await second.close();
+    }
+  });
+});
