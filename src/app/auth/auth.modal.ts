@@ -11,7 +11,9 @@ import { ModalController } from '@ionic/angular/modal-controller';
 import { TranslatePipe } from '@ngx-translate/core';
 import { take } from 'rxjs';
 import { getErrorText } from '@app/form-error.component';
+import { requireOnline } from '@app/require-online';
 import { AccountService } from '@core/account/account.service';
+import { NetworkService } from '@core/network/network.service';
 import { ContentScroll } from '@shared/toolbar/content-scroll';
 import { ModalToolbarComponent } from '@shared/toolbar/modal-toolbar.component';
 import { AuthForm } from './auth.form';
@@ -34,6 +36,7 @@ import { AuthForm } from './auth.form';
 })
 export class AuthModal {
   private readonly accountService = inject(AccountService);
+  private readonly network = inject(NetworkService);
   private readonly modalCtrl = inject(ModalController);
   private readonly destroyRef = inject(DestroyRef);
   private readonly authForm = viewChild.required(AuthForm);
@@ -52,6 +55,7 @@ export class AuthModal {
     form.error = null;
     form.disable();
     try {
+      if (!form.canWorkOffline) await requireOnline(this.network);
       const account = await this.accountService.login(data);
       // Whoever has closed the modal meanwhile may have opened another one.
       if (!this.destroyRef.destroyed) await this.modalCtrl.dismiss(account);

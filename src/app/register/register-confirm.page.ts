@@ -14,11 +14,13 @@ import { addIcons } from 'ionicons';
 import { checkmarkCircle, logIn, personCircle } from 'ionicons/icons';
 import { merge } from 'rxjs';
 import { FormErrorComponent, getErrorText } from '@app/form-error.component';
+import { requireOnline } from '@app/require-online';
 import { AccountService } from '@core/account/account.service';
 import { ConfigService } from '@core/config/config.service';
 import { Configuration } from '@core/config/configuration';
 import { CoreConfigOptions } from '@core/config/core-config-options';
 import { isNotEmptyArray } from '@core/functions';
+import { NetworkService } from '@core/network/network.service';
 import { TranslateHtmlPipe } from '@core/pipes/translate.pipes';
 import { PlatformService } from '@core/platform/platform.service';
 import { ToolbarComponent } from '@shared/toolbar/toolbar.component';
@@ -48,6 +50,7 @@ const DEFAULT_COLOR = '#144391';
 })
 export class RegisterConfirmPage {
   private readonly accountService = inject(AccountService);
+  private readonly network = inject(NetworkService);
   private readonly platform = inject(PlatformService);
   private readonly configService = inject(ConfigService);
   private readonly route = inject(ActivatedRoute);
@@ -107,6 +110,7 @@ export class RegisterConfirmPage {
     if (accountService.isLogin() && accountService.account?.email !== email) {
       await accountService.logout();
     }
+    await requireOnline(this.network);
     if (!(await accountService.confirmEmail(email, code))) {
       throw { message: 'ERROR.CONFIRM_ACCOUNT_EMAIL_FAILED' };
     }

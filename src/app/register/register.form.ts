@@ -27,11 +27,13 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { catchError, map, Observable, of, switchMap, timer } from 'rxjs';
 import { AccountValidatorService } from '@app/account/account-validator';
 import { FormErrorComponent, getErrorText } from '@app/form-error.component';
+import { requireOnline } from '@app/require-online';
 import { Account } from '@core/account/account';
 import { AccountService, RegisterData } from '@core/account/account.service';
 import { ENVIRONMENT } from '@core/config/environment';
 import { AppFormUtils } from '@core/form/app-form-utils';
 import { TranslateHtmlPipe } from '@core/pipes/translate.pipes';
+import { NetworkService } from '@core/network/network.service';
 import { LocalSettingsService } from '@core/settings/local-settings.service';
 import { MatAutocompleteFieldConfigHolder } from '@shared/fields/autocomplete-config-holder';
 import { AppFormField } from '@shared/fields/form-field';
@@ -69,6 +71,7 @@ const ALREADY_REGISTERED = 'REGISTER.ERROR.EMAIL_ALREADY_REGISTERED';
 export class RegisterForm implements OnInit {
   private readonly accountService = inject(AccountService);
   private readonly accountValidator = inject(AccountValidatorService);
+  private readonly network = inject(NetworkService);
   private readonly environment = inject(ENVIRONMENT);
   private readonly cd = inject(ChangeDetectorRef);
   private readonly stepper = viewChild.required(MatStepper);
@@ -224,6 +227,7 @@ export class RegisterForm implements OnInit {
   /** The error is the text to show. */
   private checkAvailability({ value }: AbstractControl): Observable<ValidationErrors | null> {
     return timer(AVAILABILITY_DELAY_MS).pipe(
+      switchMap(() => requireOnline(this.network)),
       switchMap(() => this.accountService.checkEmailAvailable(value)),
       map(() => null),
       catchError((error) => {

@@ -12,8 +12,10 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { addIcons } from 'ionicons';
 import { arrowBack, arrowForward, send } from 'ionicons/icons';
 import { getErrorText } from '@app/form-error.component';
+import { requireOnline } from '@app/require-online';
 import { AccountService } from '@core/account/account.service';
 import { ENVIRONMENT } from '@core/config/environment';
+import { NetworkService } from '@core/network/network.service';
 import { ContentScroll } from '@shared/toolbar/content-scroll';
 import { ModalToolbarComponent } from '@shared/toolbar/modal-toolbar.component';
 import { RegisterForm } from './register.form';
@@ -43,6 +45,7 @@ import { RegisterForm } from './register.form';
 })
 export class RegisterModal {
   private readonly accountService = inject(AccountService);
+  private readonly network = inject(NetworkService);
   private readonly modalCtrl = inject(ModalController);
   private readonly destroyRef = inject(DestroyRef);
   private readonly debug = !inject(ENVIRONMENT).production;
@@ -66,6 +69,7 @@ export class RegisterModal {
     form.disable();
     this.log('Sending registration to server...');
     try {
+      await requireOnline(this.network);
       await this.accountService.register(data);
       this.log('Account registered!');
       // Whoever has closed the modal meanwhile may have opened another one.

@@ -1,6 +1,7 @@
 import {
   AfterContentInit,
   Directive,
+  DOCUMENT,
   ElementRef,
   inject,
   Input,
@@ -22,6 +23,7 @@ export class AutofocusDirective implements AfterContentInit, OnChanges, OnDestro
   @Input() autofocusDelay: number | string = DEFAULT_DELAY;
 
   private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+  private readonly document = inject(DOCUMENT);
   private readonly platform = inject(PlatformService);
   private readonly keyboard = inject(DeviceKeyboard);
   private timer?: ReturnType<typeof setTimeout>;
@@ -44,10 +46,13 @@ export class AutofocusDirective implements AfterContentInit, OnChanges, OnDestro
     const touchUi = this.platform.started && this.platform.touchUi;
     if (this.timer || (touchUi && !this.keyboard.isVisible)) return;
     const delay = parseFloat(String(this.autofocusDelay));
+    const { activeElement } = this.document;
     this.timer = setTimeout(
       () => {
         this.timer = undefined;
-        this.element.focus();
+        // A quick user already types in another field.
+        const current = this.document.activeElement;
+        if (current === activeElement || !current?.matches('input, textarea')) this.element.focus();
       },
       Number.isNaN(delay) ? DEFAULT_DELAY : delay,
     );
