@@ -102,7 +102,7 @@ export class MetierRefService
       console.error(`${this._logPrefix} Missing filter`);
       throw referentialError('LOAD_REFERENTIAL_ERROR');
     }
-    const sort = sortBy || filter.searchAttribute || 'label';
+    const sort = sortBy || filter.searchAttribute;
     const page = pageVariables(offset, size, sort, sortDirection);
     const isLocal = this.network.offline && options?.fetchPolicy !== 'network-only';
     const { data, total } = isLocal

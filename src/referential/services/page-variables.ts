@@ -11,13 +11,13 @@ export interface PageVariables {
 export function pageVariables(
   offset: number | null | undefined,
   size: number | null | undefined,
-  sortBy: string,
+  sortBy: string | null | undefined,
   sortDirection: SortDirection | null | undefined,
 ): PageVariables {
   return {
     offset: offset || 0,
     size: size || 100,
-    sortBy,
+    sortBy: sortBy || 'label',
     sortDirection: sortDirection || 'asc',
   };
 }

@@ -221,7 +221,7 @@ function listQuery(
   return {
     query: options?.query ?? documentOf(options),
     variables: {
-      ...pageVariables(offset, size, sortBy || 'label', sortDirection),
+      ...pageVariables(offset, size, sortBy, sortDirection),
       filter: ReferentialFilter.asPodObject(filter ?? {}),
     },
     fetchPolicy: options?.fetchPolicy,

@@ -19,6 +19,7 @@ import { referentialError } from '@referential/model/referential-errors';
 import { ReferentialFilter } from '@referential/model/referential-filter';
 import { TaxonName } from '@referential/model/taxon';
 import { taxonGroupIdsOf, TaxonNameRefFilter } from '@referential/model/taxon-name-ref-filter';
+import { PageVariables, pageVariables } from './page-variables';
 import { IMPORTED_ENTITY_NAMES, importFilter, speciesLevelIds } from './reference-import';
 import { ReferentialRefQueries } from './referential-ref.queries';
 import {
@@ -53,13 +54,6 @@ interface ListResult<S> {
 }
 type RefSource = EntitySource<ReferentialRef>;
 
-interface PageVariables {
-  offset: number;
-  size: number;
-  sortBy: string;
-  sortDirection: SortDirection;
-}
-
 /**
  * Reads light records of any reference table for forms: from the server, or from the device, which keeps a copy for work
  * without the network.
@@ -84,7 +78,7 @@ export class ReferentialRefService
     options?: ReferentialReadOptions,
   ): Observable<LoadResult<ReferentialRef>> {
     this.checkFilter(filter);
-    const page = pageOf(offset, size, sortBy || filter.searchAttribute, sortDirection);
+    const page = pageVariables(offset, size, sortBy || filter.searchAttribute, sortDirection);
     const results: Observable<ListResult<RefSource>> = this.readsLocally(options)
       ? this.entities.watchAll<RefSource>(storeOf(filter), localQuery(page, filter))
       : this.graphql.watchQuery<ListResult<RefSource>>(listQuery(page, filter, options));
@@ -103,7 +97,7 @@ export class ReferentialRefService
       return this.loadAllLocally(offset, size, sortBy, sortDirection, filter, options);
     }
     this.checkFilter(filter);
-    const page = pageOf(offset, size, sortBy || defaultSort(filter), sortDirection);
+    const page = pageVariables(offset, size, sortBy || defaultSort(filter), sortDirection);
     const result = await this.graphql.query<ListResult<RefSource>>(
       listQuery(page, filter, options),
     );
@@ -120,7 +114,7 @@ export class ReferentialRefService
     options?: ReferentialReadOptions,
   ): Promise<LoadResult<ReferentialRef>> {
     this.checkFilter(filter);
-    const page = pageOf(offset, size, sortBy || defaultSort(filter), sortDirection);
+    const page = pageVariables(offset, size, sortBy || defaultSort(filter), sortDirection);
     const result = await this.entities.loadAll<RefSource>(
       storeOf(filter),
       localQuery(page, filter),
@@ -160,7 +154,7 @@ export class ReferentialRefService
     options?: ReferentialReadOptions,
   ): Promise<LoadResult<TaxonName>> {
     if (!filter) this.fail('Missing filter');
-    const page = pageOf(offset, size, sortBy || filter.searchAttribute, sortDirection);
+    const page = pageVariables(offset, size, sortBy || filter.searchAttribute, sortDirection);
     const result: ListResult<EntitySource<TaxonName>> = this.readsLocally(options)
       ? await this.entities.loadAll<EntitySource<TaxonName>>('TaxonNameVO', {
           ...page,
@@ -291,7 +285,7 @@ export class ReferentialRefService
     filter: ReferentialFilter,
   ): Promise<LoadResult<object>> {
     if (filter.entityName === 'TaxonName') {
-      const page = pageOf(offset, size, 'id', 'asc');
+      const page = pageVariables(offset, size, 'id', 'asc');
       const { data } = await this.queryTaxonNames(page, filter, 'no-cache');
       return { data: data ?? [] };
     }
@@ -333,20 +327,6 @@ export class ReferentialRefService
 
 function defaultSort(filter: ReferentialRefFilter): string | undefined {
   return filter.searchAttribute || filter.searchAttributes?.[0];
-}
-
-function pageOf(
-  offset: number,
-  size: number,
-  sortBy: string | null | undefined,
-  sortDirection: SortDirection | null | undefined,
-): PageVariables {
-  return {
-    offset: offset || 0,
-    size: size || 100,
-    sortBy: sortBy || 'label',
-    sortDirection: sortDirection || 'asc',
-  };
 }
 
 function listQuery(

@@ -9,6 +9,7 @@ import { DataServiceOptions, ListDataService, TableDataService } from '@core/ser
 import { referentialError } from '@referential/model/referential-errors';
 import { ReferentialFilter } from '@referential/model/referential-filter';
 import { dropCachedReferenceLists } from './cached-reference-lists';
+import { pageVariables } from './page-variables';
 import { ReferentialMutations, ReferentialQueries } from './referential.queries';
 
 export interface ReferentialReadOptions extends DataServiceOptions {
@@ -194,10 +195,7 @@ export class ReferentialService
       query: options?.withTotal === false ? loadAll : loadAllWithTotal,
       variables: {
         entityName: filter.entityName,
-        offset: offset || 0,
-        size: size || 100,
-        sortBy,
-        sortDirection: sortDirection || 'asc',
+        ...pageVariables(offset, size, sortBy, sortDirection),
         filter: ReferentialFilter.asPodObject(filter),
       },
       fetchPolicy: fetchPolicyOf(filter, options?.fetchPolicy ?? 'network-only'),

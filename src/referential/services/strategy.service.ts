@@ -90,7 +90,7 @@ export class StrategyService extends BaseReferentialService<Strategy, StrategyFi
     const { data } = await this.graphql.query<{ data?: EntitySource<ReferentialRef>[] | null }>({
       query: StrategyQueries.analyticReferences,
       variables: {
-        ...pageVariables(offset, size, sortBy || 'label', sortDirection),
+        ...pageVariables(offset, size, sortBy, sortDirection),
         filter: ReferentialFilter.asPodObject(filter),
       },
       fetchPolicy: 'cache-first',
