@@ -43,7 +43,7 @@ export class MatChipsField extends SuggestingFieldBase<unknown[]> {
     const items = this.current() ?? [];
     if (!items.includes(item)) return;
     this.emitChange(items.filter((one) => one !== item));
-    this.editor.setValue('');
+    this.clearText();
   }
 
   clearValue(event: Event): void {
@@ -53,7 +53,7 @@ export class MatChipsField extends SuggestingFieldBase<unknown[]> {
 
   protected pick(item: unknown): void {
     this.emitChange([...(this.current() ?? []), item]);
-    this.editor.setValue('');
+    this.clearText();
   }
 
   protected override onEdit(value: unknown): void {
@@ -63,7 +63,13 @@ export class MatChipsField extends SuggestingFieldBase<unknown[]> {
 
   /** A text that is no chip was not recorded, and must not look as if it were. */
   protected onLeave(): void {
-    if (this.editor.value) this.editor.setValue('');
+    if (this.editor.value) this.clearText();
+  }
+
+  private clearText(): void {
+    this.editor.setValue('');
+    // Beside chips, the kit writes the control's value elsewhere than into the input.
+    this.input()!.nativeElement.value = '';
   }
 
   /** The text of a picked item goes into its chip. */

@@ -8,9 +8,9 @@ const MARGIN = 8;
 
 /**
  * The width of a panel under a field: what is asked or what its class stands for, but never less than the field's, nor
- * past the edge of the screen. Nothing when it is the field's own.
+ * more than the screen's. Nothing when it is the field's own.
  */
-export function panelWidthBeside(
+export function panelWidthFor(
   field: Element,
   asked: string | undefined,
   classes: string,
@@ -22,6 +22,14 @@ export function panelWidthBeside(
       .map((name) => CLASS_WIDTHS[name])
       .find(Boolean);
   if (!width?.endsWith('px')) return width;
-  const { left, width: fieldWidth } = field.getBoundingClientRect();
-  return Math.max(fieldWidth, Math.min(parseFloat(width), window.innerWidth - left - MARGIN));
+  const fieldWidth = field.getBoundingClientRect().width;
+  return Math.max(fieldWidth, Math.min(parseFloat(width), window.innerWidth - 2 * MARGIN));
+}
+
+/** The kit lets a panel that is wider than its field pass the right edge of the screen. */
+export function keepOnScreen(panel: HTMLElement): void {
+  const pane = panel.parentElement!;
+  pane.style.marginLeft = '';
+  const excess = pane.getBoundingClientRect().right - (window.innerWidth - MARGIN);
+  if (excess > 0) pane.style.marginLeft = `-${excess}px`;
 }

@@ -66,7 +66,7 @@ export interface Found {
 
 export const EVERYTHING = '*';
 /** Options drawn at first, and each time that the user reaches their end. */
-const OPTIONS_STEP = 50;
+const OPTIONS_STEP = 30;
 /** A shorter search shows no progress. */
 const SLOW_SEARCH_MS = 250;
 const NOTHING_SEARCHED = Symbol();
@@ -308,13 +308,17 @@ export abstract class ReferenceFieldBase<T> extends FieldBase<T> {
       return {
         path,
         title: names?.[index] ?? this.i18nPrefix() + titleOf(path),
-        width: typeof size === 'number' ? `${(size / 12) * 100}%` : undefined,
+        width: typeof size === 'number' ? widthOf(size) : undefined,
       };
     });
   }
 }
 
-/** Sizes are on a grid of 12. */
+/** On a grid of 12, but wide enough for a code on a phone. */
+function widthOf(size: number): string {
+  return `max(${((size / 12) * 100).toFixed(1)}%, ${size * 44}px)`;
+}
+
 function defaultSize(path: string): number | undefined {
   if (path.endsWith('label')) return 2;
   return path.endsWith('rankOrder') ? 1 : undefined;

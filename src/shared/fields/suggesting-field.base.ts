@@ -1,9 +1,16 @@
-import { Directive, ElementRef, OutputEmitterRef, signal, viewChild } from '@angular/core';
+import {
+  afterNextRender,
+  Directive,
+  ElementRef,
+  OutputEmitterRef,
+  signal,
+  viewChild,
+} from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { FormControl } from '@angular/forms';
 import { MatAutocomplete, MatAutocompleteTrigger } from '@angular/material/autocomplete';
 import { isNilOrBlank, isString, selectInputContent } from '@core/functions';
-import { panelWidthBeside } from './panel-width';
+import { keepOnScreen, panelWidthFor } from './panel-width';
 import { Found, ReferenceFieldBase } from './reference-field.base';
 
 /**
@@ -113,10 +120,18 @@ export abstract class SuggestingFieldBase<T> extends ReferenceFieldBase<T> {
     if (!event.defaultPrevented && !this.panel()!.options.length) this.asked.next();
   }
 
-  /** A press on the panel leaves the focus, and a phone's keyboard, where they are. */
-  protected keepFocus(): void {
-    const panel: HTMLElement | undefined = this.panel()!.panel?.nativeElement;
-    if (panel) panel.onmousedown = (event) => event.preventDefault();
+  protected onOpened(): void {
+    // The panel may have to be drawn first.
+    afterNextRender(
+      () => {
+        const panel: HTMLElement | undefined = this.panel()?.panel?.nativeElement;
+        if (!panel) return;
+        keepOnScreen(panel);
+        // A press on the panel leaves the focus, and a phone's keyboard, where they are.
+        panel.onmousedown = (event) => event.preventDefault();
+      },
+      { injector: this.injector },
+    );
   }
 
   protected override onFound(found: Found): void {
@@ -130,7 +145,7 @@ export abstract class SuggestingFieldBase<T> extends ReferenceFieldBase<T> {
 
   protected findPanelWidth(asked?: string): string | number | undefined {
     const field = this.element.querySelector('mat-form-field')!;
-    return panelWidthBeside(field, asked, this.panelClasses());
+    return panelWidthFor(field, asked, this.panelClasses());
   }
 
   private onKeydown(event: KeyboardEvent): void {

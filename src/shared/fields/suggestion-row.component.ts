@@ -19,7 +19,7 @@ export interface SuggestionColumn {
   template: `
     @for (column of columns(); track column.path) {
       <span
-        [style.flex]="column.width ? '0 0 ' + column.width : '1 1 0'"
+        [style.flex]="column.width ? '0 1 ' + column.width : '1 1 0'"
         [innerHTML]="
           item()
             ? (getPropertyByPath(item(), column.path) | highlight: { search: search() })
@@ -38,7 +38,7 @@ export interface SuggestionColumn {
 
     span {
       min-width: 40px;
-      overflow-wrap: anywhere;
+      overflow-wrap: break-word;
     }
   `,
 })

@@ -90,6 +90,10 @@ export class ListForm<T = unknown> extends ArrayForm<T> {
     if (!this.helper!.add(value, { emitEvent: true })) return false;
     if (!this.allowsMultipleSelection) this.selection.clear();
     this.selection.toggle(value);
+    // The item that it has replaced, if any.
+    this.selection.deselect(
+      ...this.selection.selected.filter((item) => !this.value.includes(item)),
+    );
     this.emitSelection(options);
     return true;
   }

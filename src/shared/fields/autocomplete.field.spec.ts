@@ -1,0 +1,116 @@
+import { ChangeDetectionStrategy, Component, signal } from '@angular/core';
+import { ComponentFixture, TestBed } from '@angular/core/testing';
+import { FormControl, ReactiveFormsModule } from '@angular/forms';
+import { provideTranslateService } from '@ngx-translate/core';
+import { DeviceKeyboard } from '@core/device/device-keyboard';
+import { PlatformService } from '@core/platform/platform.service';
+import { MatAutocompleteField } from './autocomplete.field';
+
+const COD = { id: 1, label: 'COD', name: 'Cod' };
+const HAKE = { id: 2, label: 'HKE', name: 'Hake' };
+const SPECIES = [COD, HAKE];
+
+@Component({
+  changeDetection: ChangeDetectionStrategy.OnPush,
+  imports: [MatAutocompleteField, ReactiveFormsModule],
+  template: `
+    <mat-autocomplete-field
+      debounceTime="0"
+      [formControl]="control"
+      [config]="{ suggestFn, attributes: ['label', 'name'] }"
+      [required]="required()"
+    />
+  `,
+})
+class Host {
+  readonly control = new FormControl<unknown>(null);
+  readonly required = signal(false);
+  found: unknown[] = SPECIES;
+  fails = false;
+
+  readonly suggestFn = vi.fn(async (value: unknown) => {
+    if (this.fails) throw new Error('No network');
+    return typeof value === 'string' && value !== '*'
+      ? this.found.filter((item) => (item as typeof COD).label.startsWith(value))
+      : this.found;
+  });
+}
+
+let fixture: ComponentFixture<Host>;
+let host: Host;
+let input: HTMLInputElement;
+
+beforeEach(async () => {
+  TestBed.configureTestingModule({
+    providers: [
+      provideTranslateService(),
+      { provide: PlatformService, useValue: {} },
+      { provide: DeviceKeyboard, useValue: {} },
+    ],
+  });
+  fixture = TestBed.createComponent(Host);
+  host = fixture.componentInstance;
+  document.body.append(fixture.nativeElement);
+  await settle();
+  input = fixture.nativeElement.querySelector('input');
+});
+
+afterEach(() => fixture.nativeElement.remove());
+
+async function settle(): Promise<void> {
+  await new Promise((resolve) => setTimeout(resolve, 20));
+  await fixture.whenStable();
+}
+
+function type(text: string): void {
+  input.value = text;
+  input.dispatchEvent(new Event('input'));
+}
+
+it.each([
+  ['takes the only suggestion for the typed text', false, SPECIES, ['COD'], COD],
+  ['keeps a text whose suggestions are not there yet', false, SPECIES, ['COD', 'H'], 'H'],
+  ['keeps a text with several suggestions', false, [COD, { ...COD, id: 3 }], ['COD'], 'COD'],
+  ['stays empty when it may', false, [COD], [], null],
+  ['takes the only item there is when it must have one', true, [COD], [], COD],
+])('%s when it is left', async (_, required, found, texts, expected) => {
+  host.required.set(required);
+  host.found = found;
+  input.focus();
+  await settle();
+  const [first, then] = texts;
+  if (first) type(first);
+  await settle();
+  if (then) type(then);
+  input.blur();
+  expect(host.control.value).toEqual(expected);
+});
+
+it('holds back an Enter that comes ahead of the suggestions, then takes the only one', async () => {
+  input.focus();
+  await settle();
+  type('HKE');
+  const enter = new KeyboardEvent('keydown', { key: 'Enter', bubbles: true, cancelable: true });
+  input.dispatchEvent(enter);
+  expect([enter.defaultPrevented, host.control.value]).toEqual([true, 'HKE']);
+  await settle();
+  expect(host.control.value).toBe(HAKE);
+});
+
+it('searches again after a failure', async () => {
+  vi.spyOn(console, 'error').mockReturnValue();
+  host.fails = true;
+  input.focus();
+  await settle();
+  input.blur();
+  host.fails = false;
+  input.focus();
+  await settle();
+  expect(document.querySelectorAll('mat-option')).toHaveLength(2);
+});
+
+it('gives no blank text to the form', async () => {
+  type('C');
+  type('');
+  expect(host.control.value).toBeNull();
+});
