@@ -1,3 +1,4 @@
+import AxeBuilder from '@axe-core/playwright';
 import { Page } from '@playwright/test';
 import { expect, login, test } from './fixtures';
 import { store, stored } from './stored-values';
@@ -34,6 +35,8 @@ test('tells what is wrong with a login, and forgets it at the next key', async (
   await password.fill(PASSWORD);
   await password.press('Enter');
   await expect(error).toContainText('No account matches this email.');
+  const { violations } = await new AxeBuilder({ page }).include('ion-modal').analyze();
+  expect(violations).toEqual([]);
   expect(await control.log('Account')).toHaveLength(1);
 
   await email.fill(peer.accounts[2]);
@@ -71,7 +74,7 @@ test('logs in without network where there is offline data', async ({ page, peer 
   await expect.poll(() => stored(page, 'pubkey')).toBeTruthy();
 });
 
-test('registers a new user, whose address is confirmed once', async ({ page, peer, control }) => {
+test('registers a new user', async ({ page, peer, control }) => {
   const lines = followConsole(page);
   const newEmail = 'nolwenn.lebihan@example.org';
   await page.goto('/account');
@@ -106,9 +109,16 @@ test('registers a new user, whose address is confirmed once', async ({ page, pee
   const [{ variables }] = await control.log('CreateAccount');
   expect(variables).toMatchObject({ account: { email: newEmail, department: { id: 2 } } });
   expect(lines.join('\n')).not.toContain(PASSWORD);
+});
 
-  const messages = await (await page.request.get('/test/messages')).json();
-  const link = new URL(messages.at(-1).link).pathname;
+test('confirms the address of a new user once', async ({ page, request, control }) => {
+  const account = { email: 'erwan.kerivel@example.org', pubkey: 'B'.repeat(44) };
+  const query = 'mutation ($account: AccountVOInput) { createAccount(account: $account) { id } }';
+  await request.post('/graphql', { data: { query, variables: { account } } });
+  const messages: { email: string; link: string }[] = await (
+    await request.get('/test/messages')
+  ).json();
+  const link = new URL(messages.find(({ email }) => email === account.email)!.link).pathname;
   const failure = page.getByText('Error while confirming the email.');
   await control.set({ refuseConfirmation: true });
   await page.goto(link);
@@ -116,7 +126,7 @@ test('registers a new user, whose address is confirmed once', async ({ page, pee
   await control.set({ refuseConfirmation: false });
   await page.goto(link);
   await expect(page.getByText('Registration completed!')).toBeVisible();
-  await expect(page.getByRole('link', { name: 'My account' })).toBeVisible();
+  await expect(page.getByText('click below')).toBeVisible();
   await page.goto(link);
   await expect(failure).toBeVisible();
 });

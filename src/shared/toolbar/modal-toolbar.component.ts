@@ -5,9 +5,11 @@ import {
   EventEmitter,
   inject,
   Input,
+  OnChanges,
   OnDestroy,
   OnInit,
   Output,
+  SimpleChanges,
 } from '@angular/core';
 import {
   IonButton,
@@ -91,7 +93,7 @@ const BACK_BUTTON_PRIORITY = 101;
   `,
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
-export class ModalToolbarComponent implements OnInit, OnDestroy {
+export class ModalToolbarComponent implements OnChanges, OnInit, OnDestroy {
   /** Names the modal: a text of its own, since class names do not survive a production build. */
   @Input() modalName = 'modal-toolbar';
   /** Markup, shown sanitised. */
@@ -113,6 +115,10 @@ export class ModalToolbarComponent implements OnInit, OnDestroy {
 
   constructor() {
     addIcons({ arrowBack, checkmark });
+  }
+
+  ngOnChanges({ title }: SimpleChanges): void {
+    if (title) this.nameDialog();
   }
 
   ngOnInit(): void {
@@ -147,5 +153,12 @@ export class ModalToolbarComponent implements OnInit, OnDestroy {
 
   ngOnDestroy(): void {
     this.ways.unsubscribe();
+  }
+
+  /** Tells screen readers the title of the modal. */
+  private nameDialog(): void {
+    const dialog = this.element.closest('ion-modal')?.shadowRoot?.querySelector('[role=dialog]');
+    const { body } = new DOMParser().parseFromString(this.title ?? '', 'text/html');
+    dialog?.setAttribute('aria-label', body.textContent ?? '');
   }
 }
