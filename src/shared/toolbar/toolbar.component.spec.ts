@@ -13,13 +13,16 @@ describe('ToolbarComponent', () => {
   };
   let toolbar: ToolbarComponent;
 
-  beforeEach(() => {
+  beforeEach(async () => {
     vi.useFakeTimers();
     vi.clearAllMocks();
     Object.assign(history, { canGoBack: false, hasPreviousPage: false });
     TestBed.configureTestingModule({
+      imports: [ToolbarComponent],
       providers: [provideTranslateService(), { provide: PageHistory, useValue: history }],
     });
+    // Parts of the template are fetched later.
+    await TestBed.compileComponents();
     toolbar = TestBed.createComponent(ToolbarComponent).componentInstance;
   });
   afterEach(() => void vi.useRealTimers());
@@ -101,7 +104,7 @@ describe('ToolbarComponent', () => {
     expect(toolbar.canGoBack).toBe(shows);
   });
 
-  it('does not move for requests that end at once', () => {
+  it('does not move for requests that end at once', async () => {
     const fixture = TestBed.createComponent(ToolbarComponent);
     const isMoving = () => {
       fixture.detectChanges();
@@ -116,6 +119,6 @@ describe('ToolbarComponent', () => {
 
     progress.increase();
     vi.advanceTimersByTime(100);
-    expect(isMoving()).toBe(true);
+    await vi.waitFor(() => expect(isMoving()).toBe(true));
   });
 });
