@@ -79,6 +79,9 @@ export class Referential extends Entity {
     if (options?.minify) return minify(this, options);
     const target = super.asObject(options);
     target['creationDate'] = toDateISOString(this.creationDate);
+    // What the user has emptied is cleared on the server; what is absent is kept there.
+    if (this.description === '') target['description'] = null;
+    if (this.comments === '') target['comments'] = null;
     if (options?.keepEntityName === false) delete target['entityName'];
     return target;
   }

@@ -4,6 +4,7 @@ import { ENVIRONMENT } from '@core/config/environment';
 import { FormUpdateOptions } from '@core/form/child-form';
 import { escapeHtmlParameters, isNil } from '@core/functions';
 import { Entity, EntitySource } from '@core/model';
+import { NetworkService } from '@core/network/network.service';
 import { DataServiceOptions } from '@core/services/data-service';
 import { HistoryPageReference } from '@core/settings/local-settings';
 import { entityNameKey } from '@referential/model/entity-name';
@@ -28,6 +29,7 @@ export abstract class ReferentialEditor<T extends Coded>
 
   override debug = !inject(ENVIRONMENT).production;
   protected readonly account = inject(AccountService);
+  private readonly network = inject(NetworkService);
   /** Name of the reference table. */
   protected abstract readonly entityName: string;
 
@@ -43,6 +45,15 @@ export abstract class ReferentialEditor<T extends Coded>
   /** Never from the cache: an administrator must not edit what another one has changed meanwhile. */
   override load(id?: number, options?: DataServiceOptions): Promise<void> {
     return super.load(id, { ...options, fetchPolicy: 'network-only' });
+  }
+
+  /** Reference data is written on the server only: while there is none, the save would wait without a word. */
+  override async save(event?: Event, options?: DataServiceOptions): Promise<boolean> {
+    if (this.dirty && this.network.offline) {
+      this.setError({ message: 'ERROR.NETWORK_REQUIRED' });
+      return false;
+    }
+    return super.save(event, options);
   }
 
   override enable(options?: FormUpdateOptions): void {

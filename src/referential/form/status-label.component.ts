@@ -19,6 +19,7 @@ import { StatusList, StatusValue } from '@core/model';
       display: inline-flex;
       gap: 8px;
       align-items: center;
+      vertical-align: bottom;
     }
     ion-icon {
       flex-shrink: 0;

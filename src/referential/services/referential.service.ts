@@ -228,9 +228,7 @@ function toLoadResult(
   options: ReferentialReadOptions | undefined,
 ): LoadResult<Referential> {
   const entityName = joinedEntityName(filter ?? {});
-  const data = (result?.data ?? []).map((source) =>
-    source.entityName === entityName ? source : { ...source, entityName },
-  );
+  const data = (result?.data ?? []).map((source) => ({ ...source, entityName }));
   return {
     data:
       options?.toEntity === false

@@ -145,6 +145,7 @@ export class PropertiesForm extends ArrayForm<KeyValue, KeyValue[] | PropertyMap
       value: new FormControl<unknown>(property?.value ?? null, [
         Validators.required,
         this.checkLength,
+        this.checkReference,
       ]),
     });
   }
@@ -164,6 +165,12 @@ export class PropertiesForm extends ArrayForm<KeyValue, KeyValue[] | PropertyMap
     return isString(value) && maxLength !== null && value.length > maxLength
       ? { maxlength: true, msg: this.translate.instant('ERROR.FIELD_MAX_LENGTH', { maxLength }) }
       : null;
+  };
+
+  /** A text typed for a reference is none until an item is chosen. What the owner has written is not questioned. */
+  private readonly checkReference: ValidatorFn = ({ dirty, parent, value }) => {
+    const type = this.findDefinition(parent?.get('key')?.value)?.type;
+    return type === 'entity' && dirty && isString(value) ? { entity: true } : null;
   };
 
   private findDefinition(key: string | null | undefined): FormFieldDefinition | undefined {

@@ -1,4 +1,12 @@
-import { ChangeDetectionStrategy, Component, inject, OnInit, ViewChild } from '@angular/core';
+import {
+  ChangeDetectionStrategy,
+  Component,
+  computed,
+  inject,
+  OnInit,
+  signal,
+  ViewChild,
+} from '@angular/core';
 import { addIcons } from 'ionicons';
 import { add, informationCircle, list } from 'ionicons/icons';
 import { isNil } from '@core/functions';
@@ -39,21 +47,12 @@ export class ParameterPage extends ReferentialEditor<Parameter> implements OnIni
   readonly qualitativeValuesTable!: SimpleReferentialTable;
 
   readonly form = inject(ParameterValidatorService).getFormGroup();
-  readonly fieldDefinitions: Record<'type', FormFieldDefinition> = {
-    type: {
-      key: 'type',
-      label: 'REFERENTIAL.PARAMETER.TYPE',
-      type: 'enum',
-      required: true,
-      values: TYPES.map((key) => ({
-        key,
-        value: `REFERENTIAL.PARAMETER.TYPE_ENUM.${key.toUpperCase()}`,
-      })),
-    },
-  };
+  readonly fieldDefinitions = computed(() => ({ type: defineType(this.otherType()) }));
   canEdit = this.account.isAdmin();
 
   protected readonly entityName = Parameter.TYPENAME;
+  /** Given elsewhere: it can't be chosen here, but must show. */
+  private readonly otherType = signal<string | undefined>(undefined);
   private readonly parameters: ParameterService;
   private readonly referentials = inject(ReferentialService);
 
@@ -112,6 +111,7 @@ export class ParameterPage extends ReferentialEditor<Parameter> implements OnIni
 
   protected setValue(data: Parameter): void {
     this.form.patchValue(data.asObject(), { emitEvent: false });
+    this.otherType.set(data.type && !TYPES.includes(data.type) ? data.type : undefined);
     this.qualitativeValuesTable.value = [...(data.qualitativeValues ?? [])];
     this.markAsPristine();
   }
@@ -144,4 +144,17 @@ export class ParameterPage extends ReferentialEditor<Parameter> implements OnIni
     const row = table.editedRow;
     if (row && !table.confirmEditCreate()) void table.cancelOrDelete(undefined, row, true);
   }
+}
+
+function defineType(otherType?: string): FormFieldDefinition {
+  return {
+    key: 'type',
+    label: 'REFERENTIAL.PARAMETER.TYPE',
+    type: 'enum',
+    required: true,
+    values: (otherType ? [...TYPES, otherType] : TYPES).map((key) => ({
+      key,
+      value: `REFERENTIAL.PARAMETER.TYPE_ENUM.${key.toUpperCase()}`,
+    })),
+  };
 }

@@ -1,8 +1,10 @@
 import {
+  afterNextRender,
   ChangeDetectionStrategy,
   Component,
   computed,
   inject,
+  Injector,
   OnInit,
   signal,
   ViewChild,
@@ -67,6 +69,7 @@ export class PmfmPage extends ReferentialEditor<Pmfm> implements OnInit {
   private readonly referentials = inject(ReferentialService);
   private readonly referentialRefs = inject(ReferentialRefService);
   private readonly draft = inject(PageDraft);
+  private readonly injector = inject(Injector);
 
   constructor() {
     const service = inject(PmfmService);
@@ -155,7 +158,8 @@ export class PmfmPage extends ReferentialEditor<Pmfm> implements OnInit {
     const { unit } = this.form.controls;
     if (this.hasUnit()) unit.addValidators(Validators.required);
     else unit.removeValidators(Validators.required);
-    unit.updateValueAndValidity();
+    // The field itself adds a check, which goes with the field.
+    afterNextRender(() => unit.updateValueAndValidity(), { injector: this.injector });
   }
 
   /** Of the fractions, those of the chosen matrix, which is their level. */

@@ -4,7 +4,7 @@ import { CoreConfigOptions } from '@core/config/core-config-options';
 import { Software } from '@core/config/software';
 import { EntitySource, EntityUtils } from '@core/model';
 import { PlatformService } from '@core/platform/platform.service';
-import { EditorDataService } from '@core/services/data-service';
+import { DataServiceOptions, EditorDataService } from '@core/services/data-service';
 import { ReferentialEditor } from '@referential/form/referential-editor';
 import { ReferentialRefService } from '@referential/services/referential-ref.service';
 import { AppEntityEditorOptions } from '@shared/editor/entity-editor';
@@ -61,9 +61,9 @@ export abstract class AbstractSoftwarePage<T extends Software> extends Referenti
     return super.confirmLeave();
   }
 
-  override async save(...args: Parameters<ReferentialEditor<T>['save']>): Promise<boolean> {
+  override async save(event?: Event, options?: DataServiceOptions): Promise<boolean> {
     this.optionsForm.removeAllEmpty();
-    return super.save(...args);
+    return super.save(event, options);
   }
 
   getPropertyDefinition(index: number): FormFieldDefinition | undefined {
