@@ -11,18 +11,18 @@ import { StatusList, StatusValue } from '@core/model';
   template: `
     @if (value(); as value) {
       <ion-icon [name]="value.icon" aria-hidden="true" />
-      {{ value.label | translate }}
+      <span>{{ value.label | translate }}</span>
     }
   `,
   styles: `
     :host {
       display: inline-flex;
       gap: 8px;
-      align-items: center;
-      vertical-align: bottom;
+      align-items: baseline;
     }
     ion-icon {
       flex-shrink: 0;
+      align-self: center;
     }
   `,
   imports: [IonIcon, TranslatePipe],

@@ -132,7 +132,11 @@ export class EntitiesTableDataSource<T extends Entity, F = unknown> extends Tabl
     ).pipe(
       concatMap((result) => this.holdWhileSaving(result)),
       tap((result) => this.receive(result)),
-      catchError((error) => this.handleError(error, 'ERROR.LOAD_DATA_ERROR')),
+      catchError((error) => {
+        if (this.loading) this.removeFormerRows();
+        else this.rowsReplaced = false;
+        return this.handleError(error, 'ERROR.LOAD_DATA_ERROR');
+      }),
       takeUntil(this.stop$),
       finalize(() => (this.watching = false)),
     );
@@ -298,6 +302,12 @@ export class EntitiesTableDataSource<T extends Entity, F = unknown> extends Tabl
     }
     this.rowsReplaced = !skip && added.length === 0;
     this.setLoading(false);
+  }
+
+  /** Those of another page or filter are no answer to a load that failed. */
+  private removeFormerRows(): void {
+    super.updateDatasource([], { keep: this.addedRows() });
+    this.rowsReplaced = true;
   }
 
   /** Rows that the user has added since the load began. */

@@ -587,7 +587,7 @@ export abstract class TableBase<T extends Entity, F = unknown>
   }
 
   private onLoaded(result: LoadResult<T> | null): void {
-    this.countRows(result);
+    if (result || this.dataSource?.rowsReplaced) this.countRows(result);
     if (result && this.dataSource?.rowsReplaced) {
       this.renewSelectionByEntity();
       this.markAsUntouched({ emitEvent: false });
@@ -603,7 +603,7 @@ export abstract class TableBase<T extends Entity, F = unknown>
       ? (result.total ?? (this.paginator?.pageIndex ?? 0) * this.pageSize + loaded)
       : 0;
     // Rows that the user has added stay beside those of the service.
-    if (result) this.updateRowCount();
+    this.updateRowCount();
   }
 
   private renewSelectionByEntity(): void {
