@@ -447,7 +447,11 @@ export abstract class TableBase<T extends Entity, F = unknown>
       .map(({ name }) => name);
     this.displayedColumns = withReservedColumns(this.columns, chosen);
     this.markForCheck();
-    await this.settings.savePageSetting(this.settingsId, chosen, DISPLAY_COLUMNS_SETTING_KEY);
+    await this.settings.savePageSetting(
+      this.settingsId,
+      this.withExcludedColumns(chosen),
+      DISPLAY_COLUMNS_SETTING_KEY,
+    );
   }
 
   getI18nColumnName(column: string): string {
@@ -541,6 +545,16 @@ export abstract class TableBase<T extends Entity, F = unknown>
     if (unsaved === this.unsavedChanges) return;
     this.unsavedChanges = unsaved;
     this.redraw(options);
+  }
+
+  /** Columns that only the program hides for now were not offered, and keep their places. */
+  private withExcludedColumns(chosen: string[]): string[] {
+    const columns = [...chosen];
+    (this.getUserColumns() ?? this.columns).forEach((column, index) => {
+      const isExcluded = !isReservedColumn(column) && !this.getShowColumn(column);
+      if (isExcluded) columns.splice(index, 0, column);
+    });
+    return columns;
   }
 
   /** Without a sort chosen or declared, the service's own order holds. */
