@@ -361,6 +361,15 @@ describe('AppTable', () => {
     expect(service.calls.length).toBe(filter ? 2 : 1);
   });
 
+  it('shows no rows of another filter when a load fails', async () => {
+    const { table, service, stable, rows } = await show();
+    service.failure = new Error('timeout');
+    await table.setFilter('trawls');
+    await stable();
+    expect(rows()).toHaveLength(0);
+    expect(table.totalRowCount).toBe(0);
+  });
+
   it('tells about a failed load until the next one', async () => {
     const { table, service, element, click } = await show((t) => {
       t.service.failure = new Error('timeout');
@@ -413,6 +422,18 @@ describe('AppTable', () => {
     });
     expect(table.displayedColumns).toEqual(['select', 'id', 'gearClass', 'actions']);
     expect(pages['displayColumns']).toEqual(['gearClass']);
+  });
+
+  it('keeps a column in the choice while only the list hides it', async () => {
+    modalCtrl.create.mockImplementation(async ({ componentProps }) => ({
+      present: async () => undefined,
+      onDidDismiss: async () => ({ data: componentProps.columns }),
+    }));
+    const { table } = await show();
+    table.setShowColumn('label', false);
+    await table.openSelectColumnsModal();
+    expect(table.displayedColumns).not.toContain('label');
+    expect(pages['displayColumns']).toEqual(['label', 'gearClass']);
   });
 
   it('opens records on their own page, unless its owner opens them', async () => {

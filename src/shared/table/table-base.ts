@@ -550,10 +550,11 @@ export abstract class TableBase<T extends Entity, F = unknown>
   /** Columns that only the program hides for now were not offered, and keep their places. */
   private withExcludedColumns(chosen: string[]): string[] {
     const columns = [...chosen];
-    (this.getUserColumns() ?? this.columns).forEach((column, index) => {
-      const isExcluded = !isReservedColumn(column) && !this.getShowColumn(column);
-      if (isExcluded) columns.splice(index, 0, column);
-    });
+    (this.getUserColumns() ?? this.columns)
+      .filter((column) => !isReservedColumn(column))
+      .forEach((column, index) => {
+        if (!this.getShowColumn(column)) columns.splice(index, 0, column);
+      });
     return columns;
   }
 

@@ -1,0 +1,152 @@
+import { Page } from '@playwright/test';
+import { expect, test } from './fixtures';
+import { login } from './login';
+
+const row = (page: Page, text: string) => page.locator('tr.mat-mdc-row', { hasText: text });
+const count = (page: Page) => page.locator('.mat-mdc-paginator-range-label');
+const kind = (page: Page) => page.locator('app-table-toolbar button').first();
+const error = (page: Page) => page.getByRole('alert');
+
+async function choose(page: Page, name: string): Promise<void> {
+  await kind(page).click();
+  await page.getByRole('menuitem', { name, exact: true }).click();
+}
+
+async function rename(page: Page, from: string, to: string): Promise<void> {
+  await row(page, from).getByText(from, { exact: true }).click();
+  await page.getByPlaceholder('Name').fill(to);
+}
+
+async function remove(page: Page, name: string): Promise<void> {
+  await row(page, name).getByRole('checkbox').check();
+  await page.getByRole('button', { name: 'Delete' }).click();
+  await page.locator('ion-alert').getByRole('button', { name: 'continue' }).click();
+  await expect(page.locator('ion-alert')).toHaveCount(0);
+}
+
+test.beforeEach(async ({ page, control }) => {
+  await page.goto('/');
+  await login(page, control.peer.accounts[0]);
+});
+
+test('saves only the changed rows, and each new row once', async ({ page, control }) => {
+  await page.goto('/referential/list?entity=Gear');
+  await rename(page, 'Pots', 'Pots and traps');
+  await rename(page, 'Fyke nets', 'Fykes');
+  await page.keyboard.press('Control+s');
+  await expect.poll(async () => (await control.log('SaveReferentials')).length).toBe(1);
+  const [{ variables }] = await control.log('SaveReferentials');
+  expect(variables['referentials']).toEqual([
+    expect.objectContaining({ name: 'Pots and traps' }),
+    expect.objectContaining({ name: 'Fykes' }),
+  ]);
+
+  await page.getByRole('button', { name: 'Add' }).click();
+  await expect(page.getByPlaceholder('Code')).toBeFocused();
+  await page.keyboard.type('ZZZ');
+  await page.getByPlaceholder('Name').fill('Spoon');
+  await page.getByRole('combobox', { name: 'Status' }).click();
+  await page.getByRole('option', { name: 'Enable' }).click();
+  await page.keyboard.press('Control+s');
+  await expect.poll(async () => (await control.log('SaveReferentials')).length).toBe(2);
+  await page.getByRole('button', { name: 'Last page' }).click();
+  await rename(page, 'Spoon', 'Silver spoon');
+  await page.getByRole('button', { name: 'First page' }).click();
+  await expect(row(page, 'Pots and traps')).toBeVisible();
+  await page.getByRole('button', { name: 'Last page' }).click();
+  await expect(row(page, 'ZZZ')).toHaveText(/Silver spoon/);
+});
+
+test('deletes one record after the other, and sorts at once', async ({ page, control }) => {
+  await page.goto('/referential/list?entity=Location');
+  await expect(row(page, '16D8')).toBeVisible();
+  await remove(page, '16D8');
+  await remove(page, '16D9');
+  await page.getByRole('columnheader', { name: '#' }).click();
+  await expect(page.locator('tr.mat-mdc-row').first().getByRole('cell').nth(1)).toHaveText('1');
+  const deletions = await control.log('deleteReferentials');
+  expect(deletions.map(({ variables }) => (variables['ids'] as number[]).length)).toEqual([1, 1]);
+});
+
+test('finds what was typed when Enter follows at once', async ({ page }) => {
+  await page.goto('/referential/list?entity=Gear');
+  await page.getByRole('button', { name: 'Filter' }).click();
+  await page.getByLabel('Search').fill('trawl');
+  await page.keyboard.press('Enter');
+  await expect(page.getByText('8 results')).toBeVisible();
+  await expect(page.getByRole('button', { name: 'Filter' })).toContainText('(filtered)');
+
+  await page.getByRole('combobox', { name: 'Status' }).click();
+  await page.getByRole('option', { name: 'Disabled' }).click();
+  await page.getByLabel('Search').fill('');
+  await page.getByRole('button', { name: 'Search' }).click();
+  await expect(page.locator('tr.mat-mdc-row').first()).toContainText('Disabled');
+  await expect(row(page, 'Enable')).toHaveCount(0);
+});
+
+test('shows the kind that the address names, and the last one chosen', async ({
+  page,
+  control,
+}) => {
+  await page.goto('/referential/list');
+  await expect(page).toHaveURL(/entity=Pmfm$/);
+  await choose(page, 'Gears');
+  await expect(row(page, 'Towed dredges')).toBeVisible();
+  await choose(page, 'Location');
+  await expect(row(page, '16E0')).toBeVisible();
+  await page.goBack();
+  await expect(row(page, 'Towed dredges')).toBeVisible();
+  await expect(kind(page)).toContainText('Gears');
+  await page.reload();
+  await expect(row(page, 'Towed dredges')).toBeVisible();
+
+  await control.set({ failures: [{ operation: 'ReferentialLevels' }] });
+  await choose(page, 'Location');
+  await expect(error(page)).toContainText('Error while loading level');
+  await expect(kind(page)).toContainText('Gears');
+  await expect(row(page, 'Towed dredges')).toBeVisible();
+
+  await page.route('**/graphql', async (route) => {
+    const slow = /ReferentialLevels.*Location/s.test(route.request().postData() ?? '');
+    if (slow) await new Promise((resolve) => setTimeout(resolve, 1000));
+    await route.continue();
+  });
+  const late = page.waitForResponse((response) =>
+    /ReferentialLevels.*Location/s.test(response.request().postData() ?? ''),
+  );
+  await choose(page, 'Location');
+  await choose(page, 'Methods');
+  await late;
+  await expect(page).toHaveURL(/entity=Method$/);
+  await expect(kind(page)).toContainText('Methods');
+
+  await page.goto('/referential/list?entity=Nope');
+  await expect(error(page)).toContainText('no such list');
+  await choose(page, 'Gears');
+  await expect(row(page, 'Towed dredges')).toBeVisible();
+});
+
+test('tells of refused deletions and failed loads', async ({ page, control }) => {
+  await page.goto('/referential/list?entity=Pmfm');
+  await expect(row(page, 'BOTTOM_DEPTH')).toBeVisible();
+  await remove(page, 'BATCH_MEASURED_WEIGHT');
+  await expect(error(page)).toContainText('Unable to delete');
+  await row(page, 'BATCH_MEASURED_WEIGHT').getByRole('checkbox').uncheck();
+
+  await control.set({ failures: [{ operation: 'ReferentialsWithTotal' }] });
+  await page.getByRole('button', { name: 'Refresh' }).click();
+  await expect(error(page)).toContainText('Error while loading data');
+  await expect(page.locator('tr.mat-mdc-row')).toHaveCount(0);
+  await expect(page.getByText('No result')).toHaveCount(0);
+  await page.getByRole('button', { name: 'Refresh' }).click();
+  await expect(count(page)).toContainText('1 - 20');
+});
+
+test('asks before unsaved rows are left', async ({ page, control }) => {
+  await page.goto('/referential/list?entity=Gear');
+  await rename(page, 'Trolling lines', 'Trolls');
+  await page.getByRole('link', { name: 'Home' }).click();
+  await page.locator('ion-alert').getByRole('button', { name: 'Save' }).click();
+  await expect(page).toHaveURL(/\/$/);
+  expect(await control.log('SaveReferentials')).toHaveLength(1);
+});
