@@ -47,7 +47,7 @@ async function measureStart(browser: Browser, peer: Peer): Promise<void> {
   await devtools.send('Network.enable');
   let bytes = 0;
   devtools.on('Network.loadingFinished', ({ encodedDataLength }) => (bytes += encodedDataLength));
-  const home = () => page.locator('app-home-page ion-button').first().waitFor();
+  const home = () => page.locator('app-page-home .welcome ion-button').first().waitFor();
   const online = await timeOf(async () => {
     await page.goto(peer.url);
     await home();

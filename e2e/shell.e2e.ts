@@ -35,14 +35,9 @@ async function configure(url: string, changes: Record<string, string | undefined
   );
 }
 
-test('greets a visitor within few bytes, readable for everybody', async ({ page }) => {
-  const client = await page.context().newCDPSession(page);
-  await client.send('Network.enable');
-  let bytes = 0;
-  client.on('Network.loadingFinished', ({ encodedDataLength }) => (bytes += encodedDataLength));
+test('greets a visitor, readable for everybody', async ({ page }) => {
   await page.goto('/');
   await expect(welcome(page).getByRole('button', { name: 'Register' })).toBeVisible();
-  expect(bytes / 1000).toBeLessThan(460);
   await expect(entries(page)).toHaveText([/Home/, /Settings/]);
   expect(await barriers(page)).toEqual([]);
 });

@@ -7,7 +7,7 @@ const env = { ...process.env, CHROMIUM_PATH: installBrowser() };
 const ng = 'node_modules/@angular/cli/bin/ng.js';
 
 run('pipe', ['tools/texts.mjs']);
-run('pipe', [ng, 'build']);
+run('pipe', ['tools/build.mjs']);
 run('pipe', [ng, 'build', '--configuration=production,bench']);
 process.exit(run('inherit', ['--import', 'tsx', 'bench/run.ts'], true));
 

@@ -25,7 +25,7 @@ await Promise.all([
   ]),
 ]);
 await tests('Unit tests', [ng, 'test', '--watch=false']);
-if (await step('Production build', [ng, 'build'])) {
+if (await step('Production build', ['tools/build.mjs'])) {
   await tests('Browser tests', ['node_modules/@playwright/test/cli.js', 'test']);
 }
 

@@ -20,6 +20,7 @@ import { LocalSettingsService } from '@core/settings/local-settings.service';
 import type { ReferentialRefFilter } from '@referential/services/referential-ref.service';
 import { FormFieldDefinition } from '@shared/fields/form-field-definition';
 import { letMaterialPanelsOpenOverIonic } from '@shared/modals/overlay-guard';
+import { whenIdle } from '@shared/routing/link-preloading';
 import { MenuComponent } from './menu/menu.component';
 import { applyThemeColors, ThemeColors } from './theme-colors';
 
@@ -60,7 +61,7 @@ export class AppComponent {
     await this.platform.start();
     this.configuration.config.subscribe((config) => this.onConfigChanged(config));
     this.addAccountFields();
-    await this.addCustomSVGIcons();
+    whenIdle(() => void this.addCustomSVGIcons());
     console.info('[app] Starting [OK]');
   }
 

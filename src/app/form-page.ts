@@ -1,6 +1,8 @@
-import { Directive, inject, signal } from '@angular/core';
+import { Directive, inject, signal, viewChild } from '@angular/core';
+import { IonContent } from '@ionic/angular';
 import { AlertController } from '@ionic/angular/alert-controller';
 import { TranslateService } from '@ngx-translate/core';
+import { getErrorText } from '@app/form-error.component';
 import { Alerts } from '@core/messages/alerts';
 import { AppForm } from '@shared/forms/app-form';
 import { LeavablePage } from '@shared/routing/unsaved-changes.guard';
@@ -14,6 +16,8 @@ export abstract class FormPage<T> extends AppForm<T> implements LeavablePage {
   readonly loading = signal(true);
   readonly saving = signal(false);
 
+  private readonly content = viewChild(IonContent);
+
   /** The form stays dirty when the save fails. */
   abstract save(event?: Event): Promise<void>;
 
@@ -22,5 +26,12 @@ export abstract class FormPage<T> extends AppForm<T> implements LeavablePage {
     const save = await Alerts.askSaveBeforeLeave(this.alertCtrl, this.translate);
     if (save) await this.save();
     return save === false || !this.dirty;
+  }
+
+  /** Above the form, where it comes into view. */
+  protected showError(error: unknown): void {
+    this.error = getErrorText(error);
+    this.markForCheck();
+    void this.content()?.scrollToTop(200);
   }
 }

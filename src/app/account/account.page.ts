@@ -13,6 +13,7 @@ import { alertCircle, person, refresh, settings } from 'ionicons/icons';
 import { Subscription } from 'rxjs';
 import { FormErrorComponent, getErrorText } from '@app/form-error.component';
 import { FormPage } from '@app/form-page';
+import { requireOnline } from '@app/require-online';
 import { Account } from '@core/account/account';
 import { AccountService } from '@core/account/account.service';
 import { AppFormUtils, FormValue } from '@core/form/app-form-utils';
@@ -25,6 +26,7 @@ import { NetworkService } from '@core/network/network.service';
 import { APP_LOCALES } from '@core/settings/local-settings';
 import { AppFormField } from '@shared/fields/form-field';
 import { FormFieldDefinition } from '@shared/fields/form-field-definition';
+import { TabLabelComponent } from '@shared/editor/tab-label.component';
 import { AutofocusDirective } from '@shared/gestures/autofocus.directive';
 import { ContentScroll } from '@shared/toolbar/content-scroll';
 import { FormButtonsBar } from '@shared/toolbar/form-buttons-bar.component';
@@ -52,6 +54,7 @@ import { UserSettingsValidatorService } from './user-settings-validator';
     MatSelectModule,
     MatTabsModule,
     ReactiveFormsModule,
+    TabLabelComponent,
     ToolbarComponent,
     TranslatePipe,
   ],
@@ -135,17 +138,13 @@ export class AccountPage extends FormPage<Account> {
   override enable(options?: FormUpdateOptions): void {
     super.enable(options);
     const readonlyFields = this.accountService.additionalFields
-      .filter(({ extra }) => extra?.['account']?.['disabled'] === true)
+      .filter(this.isReadonly)
       .map(({ key }) => key);
     AppFormUtils.disableControls(this.form, ['email', 'mainProfile', 'pubkey', ...readonlyFields]);
     this.markForCheck();
   }
 
   async refresh(): Promise<void> {
-    if (this.network.offline) {
-      void this.network.showOfflineToast({ onRetrySuccess: () => void this.refresh() });
-      return;
-    }
     const { alertCtrl, translate } = this;
     if (
       this.dirty &&
@@ -157,11 +156,12 @@ export class AccountPage extends FormPage<Account> {
     this.loading.set(true);
     this.disable();
     try {
+      await requireOnline(this.network);
       await this.accountService.refresh();
       this.showSaved();
     } catch (error) {
       console.error('[account] Cannot refresh the account', error);
-      this.error = getErrorText(error);
+      this.showError(error);
     }
     this.loading.set(false);
     this.enableIfLogin();
@@ -183,11 +183,12 @@ export class AccountPage extends FormPage<Account> {
     console.debug('[account] Saving account...', account);
     this.disable();
     try {
+      await requireOnline(this.network);
       await this.accountService.saveRemotely(account);
       this.showSaved();
     } catch (error) {
       console.error('[account] Cannot save the account', error);
-      this.error = getErrorText(error);
+      this.showError(error);
     }
     this.saving.set(false);
     this.enableIfLogin();
@@ -204,6 +205,7 @@ export class AccountPage extends FormPage<Account> {
     this.email.update((email) => ({ ...email, sending: true, error: null }));
     let error: string | null = null;
     try {
+      await requireOnline(this.network);
       await this.accountService.sendConfirmationEmail(address, locale);
       console.info('[account] Confirmation email sent.');
       void Toasts.show(this.toastCtrl, this.translate, {
@@ -225,6 +227,10 @@ export class AccountPage extends FormPage<Account> {
   stopListenChanges(): void {
     this.remoteChanges?.unsubscribe();
     this.remoteChanges = undefined;
+  }
+
+  protected isReadonly({ extra }: FormFieldDefinition): boolean {
+    return extra?.['account']?.['disabled'] === true;
   }
 
   /** The server has its own names for the profiles. */

@@ -13,7 +13,7 @@ import { Router } from '@angular/router';
 import { IonButton, IonContent, IonFooter, IonSpinner } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import { map, merge } from 'rxjs';
-import { FormErrorComponent, getErrorText } from '@app/form-error.component';
+import { FormErrorComponent } from '@app/form-error.component';
 import { FormPage } from '@app/form-page';
 import { AccountService } from '@core/account/account.service';
 import { FormUpdateOptions } from '@core/form/child-form';
@@ -148,7 +148,7 @@ export class SettingsPage extends FormPage<LocalSettings> {
     const peer = peerUrl.dirty ? readPeer(peerUrl.value) : undefined;
     if (peerUrl.dirty && !peer) {
       // Stored, it would keep the application from finding its server at the next start.
-      this.error = 'SETTINGS.ERROR.PEER_NOT_VALID';
+      this.showError({ message: 'SETTINGS.ERROR.PEER_NOT_VALID' });
       this.markAsTouched();
       return;
     }
@@ -165,7 +165,7 @@ export class SettingsPage extends FormPage<LocalSettings> {
       if (peer) await this.network.restart(peer);
     } catch (error) {
       console.error('[settings] Cannot save the settings', error);
-      this.error = getErrorText(error);
+      this.showError(error);
     }
     this.enable();
     this.saving.set(false);

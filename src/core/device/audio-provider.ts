@@ -102,7 +102,11 @@ export class AudioProvider {
   async preload(sound: AudioSound): Promise<void> {
     if (!this.type) await this.ready();
     if (this.type === 'native') await this.preloadNative(sound);
-    else this.elements.set(sound.id, new Audio(sound.assetPath));
+    else {
+      const element = new Audio(sound.assetPath);
+      element.preload = 'none'; // fetched when it first sounds: a start has other things to load
+      this.elements.set(sound.id, element);
+    }
     this.sounds.set(sound.id, sound);
   }
 

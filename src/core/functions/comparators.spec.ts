@@ -1,5 +1,5 @@
 import dayjs from 'dayjs';
-import { compareValues, propertiesPathComparator } from '.';
+import { compareValues, firstSorted, propertiesPathComparator } from '.';
 
 it('orders mixed values the same way from whatever order they come', () => {
   const [day, nextDay] = [dayjs(0), dayjs(86_400_000)];
@@ -22,3 +22,13 @@ it('sorts on several paths, with defaults for what is missing', () => {
   expect(items.map(({ id }) => id)).toEqual([4, 2, 1, 3]);
   expect(() => propertiesPathComparator(['a', 'b'], [1])).toThrow('bad length');
 });
+
+it.each([1, 3, 6, 7])(
+  'finds the first %i of a sorted list, equal ones in their old order',
+  (count) => {
+    const list = ['c1', 'a1', 'b1', 'a2', 'c2', 'a3', 'b2'];
+    const compare = (a: string, b: string) => compareValues(a[0], b[0]);
+    const sorted = ['a1', 'a2', 'a3', 'b1', 'b2', 'c1', 'c2'];
+    expect(firstSorted(list, count, compare)).toEqual(sorted.slice(0, count));
+  },
+);

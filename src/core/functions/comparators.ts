@@ -6,6 +6,7 @@ import { isNil } from './values';
  * code units, then records, which all count as equal.
  */
 export function compareValues(a: unknown, b: unknown): -1 | 0 | 1 {
+  if (typeof a === 'string' && typeof b === 'string') return a < b ? -1 : a > b ? 1 : 0;
   const [rankA, valueA] = sortKey(a);
   const [rankB, valueB] = sortKey(b);
   if (rankA !== rankB) return rankA < rankB ? -1 : 1;
@@ -20,6 +21,28 @@ function sortKey(value: unknown): [rank: number, value: number | string] {
     return [1, Number(primitive)];
   }
   return typeof primitive === 'string' ? [2, primitive] : [3, 0];
+}
+
+/** What a sorted copy of the list begins with. The other items are only compared with the last of these. */
+export function firstSorted<T>(
+  list: readonly T[],
+  count: number,
+  compare: (a: T, b: T) => number,
+): T[] {
+  if (count >= list.length) return list.slice().sort(compare);
+  const first: T[] = [];
+  for (const item of list) {
+    if (first.length === count && compare(item, first[count - 1]) >= 0) continue;
+    let [low, high] = [0, first.length];
+    while (low < high) {
+      const middle = (low + high) >> 1;
+      if (compare(item, first[middle]) < 0) high = middle;
+      else low = middle + 1;
+    }
+    first.splice(low, 0, item);
+    first.length = Math.min(first.length, count);
+  }
+  return first;
 }
 
 /** Ascending; items without the property count as having the default value. */

@@ -1,6 +1,7 @@
 import {
   compareValues,
   DateValue,
+  firstSorted,
   fromDateISOString,
   isNil,
   isNilOrBlank,
@@ -57,14 +58,15 @@ export class EntityUtils {
 
   static getPropertyByPath<T = unknown>(object: unknown, path: string): T | undefined {
     if (isNil(object)) return undefined;
-    const [name, ...rest] = path.split('.');
+    const dot = path.indexOf('.');
+    const name = dot < 0 ? path : path.slice(0, dot);
     const value = (object as Record<string, unknown>)[name];
-    if (rest.length === 0) return value as T;
+    if (dot < 0) return value as T;
     if (isNil(value)) return undefined;
     if (typeof value !== 'object') {
       throw new Error(`Invalid form path: '${name}' is not an valid object.`);
     }
-    return EntityUtils.getPropertyByPath(value, rest.join('.'));
+    return EntityUtils.getPropertyByPath(value, path.slice(dot + 1));
   }
 
   static getArrayAsMap<V>(entries: readonly KeyValue<V>[] | null | undefined): PropertyMap<V> {
@@ -134,6 +136,16 @@ export class EntityUtils {
     return list.sort(EntityUtils.sortComparator(member, direction));
   }
 
+  /** What the sorted list would begin with; the list itself stays as it is. */
+  static sortFirst<T>(
+    list: readonly T[],
+    count: number,
+    member: string,
+    direction?: string | null,
+  ): T[] {
+    return firstSorted(list, count, EntityUtils.sortComparator(member, direction));
+  }
+
   /** Descending for any direction but "asc" or none. */
   static sortComparator<T>(member: string, direction?: string | null): (a: T, b: T) => number {
     const sign = direction && direction !== 'asc' ? -1 : 1;
@@ -147,7 +159,8 @@ export class EntityUtils {
 
   /** Orders references by their identifier, behind all other values. */
   static compare(a: unknown, b: unknown, sign: 1 | -1, idMember = 'id'): number {
-    const [idA, idB] = [a, b].map((value) => identifierOf(value, idMember));
+    const idA = identifierOf(a, idMember);
+    const idB = identifierOf(b, idMember);
     const order = isNotNil(idA) || isNotNil(idB) ? compareValues(idA, idB) : compareValues(a, b);
     return order === 0 ? 0 : order * sign;
   }

@@ -163,9 +163,10 @@ export class EntityStore<T extends object = PlainObject> {
     if (filter) data = data.filter(filter);
     const total = data.length;
     if (size === 0) return { data: [], total };
-    if (sortBy) EntityUtils.sort(data, sortBy, query.sortDirection || 'asc');
     const offset = Math.max(query.offset ?? 0, 0);
-    return { data: data.slice(offset, size && size > 0 ? offset + size : undefined), total };
+    const end = size && size > 0 ? offset + size : total;
+    if (sortBy) data = EntityUtils.sortFirst(data, end, sortBy, query.sortDirection || 'asc');
+    return { data: data.slice(offset, end), total };
   }
 
   reset(options?: EntityStoreOptions): void {
@@ -217,7 +218,8 @@ export class EntityStore<T extends object = PlainObject> {
     const byId = await this.byIdLayout.read(array ?? undefined);
     const [current, older] = this.isByIdMode ? [byId, array] : [array, byId];
     this.sequence = 0;
-    this.replaceAll(current ?? older ?? []);
+    // Nobody else has what was just read: it needs no copy.
+    this.startWith(current ?? older ?? []).forEach((record, i) => this.hold(record, i));
     const count = this.index.size;
     if (count >= LARGE_STORE_SIZE) {
       console.warn(
@@ -228,7 +230,9 @@ export class EntityStore<T extends object = PlainObject> {
       await this.migrate();
     } else {
       this.markAsPristine({ emitEvent: false });
-      this.positions = this.positions.map((record) => record && this.toLightCopy(record));
+      if (this.emptyFields) {
+        this.positions = this.positions.map((record) => record && this.toLightCopy(record));
+      }
     }
     this.emit(options);
     return count;
@@ -278,7 +282,7 @@ export class EntityStore<T extends object = PlainObject> {
   }
 
   private toLightCopy(record: Held<T>): Held<T> {
-    return this.emptyFields ? Object.freeze({ ...record, ...this.emptyFields }) : record;
+    return this.emptyFields ? Object.freeze(Object.assign({}, record, this.emptyFields)) : record;
   }
 
   private loadWhole(rows: T[]): Promise<T[]> {
@@ -310,25 +314,36 @@ export class EntityStore<T extends object = PlainObject> {
     return id;
   }
 
-  private replaceAll<R extends T>(records: (R | null)[]): R[] {
-    const { skipNonLocalEntities } = this.policy;
-    const kept = records.filter(
-      (record) => record !== null && !(skipNonLocalEntities && (idOf(record) ?? -1) >= 0),
-    ) as R[];
-    this.positions = [];
-    this.index.clear();
-    this.sequence = kept.reduce((low, record) => Math.min(low, idOf(record) ?? 0), this.sequence);
-    return kept.map((record, position) =>
+  private replaceAll<R extends T>(records: R[]): R[] {
+    return this.startWith(records).map((record, position) =>
       this.keep(record, idOf(record) ?? this.nextValue(), position),
     );
   }
 
+  /** Empties the store for these records; returns those of them that it may hold. */
+  private startWith<R extends T>(records: R[]): R[] {
+    const { skipNonLocalEntities } = this.policy;
+    const chosen = records.filter(
+      (record) => record && !(skipNonLocalEntities && (idOf(record) ?? -1) >= 0),
+    );
+    this.positions = [];
+    this.index.clear();
+    this.sequence = chosen.reduce((low, record) => Math.min(low, idOf(record) ?? 0), this.sequence);
+    return chosen;
+  }
+
   private keep<R extends T>(record: R, id: number, position: number): R {
-    const kept = Object.freeze({ ...record, id });
-    this.positions[position] = kept;
-    this.index.set(id, { position, changed: true });
+    // The build turns spread syntax into something several times slower.
+    const copy = Object.assign({}, record) as Held<R>;
+    copy.id = id;
+    this.hold(copy, position);
     const known = idOf(record) === id || Reflect.set(record, 'id', id);
-    return known ? record : kept;
+    return known ? record : copy;
+  }
+
+  private hold(record: Held<T>, position: number): void {
+    this.positions[position] = Object.freeze(record);
+    this.index.set(record.id, { position, changed: true });
   }
 
   private take(id: number): T | undefined {

@@ -142,13 +142,14 @@ export class PersonService
       statusIds: [StatusIds.ENABLE, StatusIds.TEMPORARY],
       userProfiles: [SUPERVISOR, USER, GUEST],
     };
-    const { data } = await JobUtils.fetchAllPages(
-      (offset, size) =>
-        this.loadAll(offset, size, 'id', null, filter, {
-          fetchPolicy: 'network-only',
-          toEntity: false,
-          withTotal: offset === 0,
-        }),
+    const { data } = await JobUtils.fetchAllPages<Source>(
+      async (offset, size) => {
+        const options = { fetchPolicy: 'no-cache', withTotal: offset === 0 } as const;
+        const page = await this.graphql.query<ListResult>(
+          listQuery(offset, size, 'id', null, filter, options),
+        );
+        return { ...page, data: page.data ?? [] };
+      },
       progression,
       { maxProgression: (options?.maxProgression ?? 100) * 0.9 },
     );

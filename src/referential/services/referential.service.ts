@@ -228,7 +228,9 @@ function toLoadResult(
   options: ReferentialReadOptions | undefined,
 ): LoadResult<Referential> {
   const entityName = joinedEntityName(filter ?? {});
-  const data = (result?.data ?? []).map((source) => ({ ...source, entityName }));
+  const data = (result?.data ?? []).map((source) =>
+    source.entityName === entityName ? source : { ...source, entityName },
+  );
   return {
     data:
       options?.toEntity === false

@@ -76,14 +76,17 @@ export class VesselSnapshotService
   /** Adds to the vessels on the device, among which may be some that no server has yet. */
   async executeImport(progression: BehaviorSubject<number>, options?: JobOptions): Promise<void> {
     console.info(`${this._logPrefix} Importing vessels (snapshot)...`);
-    const filter = { statusIds: [StatusIds.ENABLE, StatusIds.TEMPORARY] };
-    const { data } = await JobUtils.fetchAllPages(
-      (offset, size) =>
-        this.loadAll(offset, size, 'id', null, filter, {
-          fetchPolicy: 'network-only',
-          toEntity: false,
-          withTotal: offset === 0,
-        }),
+    const filter = VesselSnapshotFilter.asPodObject({
+      statusIds: [StatusIds.ENABLE, StatusIds.TEMPORARY],
+    });
+    const { data } = await JobUtils.fetchAllPages<Source>(
+      async (offset, size) => {
+        const variables = { ...pageVariables(offset, size, 'id', null), filter };
+        // The client's cache would take several times as long as all the rest.
+        const options = { fetchPolicy: 'no-cache', withTotal: offset === 0 } as const;
+        const page = await this.query(variables, options);
+        return { ...page, data: page.data ?? [] };
+      },
       progression,
       {
         maxProgression: (options?.maxProgression ?? 100) * 0.9,

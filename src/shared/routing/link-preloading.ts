@@ -9,6 +9,8 @@ import {
 import { PreloadingStrategy, Route, RouterLink, RouterPreloader, UrlTree } from '@angular/router';
 import { EMPTY, Observable } from 'rxjs';
 
+const PAGE_FIRST_MS = 2000;
+
 /** What a browser may tell about its connection. */
 interface Connection {
   saveData?: boolean;
@@ -79,7 +81,10 @@ function isConnectionPoor(): boolean {
   return !!connection?.saveData || !!connection?.effectiveType?.includes('2g');
 }
 
-function whenIdle(task: () => void): void {
-  if (typeof requestIdleCallback === 'function') requestIdleCallback(task);
-  else setTimeout(task);
+/** The page itself comes first: what it still loads must not wait for what may never be opened. */
+export function whenIdle(task: () => void): void {
+  setTimeout(() => {
+    if (typeof requestIdleCallback === 'function') requestIdleCallback(task);
+    else task();
+  }, PAGE_FIRST_MS);
 }
