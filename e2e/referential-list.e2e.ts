@@ -1,3 +1,4 @@
+import AxeBuilder from '@axe-core/playwright';
 import { Page } from '@playwright/test';
 import { expect, test } from './fixtures';
 import { login } from './login';
@@ -141,6 +142,20 @@ test('tells of refused deletions and failed loads', async ({ page, control }) =>
   await page.getByRole('button', { name: 'Refresh' }).click();
   await expect(count(page)).toContainText('1 - 20');
 });
+
+for (const width of [390, 1280]) {
+  test(`can be read and used by everyone at ${width} pixels`, async ({ page }) => {
+    await page.setViewportSize({ width, height: 800 });
+    await page.goto('/referential/list?entity=Gear');
+    await page.getByRole('button', { name: 'Filter' }).click();
+    await row(page, 'Hand dredges').getByText('Hand dredges').click();
+    await expect(page.getByPlaceholder('Name')).toBeFocused();
+    const { violations } = await new AxeBuilder({ page }).analyze();
+    expect(violations.map(({ id, nodes }) => `${id}: ${nodes.map(({ html }) => html)}`)).toEqual(
+      [],
+    );
+  });
+}
 
 test('asks before unsaved rows are left', async ({ page, control }) => {
   await page.goto('/referential/list?entity=Gear');

@@ -23,7 +23,7 @@ import { addIcons } from 'ionicons';
 import { add } from 'ionicons/icons';
 import { BehaviorSubject } from 'rxjs';
 import { AccountService } from '@core/account/account.service';
-import { toNumber } from '@core/functions';
+import { toInt } from '@core/functions';
 import { Alerts } from '@core/messages/alerts';
 import { Referential, StatusList } from '@core/model';
 import { DateFormatPipe } from '@core/pipes/date.pipes';
@@ -221,6 +221,12 @@ export class ReferentialPage
     } else if (this.choice) void this.tryToApply(this.choice);
   }
 
+  override ngOnDestroy(): void {
+    super.ngOnDestroy();
+    // A kind that arrives later would lead the user back to this page.
+    this.choice = undefined;
+  }
+
   /** Shows the records of another kind. Fails, and leaves all as it was, when that is not possible. */
   applyEntityName(entityName: string, options?: ApplyEntityOptions): Promise<void> {
     return this.apply({ ...options, entityName });
@@ -275,10 +281,14 @@ export class ReferentialPage
     const entityName = params.get('entity');
     const shown = this.choosing ? this.choice?.entityName : this.appliedEntityName;
     if ((entityName ?? ReferentialPage.DEFAULT_ENTITY_NAME) === shown) return;
+    const toId = (name: string) => {
+      const id = toInt(params.get(name), null);
+      return Number.isNaN(id) ? null : id;
+    };
     const filter = {
       searchText: params.get('q'),
-      levelId: toNumber(params.get('level'), null),
-      statusId: toNumber(params.get('status'), null),
+      levelId: toId('level'),
+      statusId: toId('status'),
     };
     void this.tryToApply(
       entityName
