@@ -1,4 +1,5 @@
 import { Page } from '@playwright/test';
+import { barriers } from './barriers';
 import { expect, login, PeerControl, test } from './fixtures';
 import { startPeer } from './peer';
 import { stored } from './stored-values';
@@ -21,6 +22,7 @@ test('saves the account, also after a refusal, and leaves the rest of it alone',
   await login(page, peer.accounts[2], peer.password);
   const lastName = page.getByLabel('Last name');
   await expect(saveButton(page)).toBeDisabled();
+  expect(await barriers(page)).toEqual([]);
 
   await lastName.fill('K');
   await page.getByRole('tab', { name: 'Settings' }).click();
@@ -51,7 +53,10 @@ test('saves the account, also after a refusal, and leaves the rest of it alone',
   await expect(lastName).toHaveValue('Kerleau');
 });
 
-test('keeps the account on screen when it cannot be loaded again', async ({ page, peer }) => {
+test('keeps the account, and changes to it, while the server is out of reach', async ({
+  page,
+  peer,
+}) => {
   await login(page, peer.accounts[3], peer.password);
   const lastName = page.getByLabel('Last name');
   const name = await lastName.inputValue();
@@ -66,6 +71,14 @@ test('keeps the account on screen when it cannot be loaded again', async ({ page
   await page.unroute(SERVER);
   await refresh.click();
   await expect(page.getByRole('alert')).toHaveCount(0);
+
+  await page.context().setOffline(true);
+  await lastName.fill('Kerleau');
+  await saveButton(page).click();
+  await expect(page.getByRole('alert')).toContainText('No network connection.');
+  await page.context().setOffline(false);
+  await saveButton(page).click();
+  await expect(page.getByRole('link', { name: 'Kerleau' })).toBeVisible();
 });
 
 test('asks what to do with changes before it leaves them', async ({ page, peer }) => {
@@ -133,6 +146,8 @@ test('refuses what is no address of a server', async ({ page, peer }) => {
   await expect(page.getByRole('alert')).toContainText('Enter the whole address');
   await expect(fieldError(page)).toContainText('Enter the whole address');
   expect(await stored(page, 'settings')).not.toContain('abc');
+  await page.getByRole('button', { name: 'Show more' }).click();
+  expect(await barriers(page)).toEqual([]);
 
   await address.fill('http://localhost:9');
   await expect(fieldError(page)).toHaveText('Unreachable node');

@@ -1,6 +1,6 @@
-import AxeBuilder from '@axe-core/playwright';
 import { Page } from '@playwright/test';
 import { TestClient } from '../peer/test-client';
+import { barriers } from './barriers';
 import { expect, test } from './fixtures';
 import { login } from './login';
 
@@ -15,12 +15,6 @@ const PHONE = {
 const welcome = (page: Page) => page.locator('app-page-home .welcome');
 const entries = (page: Page) =>
   page.locator('app-menu .entries').locator('a, button').filter({ visible: true });
-
-/** What keeps people from reading or using the page. */
-async function barriers(page: Page): Promise<string[]> {
-  const { violations } = await new AxeBuilder({ page }).analyze();
-  return violations.map(({ id, nodes }) => `${id}: ${nodes.map(({ html }) => html)}`);
-}
 
 /** Changes options of the server's configuration; an empty value removes one. */
 async function configure(url: string, changes: Record<string, string | undefined>): Promise<void> {

@@ -6,7 +6,6 @@ import { MatInput } from '@angular/material/input';
 import { MatSelectModule } from '@angular/material/select';
 import { MatTabsModule } from '@angular/material/tabs';
 import { IonButton, IonContent, IonFooter, IonIcon, IonSpinner } from '@ionic/angular';
-import { ToastController } from '@ionic/angular/toast-controller';
 import { TranslatePipe } from '@ngx-translate/core';
 import { addIcons } from 'ionicons';
 import { alertCircle, person, refresh, settings } from 'ionicons/icons';
@@ -20,7 +19,6 @@ import { AppFormUtils, FormValue } from '@core/form/app-form-utils';
 import { FormUpdateOptions } from '@core/form/child-form';
 import { LAT_LONG_FORMATS } from '@core/functions';
 import { Alerts } from '@core/messages/alerts';
-import { Toasts } from '@core/messages/toasts';
 import { StatusIds, UserProfileLabels } from '@core/model';
 import { NetworkService } from '@core/network/network.service';
 import { APP_LOCALES } from '@core/settings/local-settings';
@@ -33,6 +31,20 @@ import { FormButtonsBar } from '@shared/toolbar/form-buttons-bar.component';
 import { ToolbarComponent } from '@shared/toolbar/toolbar.component';
 import { AccountValidatorService } from './account-validator';
 import { UserSettingsValidatorService } from './user-settings-validator';
+
+interface EmailConfirmation {
+  notConfirmed: boolean;
+  sending: boolean;
+  sent: boolean;
+  error: string | null;
+}
+
+const CONFIRMED: EmailConfirmation = {
+  notConfirmed: false,
+  sending: false,
+  sent: false,
+  error: null,
+};
 
 /** Shows users the account that the server keeps for them, and lets them change their names and preferences. */
 @Component({
@@ -67,7 +79,6 @@ export class AccountPage extends FormPage<Account> {
   private readonly accountService = inject(AccountService);
   private readonly accountValidator = inject(AccountValidatorService);
   private readonly network = inject(NetworkService);
-  private readonly toastCtrl = inject(ToastController);
 
   readonly locales = inject(APP_LOCALES);
   readonly latLongFormats = LAT_LONG_FORMATS;
@@ -75,11 +86,7 @@ export class AccountPage extends FormPage<Account> {
   readonly submitted = signal(false);
   readonly additionalFields = signal<FormFieldDefinition[]>([]);
   /** Whether the address still has to be confirmed, and how asking for another mail goes. */
-  readonly email = signal<{ notConfirmed: boolean; sending: boolean; error: string | null }>({
-    notConfirmed: false,
-    sending: false,
-    error: null,
-  });
+  readonly email = signal<EmailConfirmation>(CONFIRMED);
   private remoteChanges?: Subscription;
 
   constructor() {
@@ -129,7 +136,7 @@ export class AccountPage extends FormPage<Account> {
 
   onLogout(): void {
     this.isLogin.set(false);
-    this.email.set({ notConfirmed: false, sending: false, error: null });
+    this.email.set(CONFIRMED);
     this.reset();
     this.disable();
     this.stopListenChanges();
@@ -208,15 +215,11 @@ export class AccountPage extends FormPage<Account> {
       await requireOnline(this.network);
       await this.accountService.sendConfirmationEmail(address, locale);
       console.info('[account] Confirmation email sent.');
-      void Toasts.show(this.toastCtrl, this.translate, {
-        type: 'info',
-        message: 'ACCOUNT.EMAIL_SENT',
-      });
     } catch (reason) {
       console.error('[account] Cannot send the confirmation email', reason);
       error = getErrorText(reason);
     }
-    this.email.update((email) => ({ ...email, sending: false, error }));
+    this.email.update((email) => ({ ...email, sending: false, sent: !error, error }));
     return !error;
   }
 

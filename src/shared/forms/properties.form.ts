@@ -69,7 +69,6 @@ export class PropertiesForm extends ArrayForm<KeyValue, KeyValue[] | PropertyMap
   /** Placeholder rows until the first value is set. An owner that fills the array itself says when. */
   @Input({ transform: booleanAttribute }) loading = true;
 
-  protected readonly firstTabindex = FIRST_TABINDEX;
   protected readonly definitionsMapByKey = computed(
     () => new Map(this.definitions()?.map((definition) => [definition.key, definition])),
   );
@@ -132,6 +131,11 @@ export class PropertiesForm extends ArrayForm<KeyValue, KeyValue[] | PropertyMap
     if (!canHoldOption(definition, value.value, this.injector)) value.setValue(null);
     this.markForCheck();
     return definition;
+  }
+
+  /** After the fields of forms that count theirs. With the tabindex 0, in reading order. */
+  protected tabindexOf(position: number): number {
+    return this.tabindex === 0 ? 0 : FIRST_TABINDEX + position;
   }
 
   isUnknownField(row: PropertyRow): boolean {
