@@ -6,16 +6,15 @@ import { escapeHtml, isString, matchesEverything, searchPattern } from '@core/fu
 @Pipe({ name: 'highlight' })
 export class HighlightPipe implements PipeTransform {
   transform(value: unknown, options?: { search?: unknown }): string {
-    const text = String(value ?? '');
-    const search = options?.search;
-    if (!isString(search) || !search || matchesEverything(search)) return escapeHtml(text);
-
-    let markup = '';
-    let end = 0;
-    for (const match of text.matchAll(new RegExp(` ?${searchPattern(search)}`, 'giu'))) {
-      markup += `${escapeHtml(text.slice(end, match.index))}<b>${escapeHtml(match[0])}</b>`;
-      end = match.index + match[0].length;
-    }
-    return markup + escapeHtml(text.slice(end));
+    return splitByMatches(value, options?.search)
+      .map((part, index) => (index % 2 ? `<b>${escapeHtml(part)}</b>` : escapeHtml(part)))
+      .join('');
   }
+}
+
+/** Cuts a text into what is not searched and what is, in turns. */
+export function splitByMatches(value: unknown, search: unknown): string[] {
+  const text = String(value ?? '');
+  if (!isString(search) || !search || matchesEverything(search)) return [text];
+  return text.split(new RegExp(`( ?${searchPattern(search)})`, 'iu'));
 }

@@ -66,7 +66,7 @@ export interface Found {
 
 export const EVERYTHING = '*';
 /** Options drawn at first, and each time that the user reaches their end. */
-const OPTIONS_STEP = 30;
+const OPTIONS_STEP = 15;
 /** A shorter search shows no progress. */
 const SLOW_SEARCH_MS = 250;
 const NOTHING_SEARCHED = Symbol();

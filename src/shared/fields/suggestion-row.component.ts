@@ -1,6 +1,6 @@
 import { ChangeDetectionStrategy, Component, input } from '@angular/core';
 import { getPropertyByPath } from '@core/functions';
-import { HighlightPipe } from '@core/pipes/highlight.pipe';
+import { splitByMatches } from '@core/pipes/highlight.pipe';
 import { TranslateHtmlPipe } from '@core/pipes/translate.pipes';
 
 export interface SuggestionColumn {
@@ -15,17 +15,19 @@ export interface SuggestionColumn {
 @Component({
   selector: 'app-suggestion-row',
   changeDetection: ChangeDetectionStrategy.OnPush,
-  imports: [HighlightPipe, TranslateHtmlPipe],
+  imports: [TranslateHtmlPipe],
   template: `
     @for (column of columns(); track column.path) {
-      <span
-        [style.flex]="column.width ? '0 1 ' + column.width : '1 1 0'"
-        [innerHTML]="
-          item()
-            ? (getPropertyByPath(item(), column.path) | highlight: { search: search() })
-            : (column.title | translateHtml)
-        "
-      ></span>
+      @let flex = column.width ? '0 1 ' + column.width : '1 1 0';
+      @if (item()) {
+        <span [style.flex]="flex">
+          @for (part of partsOf(column); track $index) {
+            <span [class.found]="$odd" [textContent]="part"></span>
+          }
+        </span>
+      } @else {
+        <span [style.flex]="flex" [innerHTML]="column.title | translateHtml"></span>
+      }
     }
     <ng-content />
   `,
@@ -40,6 +42,10 @@ export interface SuggestionColumn {
       min-width: 40px;
       overflow-wrap: break-word;
     }
+
+    .found {
+      font-weight: bold;
+    }
   `,
 })
 export class SuggestionRow {
@@ -47,5 +53,7 @@ export class SuggestionRow {
   readonly item = input<unknown>();
   readonly search = input<unknown>();
 
-  protected readonly getPropertyByPath = getPropertyByPath;
+  protected partsOf({ path }: SuggestionColumn): string[] {
+    return splitByMatches(getPropertyByPath(this.item(), path), this.search());
+  }
 }
