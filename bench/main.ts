@@ -15,6 +15,11 @@ import { MatAutocompleteField } from '@shared/fields/autocomplete.field';
 import { provideAppRouter } from '@shared/routing/router.providers';
 import { provideShared } from '@shared/shared.providers';
 
+interface Times {
+  write: number;
+  read: number;
+}
+
 /** The services at work, measured from outside as `window.bench`. */
 @Component({
   selector: 'app-root',
@@ -49,15 +54,16 @@ class BenchComponent {
     await this.account.login(auth);
   }
 
-  async saveRecords(count: number): Promise<void> {
+  async saveAndReadRecords(count: number): Promise<Times> {
     const data = newRecords(count);
+    const start = performance.now();
     await this.entities.saveAll(data, { entityName: 'BenchVO', reset: true });
     await this.entities.persist();
-  }
-
-  async readRecords(): Promise<number> {
+    const written = performance.now();
     await this.entities.restart();
-    return (await this.entities.loadAll('BenchVO', { size: -1 })).data.length;
+    const { total } = await this.entities.loadAll('BenchVO', { size: -1 });
+    if (total !== count) throw new Error(`${total} records instead of ${count}`);
+    return { write: written - start, read: performance.now() - written };
   }
 
   async importReferences(): Promise<void> {
@@ -75,7 +81,7 @@ class BenchComponent {
   }
 
   /** One plain write and read of the same records: nothing can be quicker. */
-  async writeAndReadAlone(count: number): Promise<{ write: number; read: number }> {
+  async writeAndReadAlone(count: number): Promise<Times> {
     const records = newRecords(count);
     const opening = indexedDB.open('bench', 1);
     opening.onupgradeneeded = () => opening.result.createObjectStore('all');

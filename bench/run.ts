@@ -2,12 +2,18 @@ import { Browser, BrowserContext, chromium, Page } from '@playwright/test';
 import { Peer, startPeer } from '../e2e/peer';
 
 const RECORDS = 50_000;
+/** Other programs disturb single measurements: the median of several counts. */
+const ROUNDS = 5;
+
+interface Times {
+  write: number;
+  read: number;
+}
 
 interface Bench {
   login(auth: { username: string; password: string }): Promise<void>;
-  saveRecords(count: number): Promise<void>;
-  readRecords(): Promise<number>;
-  writeAndReadAlone(count: number): Promise<{ write: number; read: number }>;
+  saveAndReadRecords(count: number): Promise<Times>;
+  writeAndReadAlone(count: number): Promise<Times>;
   importReferences(): Promise<void>;
   importVessels(): Promise<void>;
   goOffline(): Promise<void>;
@@ -25,6 +31,15 @@ async function timeOf(work: () => Promise<unknown>): Promise<number> {
   const start = performance.now();
   await work();
   return performance.now() - start;
+}
+
+/** Takes what belongs together in turns, and gives the median of each. */
+async function mediansOf(...measures: (() => Promise<number>)[]): Promise<number[]> {
+  const results: number[][] = measures.map(() => []);
+  for (let round = 0; round < ROUNDS; round++) {
+    for (const [i, measure] of measures.entries()) results[i].push(await measure());
+  }
+  return results.map((values) => values.sort((a, b) => a - b)[(ROUNDS - 1) / 2]);
 }
 
 /** The longest time that the page could not react, while something was done on it. */
@@ -76,7 +91,7 @@ async function measureTable(context: BrowserContext, peer: Peer): Promise<void> 
     .fill(peer.password);
   await page.keyboard.press('Enter');
   await page.locator('tr.mat-mdc-row').first().waitFor();
-  await page.locator('mat-paginator mat-select').click();
+  await page.locator('.mat-mdc-paginator-touch-target').click();
   let opening = 0;
   const pause = await longestPause(page, async () => {
     opening = await timeOf(async () => {
@@ -112,36 +127,50 @@ async function measureDevice(context: BrowserContext, peer: Peer): Promise<void>
   const auth = { username: 'user@example.org', password: peer.password };
   await page.evaluate((user) => bench.login(user), auth);
 
-  const alone = await page.evaluate((count) => bench.writeAndReadAlone(count), RECORDS);
-  const save = await timeOf(() => page.evaluate((count) => bench.saveRecords(count), RECORDS));
-  report(`Offline store: saving ${RECORDS} records`, save, 1.5 * alone.write, 'ms');
-  const read = await timeOf(() => page.evaluate(() => bench.readRecords()));
-  report(`Offline store: reading ${RECORDS} records`, read, 1.5 * alone.read, 'ms');
+  let own: Times;
+  let alone: Times;
+  const [save, write, read, readAlone] = await mediansOf(
+    async () => (own = await page.evaluate((n) => bench.saveAndReadRecords(n), RECORDS)).write,
+    async () => (alone = await page.evaluate((n) => bench.writeAndReadAlone(n), RECORDS)).write,
+    async () => own.read,
+    async () => alone.read,
+  );
+  report(`Offline store: saving ${RECORDS} records`, save, 1.5 * write, 'ms');
+  report(`Offline store: reading ${RECORDS} records`, read, 1.5 * readAlone, 'ms');
 
-  const requests: { headers: Record<string, string>; body: string }[] = [];
+  let requests: { headers: Record<string, string>; body: string }[] = [];
   page.on('request', (request) => {
     if (request.method() !== 'POST' || !request.url().endsWith('/graphql')) return;
     const { authorization } = request.headers();
     const headers = { authorization, 'content-type': 'application/json' };
     requests.push({ headers, body: request.postData() ?? '' });
   });
-  const importing = await timeOf(() => page.evaluate(() => bench.importReferences()));
-  const downloading = await timeOf(() =>
-    page.evaluate(async (all) => {
-      for (const request of all)
-        await (await fetch('/graphql', { method: 'POST', ...request })).json();
-    }, requests.slice()),
+  const [importing, downloading] = await mediansOf(
+    () => {
+      requests = [];
+      return timeOf(() => page.evaluate(() => bench.importReferences()));
+    },
+    () =>
+      timeOf(() =>
+        page.evaluate(async (all) => {
+          for (const request of all)
+            await (await fetch('/graphql', { method: 'POST', ...request })).json();
+        }, requests.slice()),
+      ),
   );
   report('Offline import of the reference data', importing, 1.5 * downloading, 'ms');
 
   await page.evaluate(() => bench.importVessels());
   await page.evaluate(() => bench.goOffline());
   const field = page.getByRole('combobox').or(page.locator('mat-autocomplete-field input')).first();
-  const typing = await longestPause(page, async () => {
-    await field.click();
-    await page.keyboard.type('sea star', { delay: 120 });
-    await page.waitForTimeout(1000);
-  });
+  await page.requestGC();
+  const [typing] = await mediansOf(() =>
+    longestPause(page, async () => {
+      await field.fill('');
+      await page.keyboard.type('sea star', { delay: 120 });
+      await page.waitForTimeout(1000);
+    }),
+  );
   report('Longest pause typing over 30,000 vessels offline', typing, 100, 'ms');
   await page.close();
 }
