@@ -19,7 +19,6 @@ import { PlatformService } from '@core/platform/platform.service';
 import { LocalSettingsService } from '@core/settings/local-settings.service';
 import type { ReferentialRefFilter } from '@referential/services/referential-ref.service';
 import { FormFieldDefinition } from '@shared/fields/form-field-definition';
-import { letMaterialPanelsOpenOverIonic } from '@shared/modals/overlay-guard';
 import { whenIdle } from '@shared/routing/link-preloading';
 import { MenuComponent } from './menu/menu.component';
 import { applyThemeColors, ThemeColors } from './theme-colors';
@@ -52,7 +51,6 @@ export class AppComponent {
   readonly appName = signal<string | undefined>(undefined);
 
   constructor() {
-    letMaterialPanelsOpenOverIonic(window);
     this.start().catch((error) => console.error('[app] Unable to start', error));
   }
 

@@ -40,6 +40,7 @@ import { ToolbarComponent } from '@shared/toolbar/toolbar.component';
               </ion-card-header>
               <ion-card-content>
                 <mat-swipe-field
+                  debug
                   placeholder="placeholder"
                   [formControlName]="card.control"
                   [items]="$dates"

@@ -66,7 +66,6 @@ export class MatAutocompleteField extends SuggestingFieldBase<unknown> {
   );
   protected readonly isSearching = computed(() => this.searchable() && !this.readonly());
   protected readonly displayValue = computed(() => this.describe(this.current()));
-  protected readonly shownItems = computed(() => this.found()?.items?.slice(0, this.optionLimit()));
   protected readonly listedItems = signal<unknown[]>([]);
   protected readonly selectItems = computed(() => this.listWithValue());
   protected readonly selectedValue = computed(() =>

@@ -24,12 +24,11 @@ export class MatChipsField extends SuggestingFieldBase<unknown[]> {
     () => this.compareWith() ?? this.config()?.compareWith ?? this.haveSameId,
   );
   /** What is already chosen is not suggested. */
-  protected readonly offeredItems = computed(() => {
+  protected override readonly offeredItems = computed(() => {
     const chosen = this.current() ?? [];
     const isSame = this.areSame();
     return this.found()?.items?.filter((item) => !chosen.some((one) => isSame(one, item)));
   });
-  protected readonly shownItems = computed(() => this.offeredItems()?.slice(0, this.optionLimit()));
   protected readonly shownCount = computed(
     () => this.itemCount - (this.found()?.items?.length ?? 0) + (this.offeredItems()?.length ?? 0),
   );

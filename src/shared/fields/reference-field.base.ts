@@ -93,6 +93,7 @@ export abstract class ReferenceFieldBase<T> extends FieldBase<T> {
   readonly clearable = input(false, { transform: booleanAttribute });
   readonly debounceTime = input(250, { transform: numberAttribute });
   readonly panelClass = input<string | undefined>(undefined, { alias: 'class' });
+  readonly debug = input(false, { transform: booleanAttribute });
   readonly appAutofocus = input(false, { transform: booleanAttribute });
 
   /** Number of results of the last search. */
@@ -287,6 +288,9 @@ export abstract class ReferenceFieldBase<T> extends FieldBase<T> {
   }
 
   private async suggestItems(value: unknown, record: unknown): Promise<SuggestResult<unknown>> {
+    if (this.debug() && !this.itemList.value) {
+      console.debug(`[${this.element.localName}] Waiting items to be set...`);
+    }
     const items = await firstValueFrom(this.itemList.pipe(filter(isNotNil)));
     const searched = record as SuggestOptions | undefined;
     const hasAttributes = searched?.searchAttribute || searched?.searchAttributes;

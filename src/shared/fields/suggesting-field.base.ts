@@ -1,8 +1,10 @@
 import {
   afterNextRender,
+  computed,
   Directive,
   ElementRef,
   OutputEmitterRef,
+  Signal,
   signal,
   viewChild,
 } from '@angular/core';
@@ -30,6 +32,11 @@ export abstract class SuggestingFieldBase<T> extends ReferenceFieldBase<T> {
   protected readonly hasFocus = signal(false);
   /** Only a user who types or moves through the list can mean its first option. */
   protected readonly isChoosing = signal(false);
+  /** What the panel lists, of which `shownItems` are drawn. */
+  protected readonly offeredItems: Signal<unknown[] | undefined> = computed(
+    () => this.found()?.items,
+  );
+  protected readonly shownItems = computed(() => this.offeredItems()?.slice(0, this.optionLimit()));
   protected readonly input = viewChild<unknown, ElementRef<HTMLInputElement>>('input', {
     read: ElementRef,
   });
@@ -138,8 +145,9 @@ export abstract class SuggestingFieldBase<T> extends ReferenceFieldBase<T> {
     super.onFound(found);
     if (!this.takesOnlyResult || found.value !== this.editor.value) return;
     this.takesOnlyResult = false;
-    if (found.items?.length !== 1) return;
-    this.pick(found.items[0]);
+    const items = this.offeredItems();
+    if (items?.length !== 1) return;
+    this.pick(items[0]);
     this.trigger()?.closePanel();
   }
 

@@ -44,6 +44,7 @@ export class MatSwipeField extends FieldBase<unknown> {
   readonly displayWith = input<DisplayFn>();
   readonly compareWithFn = input<CompareFn>(hasSameId);
   readonly clearable = input(false, { transform: booleanAttribute });
+  readonly debug = input(false, { transform: booleanAttribute });
 
   protected readonly itemList = signal<readonly unknown[]>([]);
   protected readonly showSlides = signal(false);
@@ -141,6 +142,11 @@ export class MatSwipeField extends FieldBase<unknown> {
     const index = Math.round(scrollLeft / clientWidth);
     if (this.isSwiping && index !== this.activeIndex()) this.choose(index);
     this.isSwiping = false;
+  }
+
+  protected override emitChange(value: unknown): void {
+    if (this.debug()) console.debug('[mat-swipe-field] New value: ', value);
+    super.emitChange(value);
   }
 
   private choose(index: number): void {
