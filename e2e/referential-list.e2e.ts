@@ -85,10 +85,7 @@ test('finds what was typed when Enter follows at once', async ({ page }) => {
   await expect(row(page, 'Enable')).toHaveCount(0);
 });
 
-test('shows the kind that the address names, and the last one chosen', async ({
-  page,
-  control,
-}) => {
+test('shows the kind that the address names', async ({ page }) => {
   await page.goto('/referential/list');
   await expect(page).toHaveURL(/entity=Pmfm$/);
   await choose(page, 'Gears');
@@ -100,7 +97,14 @@ test('shows the kind that the address names, and the last one chosen', async ({
   await expect(kind(page)).toContainText('Gears');
   await page.reload();
   await expect(row(page, 'Towed dredges')).toBeVisible();
+});
 
+test('keeps the kind that is shown when another one fails, and the last one chosen', async ({
+  page,
+  control,
+}) => {
+  await page.goto('/referential/list?entity=Gear');
+  await expect(row(page, 'Towed dredges')).toBeVisible();
   await control.set({ failures: [{ operation: 'ReferentialLevels' }] });
   await choose(page, 'Location');
   await expect(error(page)).toContainText('Error while loading level');
@@ -120,7 +124,11 @@ test('shows the kind that the address names, and the last one chosen', async ({
   await late;
   await expect(page).toHaveURL(/entity=Method$/);
   await expect(kind(page)).toContainText('Methods');
+});
 
+test('offers the other kinds when the server does not know the one in the address', async ({
+  page,
+}) => {
   await page.goto('/referential/list?entity=Nope');
   await expect(error(page)).toContainText('no such list');
   await choose(page, 'Gears');
