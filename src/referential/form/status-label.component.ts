@@ -1,16 +1,17 @@
 import { ChangeDetectionStrategy, Component, computed, input } from '@angular/core';
-import { IonIcon } from '@ionic/angular';
+import { MatIcon } from '@angular/material/icon';
 import { TranslatePipe } from '@ngx-translate/core';
-import { addIcons } from 'ionicons';
-import { checkmark, close, help } from 'ionicons/icons';
 import { StatusList, StatusValue } from '@core/model';
+
+/** Names in the icon font. Tables show hundreds of these labels: other icons would be components of their own. */
+const FONT_ICONS: Record<string, string> = { checkmark: 'check', help: 'question_mark' };
 
 /** Shows a status by its icon and name; nothing for one that no user can choose. */
 @Component({
   selector: 'app-status-label',
   template: `
     @if (value(); as value) {
-      <ion-icon [name]="value.icon" aria-hidden="true" />
+      <mat-icon>{{ fontIcon() }}</mat-icon>
       <span>{{ value.label | translate }}</span>
     }
   `,
@@ -20,12 +21,15 @@ import { StatusList, StatusValue } from '@core/model';
       gap: 8px;
       align-items: baseline;
     }
-    ion-icon {
+    mat-icon {
       flex-shrink: 0;
       align-self: center;
+      width: 1em;
+      height: 1em;
+      font-size: 1em;
     }
   `,
-  imports: [IonIcon, TranslatePipe],
+  imports: [MatIcon, TranslatePipe],
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class StatusLabelComponent {
@@ -35,8 +39,8 @@ export class StatusLabelComponent {
   protected readonly value = computed(() =>
     this.statusList().find(({ id }) => id === this.statusId()),
   );
-
-  constructor() {
-    addIcons({ checkmark, close, help });
-  }
+  protected readonly fontIcon = computed(() => {
+    const icon = this.value()?.icon ?? '';
+    return FONT_ICONS[icon] ?? icon;
+  });
 }
