@@ -1,4 +1,6 @@
 import { ApplicationConfig } from '@angular/core';
+import { provideServiceWorker } from '@angular/service-worker';
+import { Capacitor } from '@capacitor/core';
 import { provideCore } from '@core/core.providers';
 import { environment } from '@environments/environment';
 import { provideAppRouter } from '@shared/routing/router.providers';
@@ -13,6 +15,10 @@ export const appConfig: ApplicationConfig = {
     provideShared(environment),
     provideCore(),
     provideAppRouter(APP_ROUTES),
+    // Opens the application without network. The Android application has its files on the device already.
+    provideServiceWorker('ngsw-worker.js', {
+      enabled: environment.production && !Capacitor.isNativePlatform(),
+    }),
     { provide: MENU_ITEMS, useValue: APP_MENU_ITEMS },
     { provide: HOME_BUTTON, useValue: APP_HOME_BUTTONS },
   ],
