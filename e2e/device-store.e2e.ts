@@ -12,21 +12,26 @@ test('remembers the server and its configuration for a start without it', async 
   await page.route(/\/(graphql|api)(\/|$)/, (route) => route.abort());
   const { label } = (await stored(page, 'configuration')) as { label: string };
   await page.reload();
-  await expect(page.getByText(label).first()).toBeVisible();
+  await expect(page.getByRole('heading')).toContainText(label);
 
   await store(page, 'configuration');
   await page.reload();
-  await expect(page.getByText('Brenthal').first()).toBeVisible();
+  await expect(page.getByRole('heading')).toContainText('Brenthal');
 });
 
 test('starts in the language chosen before', async ({ page }) => {
   await page.goto('/');
   await expect.poll(() => stored(page, 'settings')).toBeTruthy();
   await expect(page.locator('html')).toHaveAttribute('lang', 'en');
-  for (const locale of ['fr', 'en-US']) {
+  for (const [locale, firstDay] of [
+    ['fr', 'lundi'],
+    ['en-US', 'Sunday'],
+  ]) {
     await store(page, 'settings', JSON.stringify({ locale }));
-    await page.reload();
+    await page.goto('/testing/shared/datetime');
     await expect(page.locator('html')).toHaveAttribute('lang', locale);
+    await page.locator('ion-card input:not([hidden])').first().click();
+    await expect(page.getByRole('columnheader').first()).toContainText(firstDay);
   }
 });
 

@@ -28,6 +28,15 @@ export class PeerControl {
   }
 }
 
+/** For `test.use`. */
+export const PHONE = {
+  viewport: { width: 390, height: 844 },
+  isMobile: true,
+  hasTouch: true,
+  userAgent:
+    'Mozilla/5.0 (Linux; Android 14; Pixel 8) AppleWebKit/537.36 Chrome/126.0.0.0 Mobile Safari/537.36',
+};
+
 /** Each worker has a peer of its own, which also serves the built application. */
 export const test = base.extend<{ control: PeerControl }, { peer: Peer }>({
   peer: [
@@ -48,12 +57,13 @@ export const test = base.extend<{ control: PeerControl }, { peer: Peer }>({
 });
 
 /** Logs a sample account in as a user does: `await login(page, peer.accounts[2], peer.password)`. Ends on its own page. */
-export async function login(page: Page, email: string, password: string): Promise<void> {
-  await page.goto('/account');
+export async function login(page: Page, email: string, password: string, url = ''): Promise<void> {
+  await page.goto(`${url}/account`);
   const dialog = page.locator('ion-modal');
-  await dialog.getByLabel('Email').fill(email);
-  await dialog.getByLabel('Password').fill(password);
-  await dialog.getByLabel('Password').press('Enter');
+  const field = (name: string | RegExp) => dialog.getByRole('textbox', { name });
+  await field(/Email|Username/).fill(email);
+  await field('Password').fill(password);
+  await field('Password').press('Enter');
   await expect(dialog).toHaveCount(0);
 }
 

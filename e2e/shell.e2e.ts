@@ -1,16 +1,8 @@
 import { Page } from '@playwright/test';
 import { TestClient } from '../peer/test-client';
 import { barriers } from './barriers';
-import { expect, test } from './fixtures';
+import { expect, PHONE, test } from './fixtures';
 import { login } from './login';
-
-const PHONE = {
-  viewport: { width: 390, height: 844 },
-  isMobile: true,
-  hasTouch: true,
-  userAgent:
-    'Mozilla/5.0 (Linux; Android 14; Pixel 8) AppleWebKit/537.36 Chrome/126.0.0.0 Mobile Safari/537.36',
-};
 
 const welcome = (page: Page) => page.locator('app-page-home .welcome');
 const entries = (page: Page) =>

@@ -1,0 +1,38 @@
+import { expect, login, test } from './fixtures';
+
+const TEXTS = {
+  401: 'Access denied by server',
+  403: 'Forbidden access',
+  520: 'The record is locked on the server.',
+  521: 'Someone else has changed this record meanwhile.',
+  553: 'Please update the app.',
+  999: 'Error while saving data.',
+};
+
+test('says why the server refuses, and goes offline when it does not answer', async ({
+  page,
+  peer,
+  control,
+}) => {
+  await login(page, peer.accounts[0], peer.password);
+  await page.goto('/referential/list?entity=Gear');
+  await page.getByText('Fyke nets', { exact: true }).click();
+  await page.getByPlaceholder('Name').fill('Fykes');
+  const save = page.getByRole('button', { name: 'Save', exact: true });
+  const error = page.getByRole('alert');
+  for (const [code, text] of Object.entries(TEXTS)) {
+    await control.set({ failures: [{ operation: 'SaveReferentials', code: Number(code) }] });
+    await save.click();
+    await expect(error).toContainText(text);
+  }
+
+  const asked: string[] = [];
+  await page.route(/\/(graphql|api)(\/|$)/, (route) => {
+    asked.push(new URL(route.request().url()).pathname);
+    return route.abort();
+  });
+  await save.click();
+  await expect(error).toContainText('Error communicating with the server.');
+  await expect(page.getByText('The application works in offline mode.')).toBeVisible();
+  expect(asked).toEqual(['/graphql', '/api/node/info']);
+});
