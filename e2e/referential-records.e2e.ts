@@ -1,3 +1,4 @@
+import AxeBuilder from '@axe-core/playwright';
 import { Locator, Page } from '@playwright/test';
 import { expect, login, PeerControl, test } from './fixtures';
 
@@ -32,6 +33,7 @@ async function sent(control: PeerControl, operation: string, count = 1): Promise
 }
 
 test.beforeEach(async ({ page, peer }) => {
+  test.slow(); // whole journeys
   await login(page, peer.accounts[0], peer.password);
 });
 
@@ -147,7 +149,7 @@ test('the options of a program come back as they were', async ({ page, control }
   expect(Object.keys(data.software.properties)).toHaveLength(7);
   expect(properties).toEqual(data.software.properties);
 
-  const port = page.locator('app-properties-form input').filter({ visible: true }).nth(1);
+  const port = page.locator('app-properties-form mat-autocomplete-field input').first();
   await port.fill('no such level');
   await save(page);
   await expect(page.getByText('Invalid value')).toBeVisible();
@@ -197,4 +199,15 @@ test('a refused save keeps the page and what was typed, until the changes of ano
   await context.setOffline(false);
   await save(page);
   expect(await sent(control, 'SaveParameter', 4)).toMatchObject({ description: null });
+});
+
+test('nothing keeps people from reading or using the editors', async ({ page }) => {
+  for (const path of ['parameter/7?tab=1', 'pmfm/1', 'software/3']) {
+    await page.goto(`/referential/${path}`);
+    await expect(title(page)).toHaveText(/\w - |AUCTION/);
+    const { violations } = await new AxeBuilder({ page }).analyze();
+    expect(violations.map(({ id, nodes }) => `${id}: ${nodes.map(({ html }) => html)}`)).toEqual(
+      [],
+    );
+  }
 });

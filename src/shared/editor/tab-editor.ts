@@ -279,6 +279,7 @@ export abstract class AppTabEditor implements ChildForm, LeavablePage, OnInit, O
 
   async confirmLeave(): Promise<boolean> {
     if (this.changesSettled || !this.dirty) return true;
+    await this.waitWhilePending();
     const answer = this.valid
       ? await this.ask('CONFIRM.SAVE_BEFORE_CLOSE', ['cancel', 'abort', 'save'])
       : await this.ask('CONFIRM.CANCEL_CHANGES', ['abort', 'cancel']);
