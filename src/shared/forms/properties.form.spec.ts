@@ -53,10 +53,12 @@ it.each([
   ['title', 'sampling', 'editor', 'sampling'],
   ['enabled', true, 'zoom', null],
   ['title', '12', 'zoom', '12'],
+  ['editor', 'sampling', 'title', null],
 ])('keeps the value of %s (%o) for %s only if it can hold it', (key, value, newKey, expected) => {
   form.value = { [key]: value };
+  const previous = form.getDefinitionAt(0);
   form.fieldForms[0].controls.key.setValue(newKey);
-  form.updateDefinitionAt(0);
+  form.updateDefinitionAt(0, previous);
   expect(form.fieldForms[0].value.value).toBe(expected);
 });
 

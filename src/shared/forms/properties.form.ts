@@ -124,11 +124,18 @@ export class PropertiesForm extends ArrayForm<KeyValue, KeyValue[] | PropertyMap
     return this.findDefinition(this.fieldForms[index]?.controls.key.value);
   }
 
-  /** To be called when a row has another key: a value that the new option can't hold goes. */
-  updateDefinitionAt(index: number): FormFieldDefinition | undefined {
+  /**
+   * To be called when a row has another key: a value that the new option can't hold goes. Anything can be written as
+   * text, but only what was one before makes sense as one.
+   */
+  updateDefinitionAt(
+    index: number,
+    previous?: FormFieldDefinition,
+  ): FormFieldDefinition | undefined {
     const definition = this.getDefinitionAt(index);
     const { value } = this.fieldForms[index].controls;
-    if (!canHoldOption(definition, value.value, this.injector)) value.setValue(null);
+    const isForeign = definition?.type === 'string' && !!previous && previous.type !== 'string';
+    if (isForeign || !canHoldOption(definition, value.value, this.injector)) value.setValue(null);
     this.markForCheck();
     return definition;
   }

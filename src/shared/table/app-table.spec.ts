@@ -147,6 +147,7 @@ describe('AppTable', () => {
             getPageSettings: (page: string, key: string) => pages[key],
             savePageSetting: async (page: string, value: unknown, key: string) =>
               (pages[key] = value),
+            persistLocally: async () => undefined,
           },
         },
       ],

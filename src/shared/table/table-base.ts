@@ -452,6 +452,8 @@ export abstract class TableBase<T extends Entity, F = unknown>
       this.withExcludedColumns(chosen),
       DISPLAY_COLUMNS_SETTING_KEY,
     );
+    // A choice made once and for all must not be lost by closing the application right after it.
+    await this.settings.persistLocally(true);
   }
 
   getI18nColumnName(column: string): string {

@@ -40,6 +40,8 @@ describe('ToolbarComponent', () => {
     toolbar.onClose.subscribe(() => calls.push('close'));
 
     toolbar.tapValidate(tap());
+    toolbar.tapClose(tap());
+    vi.advanceTimersByTime(1000);
     expect(calls).toEqual(['save']);
 
     toolbar.onValidateAndClose.subscribe(() => calls.push('save and close'));

@@ -180,6 +180,8 @@ export class ToolbarComponent implements OnInit, OnDestroy {
   tapValidate(event: GestureEvent): void {
     if (!this.onValidateAndClose.observed) {
       this.onValidate.emit(event.srcEvent);
+      // Once saved, some pages show the close button in this place: a double tap must not reach it.
+      this.saveTaps.add(event, () => undefined);
       return;
     }
     this.saveTaps.add(event, (count) =>

@@ -25,7 +25,8 @@ import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
 import { ParameterValidatorService } from './parameter.validator';
 import { SimpleReferentialTable } from './simple-referential.table';
 
-const TYPES = ['double', 'string', 'qualitative_value', 'date', 'boolean'];
+const QUALITATIVE = 'qualitative_value';
+const TYPES = ['double', 'string', QUALITATIVE, 'date', 'boolean'];
 
 /** Edits what can be measured: a parameter, with the values that a qualitative one allows. */
 @Component({
@@ -69,21 +70,23 @@ export class ParameterPage extends ReferentialEditor<Parameter> implements OnIni
     return this.form.controls['type'].value;
   }
   get isQualitative(): boolean {
-    return this.type === 'qualitative_value';
+    return this.type === QUALITATIVE;
   }
 
   override ngOnInit(): void {
     super.ngOnInit();
     this.registerSubscription(
       this.form.controls['type'].valueChanges.subscribe(() => {
+        this.countTabs(this.type);
         if (!this.isQualitative) this.closeEditedValue();
       }),
     );
   }
 
   override async updateView(data: Parameter | null, options?: UpdateViewOptions): Promise<void> {
+    // First: a new parameter goes on to its values, if it has some.
+    this.countTabs(data?.type);
     await super.updateView(data, options);
-    this.tabCount = this.isQualitative ? 2 : 1;
     // The address may name the tab that this parameter doesn't have.
     if (this.selectedTabIndex >= this.tabCount) this.updateTabIndex(0);
   }
@@ -136,6 +139,10 @@ export class ParameterPage extends ReferentialEditor<Parameter> implements OnIni
 
   protected addValue(event: Event): void {
     if (!this.saving) this.qualitativeValuesTable.addRow(event);
+  }
+
+  private countTabs(type?: string | null): void {
+    this.tabCount = type === QUALITATIVE ? 2 : 1;
   }
 
   /** An invalid value that nobody sees would keep the parameter from being saved. */
