@@ -53,13 +53,14 @@ export class ByIdLayout<T extends Identified> implements StoreLayout<T> {
   }
 
   /** @param spares stand in for listed records that have no key: an interrupted change of layout left them behind */
-  async read(spares: T[] = []): Promise<T[] | null> {
+  async read(spares?: Promise<T[] | null>): Promise<T[] | null> {
     const ids = await readArray<number>(this.storage, this.listKey);
     if (!ids) return null;
     ids.forEach((id) => this.written.add(id));
     const records = await Promise.all(ids.map((id) => this.readRecord(id)));
+    const others = (await spares) ?? [];
     return records
-      .map((record, i) => record ?? spares.find((spare) => spare.id === ids[i]))
+      .map((record, i) => record ?? others.find((other) => other.id === ids[i]))
       .filter(hasId);
   }
 

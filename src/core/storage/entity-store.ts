@@ -214,8 +214,8 @@ export class EntityStore<T extends object = PlainObject> {
 
   /** Reads the store from the device; returns the number of records. */
   async restore(options?: EntityStoreOptions): Promise<number> {
-    const array = await this.arrayLayout.read();
-    const byId = await this.byIdLayout.read(array ?? undefined);
+    const readingArray = this.arrayLayout.read();
+    const [array, byId] = await Promise.all([readingArray, this.byIdLayout.read(readingArray)]);
     const [current, older] = this.isByIdMode ? [byId, array] : [array, byId];
     this.sequence = 0;
     // Nobody else has what was just read: it needs no copy.
