@@ -4,6 +4,8 @@ import { Peer, startPeer } from '../e2e/peer';
 const RECORDS = 50_000;
 /** Other programs disturb single measurements: the median of several counts. */
 const ROUNDS = 5;
+/** Each is in the names of thousands of vessels. */
+const TYPED = ['mer', 'ven', 'dor', 'pel', 'nau'];
 
 interface Times {
   write: number;
@@ -34,18 +36,18 @@ async function timeOf(work: () => Promise<unknown>): Promise<number> {
 }
 
 /** Takes what belongs together in turns, and gives the median of each. */
-async function mediansOf(...measures: (() => Promise<number>)[]): Promise<number[]> {
+async function mediansOf(...measures: ((round: number) => Promise<number>)[]): Promise<number[]> {
   const results: number[][] = measures.map(() => []);
   for (let round = 0; round < ROUNDS; round++) {
-    for (const [i, measure] of measures.entries()) results[i].push(await measure());
+    for (const [i, measure] of measures.entries()) results[i].push(await measure(round));
   }
   return results.map((values) => values.sort((a, b) => a - b)[(ROUNDS - 1) / 2]);
 }
 
-/** The longest time that the page could not react, while something was done on it. */
+/** The longest time that the page could not react, while something was done on it. Browsers tell none below 50 ms. */
 async function longestPause(page: Page, work: () => Promise<unknown>): Promise<number> {
   await page.evaluate(() => {
-    const pauses = ((window as unknown as { pauses: number[] }).pauses = [0]);
+    const pauses = ((window as unknown as { pauses: number[] }).pauses = [50]);
     new PerformanceObserver((list) =>
       list.getEntries().forEach((entry) => pauses.push(entry.duration)),
     ).observe({ type: 'longtask' });
@@ -71,7 +73,9 @@ async function measureStart(browser: Browser, peer: Peer): Promise<void> {
   report('Home page, first visit', online, 3000, 'ms');
 
   await page.evaluate(() => navigator.serviceWorker.ready.then(() => undefined));
-  await page.waitForTimeout(3000);
+  // Answered only when the whole application is on the device.
+  await page.reload();
+  await home();
   await context.setOffline(true);
   const offline = await timeOf(async () => {
     await page.goto(peer.url);
@@ -164,11 +168,11 @@ async function measureDevice(context: BrowserContext, peer: Peer): Promise<void>
   await page.evaluate(() => bench.goOffline());
   const field = page.getByRole('combobox').or(page.locator('mat-autocomplete-field input')).first();
   await page.requestGC();
-  const [typing] = await mediansOf(() =>
+  const [typing] = await mediansOf((round) =>
     longestPause(page, async () => {
       await field.fill('');
-      await page.keyboard.type('sea star', { delay: 120 });
-      await page.waitForTimeout(1000);
+      await page.keyboard.type(TYPED[round], { delay: 120 });
+      await page.locator('mat-option .found', { hasText: TYPED[round] }).first().waitFor();
     }),
   );
   report('Longest pause typing over 30,000 vessels offline', typing, 100, 'ms');
