@@ -1,7 +1,6 @@
 import AxeBuilder from '@axe-core/playwright';
 import { Page } from '@playwright/test';
-import { expect, test } from './fixtures';
-import { login } from './login';
+import { expect, login, test } from './fixtures';
 
 const row = (page: Page, text: string) => page.locator('tr.mat-mdc-row', { hasText: text });
 const count = (page: Page) => page.locator('.mat-mdc-paginator-range-label');
@@ -26,8 +25,7 @@ async function remove(page: Page, name: string): Promise<void> {
 }
 
 test.beforeEach(async ({ page, control }) => {
-  await page.goto('/');
-  await login(page, control.peer.accounts[0]);
+  await login(page, control.peer.accounts[0], control.peer.password);
 });
 
 test('saves only the changed rows, and each new row once', async ({ page, control }) => {

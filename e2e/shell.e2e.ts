@@ -1,8 +1,7 @@
 import { Page } from '@playwright/test';
 import { TestClient } from '../peer/test-client';
 import { barriers } from './barriers';
-import { expect, PHONE, test } from './fixtures';
-import { login } from './login';
+import { expect, login, PHONE, test } from './fixtures';
 
 const welcome = (page: Page) => page.locator('app-page-home .welcome');
 const entries = (page: Page) =>
@@ -57,9 +56,8 @@ for (const [profile, own] of [
   ['supervisor', []],
   ['admin', [/Referential/]],
 ] as const) {
-  test(`shows what ${profile} may open; leaving asks first`, async ({ page }) => {
-    await page.goto('/');
-    await login(page, `${profile}@example.org`);
+  test(`shows what ${profile} may open; leaving asks first`, async ({ page, peer }) => {
+    await login(page, `${profile}@example.org`, peer.password);
     await expect(entries(page)).toHaveText([/Home/, ...own, /Settings/, /Logout/]);
 
     await page.locator('app-menu').getByText(`${profile}@example.org`).click();

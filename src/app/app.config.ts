@@ -5,16 +5,16 @@ import { provideCore } from '@core/core.providers';
 import { environment } from '@environments/environment';
 import { provideAppRouter } from '@shared/routing/router.providers';
 import { provideShared } from '@shared/shared.providers';
-import { APP_ROUTES } from './app.routes';
+import { AppRoutingModule } from './app.routes';
 import { HOME_BUTTON } from './home/home-button';
 import { APP_HOME_BUTTONS, APP_MENU_ITEMS } from './menu/app-menu-items';
 import { MENU_ITEMS } from './menu/menu-items';
 
-export const appConfig: ApplicationConfig = {
+export const AppModule: ApplicationConfig = {
   providers: [
     provideShared(environment),
     provideCore(),
-    provideAppRouter(APP_ROUTES),
+    provideAppRouter(AppRoutingModule),
     // Opens the application without network. The Android application has its files on the device already.
     provideServiceWorker('ngsw-worker.js', {
       enabled: environment.production && !Capacitor.isNativePlatform(),

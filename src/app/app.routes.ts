@@ -5,7 +5,7 @@ import { AuthGuardService } from './auth/auth-guard.service';
 import { HomePage } from './home/home.page';
 
 /** Each area replaces its redirection when its pages exist; features are fetched when they are first needed. */
-export const APP_ROUTES: Routes = [
+export const AppRoutingModule: Routes = [
   { path: '', pathMatch: 'full', component: HomePage },
   { path: 'home/:action', component: HomePage },
   {

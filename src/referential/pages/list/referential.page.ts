@@ -66,7 +66,6 @@ interface EntityChoice extends ApplyEntityOptions {
 
 /** Kinds whose records are edited on a page of their own; all others are edited in the list. */
 const DETAIL_PATHS: Record<string, string> = {
-  Program: '/referential/programs/:id',
   Software: '/referential/software/:id?label=:label',
   Pmfm: '/referential/pmfm/:id?label=:label',
   Parameter: '/referential/parameter/:id?label=:label',
