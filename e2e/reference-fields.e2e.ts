@@ -138,7 +138,7 @@ test('several references are typed one after the other, and none twice', async (
   await page.keyboard.press('Enter');
   await expect(page.getByText('No result')).toBeVisible();
   await input(field).fill('item');
-  await expect(page.getByRole('option').locator('b')).toHaveText(['Item', 'Item']);
+  await expect(page.getByRole('option').locator('.found')).toHaveText(['Item', 'Item']);
   await page.keyboard.press('Enter');
   const copy = card(page, 'Readonly control');
   await expect(copy.locator('mat-chip-row')).toHaveText([/BBB - Item B/, /AAA - Item A/]);
