@@ -59,7 +59,7 @@ async function compressOnce(file: string, content: Buffer): Promise<Buffer> {
   const key = `${file} ${(await stat(file)).mtimeMs}`;
   let result = compressed.get(key);
   if (!result) {
-    result = compress(content, { params: { [constants.BROTLI_PARAM_QUALITY]: 6 } });
+    result = compress(content, { params: { [constants.BROTLI_PARAM_QUALITY]: 10 } });
     compressed.set(key, result);
   }
   return result;
