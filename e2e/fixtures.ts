@@ -51,6 +51,8 @@ export const test = base.extend<{ control: PeerControl }, { peer: Peer }>({
   baseURL: async ({ peer }, use) => use(peer.url),
   control: async ({ peer, request }, use) => {
     const control = new PeerControl(peer, request);
+    // The page of the test before may have asked for something until it was closed.
+    await control.reset();
     await use(control);
     await control.reset();
   },

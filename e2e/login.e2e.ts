@@ -57,6 +57,7 @@ test('tells what is wrong with a login, and forgets it at the next key', async (
 
 test('logs in without network where there is offline data', async ({ page, peer }) => {
   await login(page, peer.accounts[2], peer.password);
+  await expect.poll(() => stored(page, 'settings')).toBeTruthy();
   const settings = JSON.parse((await stored(page, 'settings')) as string);
   settings.offlineFeatures = [{ name: 'trips' }];
   await page.goto('/api/favicon');

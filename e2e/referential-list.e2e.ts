@@ -13,8 +13,14 @@ async function choose(page: Page, name: string): Promise<void> {
 }
 
 async function rename(page: Page, from: string, to: string): Promise<void> {
-  await row(page, from).getByText(from, { exact: true }).click();
-  await page.getByPlaceholder('Name').fill(to);
+  const name = page.getByPlaceholder('Name');
+  // Rows take no click while the list is loading.
+  await expect(async () => {
+    if ((await name.count()) && (await name.inputValue()) === from) return;
+    await row(page, from).getByText(from, { exact: true }).click({ timeout: 1000 });
+    await expect(name).toHaveValue(from, { timeout: 1000 });
+  }).toPass();
+  await name.fill(to);
 }
 
 async function remove(page: Page, name: string): Promise<void> {

@@ -103,6 +103,7 @@ test('asks what to do with changes before it leaves them', async ({ page, peer }
   await choose(page, 'Usage mode', 'On field');
   await home.click();
   await question.getByRole('button', { name: 'Abort the changes' }).click();
+  await expect(page).toHaveURL('/');
   await page.getByRole('link', { name: 'Settings' }).click();
   await expect(page.getByRole('combobox', { name: 'Usage mode' })).toHaveText('In office');
 });
@@ -145,7 +146,7 @@ test('refuses what is no address of a server', async ({ page, peer }) => {
   await saveButton(page).click();
   await expect(page.getByRole('alert')).toContainText('Enter the whole address');
   await expect(fieldError(page)).toContainText('Enter the whole address');
-  expect(await stored(page, 'settings')).not.toContain('abc');
+  expect(String(await stored(page, 'settings'))).not.toContain('abc');
   await page.getByRole('button', { name: 'Show more' }).click();
   expect(await barriers(page)).toEqual([]);
 

@@ -65,6 +65,7 @@ for (const [profile, own] of [
     const logout = entries(page).filter({ hasText: 'Logout' });
     await logout.click();
     await page.getByRole('button', { name: 'Cancel' }).click();
+    await expect(page.locator('ion-alert')).toHaveCount(0);
     await expect(page).toHaveURL(/account$/);
     await logout.click();
     await page.getByRole('button', { name: 'Yes, continue' }).click();

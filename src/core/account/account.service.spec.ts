@@ -244,7 +244,12 @@ describe('AccountService', () => {
       network.online = false;
       await service.login(JANE);
       expect([server.names(), server.token, server.user]).toEqual([[], null, JANE_KEY]);
+      const notifications = new Subject();
+      server.notifications = notifications;
+      service.listenChanges();
+      expect(notifications.observed).toBe(false); // the server would refuse, and so end the login
       await connect();
+      expect(notifications.observed).toBe(true);
       expect(server.names()).toEqual(['Auth']);
       expect(server.token).toMatch(JANE_KEY);
       expect(events).toEqual(['login', 'login', 'login']); // restored, logged in, authenticated

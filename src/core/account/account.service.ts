@@ -1,5 +1,16 @@
 import { inject, Injectable } from '@angular/core';
-import { BehaviorSubject, Observable, skip, Subject, Subscription } from 'rxjs';
+import {
+  BehaviorSubject,
+  combineLatest,
+  distinctUntilChanged,
+  EMPTY,
+  map,
+  Observable,
+  skip,
+  Subject,
+  Subscription,
+  switchMap,
+} from 'rxjs';
 import {
   AppError,
   DateValue,
@@ -339,17 +350,15 @@ export class AccountService extends AccountRequests {
     }
   }
 
+  /** Listens while the client has credentials: after a login without network the server would refuse the user. */
   listenChanges(): Subscription {
     if (!this.data.pubkey) return Subscription.EMPTY;
-    return this.graphql
-      .subscribe<{ updateAccount: { updateDate?: DateValue | null } | null }>({
-        query: UPDATE_ACCOUNT_SUBSCRIPTION,
-        variables: { interval: 10 },
-        error: {
-          code: ErrorCodes.SUBSCRIBE_ACCOUNT_ERROR,
-          message: 'ERROR.ACCOUNT.SUBSCRIBE_ACCOUNT_ERROR',
-        },
-      })
+    return combineLatest([this.tokenChanges, this.basicChanges])
+      .pipe(
+        map(([token, credentials]) => !!token || !!credentials),
+        distinctUntilChanged(),
+        switchMap((known) => (known ? this.remoteChanges() : EMPTY)),
+      )
       .subscribe({
         next: ({ updateAccount }) => this.onRemoteChange(updateAccount?.updateDate),
         error: (error) => this.onListenError(error),
@@ -621,6 +630,17 @@ export class AccountService extends AccountRequests {
     const known = this.data.account.updateDate?.valueOf();
     if (known === fromDateISOString(updateDate)?.valueOf()) return;
     this.refresh().catch((error) => console.warn('[account] Cannot refresh the account', error));
+  }
+
+  private remoteChanges(): Observable<{ updateAccount: { updateDate?: DateValue | null } | null }> {
+    return this.graphql.subscribe({
+      query: UPDATE_ACCOUNT_SUBSCRIPTION,
+      variables: { interval: 10 },
+      error: {
+        code: ErrorCodes.SUBSCRIBE_ACCOUNT_ERROR,
+        message: 'ERROR.ACCOUNT.SUBSCRIBE_ACCOUNT_ERROR',
+      },
+    });
   }
 
   private onListenError(error: unknown): void {
