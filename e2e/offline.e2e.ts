@@ -15,7 +15,7 @@ test('an open list shows what was added while there was no network', async ({
 }) => {
   await login(page, peer.accounts[0], peer.password);
   await page.goto('/referential/list?entity=Gear');
-  await expect(row(page, 'Towed dredges')).toBeVisible();
+  await expect(row(page, 'DRB')).toBeVisible();
   await context.setOffline(true);
   await expect(page.getByText('No network connection.')).toBeVisible();
 

@@ -93,14 +93,14 @@ test('shows the kind that the address names', async ({ page }) => {
   await page.goto('/referential/list');
   await expect(page).toHaveURL(/entity=Pmfm$/);
   await choose(page, 'Gears');
-  await expect(row(page, 'Towed dredges')).toBeVisible();
+  await expect(row(page, 'DRB')).toBeVisible();
   await choose(page, 'Location');
   await expect(row(page, '16E0')).toBeVisible();
   await page.goBack();
-  await expect(row(page, 'Towed dredges')).toBeVisible();
+  await expect(row(page, 'DRB')).toBeVisible();
   await expect(kind(page)).toContainText('Gears');
   await page.reload();
-  await expect(row(page, 'Towed dredges')).toBeVisible();
+  await expect(row(page, 'DRB')).toBeVisible();
 });
 
 test('keeps the kind that is shown when another one fails, and the last one chosen', async ({
@@ -108,12 +108,12 @@ test('keeps the kind that is shown when another one fails, and the last one chos
   control,
 }) => {
   await page.goto('/referential/list?entity=Gear');
-  await expect(row(page, 'Towed dredges')).toBeVisible();
+  await expect(row(page, 'DRB')).toBeVisible();
   await control.set({ failures: [{ operation: 'ReferentialLevels' }] });
   await choose(page, 'Location');
   await expect(error(page)).toContainText('Error while loading level');
   await expect(kind(page)).toContainText('Gears');
-  await expect(row(page, 'Towed dredges')).toBeVisible();
+  await expect(row(page, 'DRB')).toBeVisible();
 
   await page.route('**/graphql', async (route) => {
     const slow = /ReferentialLevels.*Location/s.test(route.request().postData() ?? '');
@@ -136,7 +136,7 @@ test('offers the other kinds when the server does not know the one in the addres
   await page.goto('/referential/list?entity=Nope');
   await expect(error(page)).toContainText('no such list');
   await choose(page, 'Gears');
-  await expect(row(page, 'Towed dredges')).toBeVisible();
+  await expect(row(page, 'DRB')).toBeVisible();
 });
 
 test('tells of refused deletions and failed loads', async ({ page, control }) => {
