@@ -2,19 +2,19 @@ import eslint from '@eslint/js';
 import angular from 'angular-eslint';
 import tseslint from 'typescript-eslint';
 
-/** A folder imports from those before it; the last ones are features. */
-const LAYERS = ['core', 'shared', 'referential', 'data', 'app'];
-const FEATURES = ['vessel', 'trip', 'observation', 'extraction', 'admin', 'devpages'];
-const FOLDERS = [...LAYERS, ...FEATURES];
-
-/** Constants and types that import nothing but functions: free to all. */
-const FREE = [
-  'referential/model/model-constants',
-  'referential/model/referential-error-codes',
-  'referential/model/referential-filter',
-  'shared/fields/form-field-definition',
-  'shared/fields/autocomplete-field-config',
-  'trip/model/trip-config',
+/** A folder imports from those before it; later ones are reached by `import()`. */
+const FOLDERS = [
+  'core',
+  'shared',
+  'referential',
+  'data',
+  'app',
+  'vessel',
+  'trip',
+  'observation',
+  'extraction',
+  'admin',
+  'devpages',
 ];
 
 function mayImport(folders, files, ignores = []) {
@@ -28,7 +28,7 @@ function mayImport(folders, files, ignores = []) {
         {
           patterns: [
             {
-              regex: `^@(?!(${FREE.join('|')})$)(${forbidden.join('|')})/`,
+              regex: `^@(${forbidden.join('|')})/`,
               message:
                 'This folder may not import from there: see the order of folders in the README.',
             },
@@ -43,6 +43,7 @@ function mayImport(folders, files, ignores = []) {
   };
 }
 
+/** Pages of reference data: the first features, since they use the fields of collected data. */
 const REFERENTIAL_FEATURES = ['src/referential/pages/**/*.ts', 'src/referential/program/**/*.ts'];
 
 export default tseslint.config(
@@ -81,15 +82,14 @@ export default tseslint.config(
     files: ['**/*.html'],
     extends: [...angular.configs.templateRecommended, ...angular.configs.templateAccessibility],
   },
-  ...LAYERS.map((folder, index) =>
+  ...FOLDERS.map((folder, index) =>
     mayImport(
-      LAYERS.slice(0, index + 1),
+      FOLDERS.slice(0, index + 1),
       [`src/${folder}/**/*.ts`],
       folder === 'referential' ? REFERENTIAL_FEATURES : [],
     ),
   ),
-  mayImport(LAYERS, REFERENTIAL_FEATURES),
-  ...FEATURES.map((folder) => mayImport([...LAYERS, ...FEATURES], [`src/${folder}/**/*.ts`])),
+  mayImport(FOLDERS.slice(0, FOLDERS.indexOf('app') + 1), REFERENTIAL_FEATURES),
   {
     files: ['peer/**/*.ts'],
     rules: {
@@ -98,7 +98,7 @@ export default tseslint.config(
         {
           patterns: [
             {
-              regex: '(^@|\\.\\./src/)(?!referential/model/model-constants)',
+              regex: '(^@|\\.\\./src/)(?!core/model/model-constants)',
               message:
                 'The development peer shares the model constants with the application, nothing else.',
             },

@@ -1,4 +1,4 @@
-import { TaxonGroupTypeIds } from '../../src/referential/model/model-constants';
+import { TaxonGroupTypeIds } from '../../src/core/model/model-constants';
 import type { Store } from '../store';
 import { fill, idOf, lines } from './fill';
 

@@ -1,4 +1,4 @@
-import { LocationLevelIds } from '../../src/referential/model/model-constants';
+import { LocationLevelIds } from '../../src/core/model/model-constants';
 import type { Store } from '../store';
 import { fill, idOf, lines } from './fill';
 

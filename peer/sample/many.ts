@@ -1,4 +1,4 @@
-import { LocationLevelIds, TaxonomicLevelIds } from '../../src/referential/model/model-constants';
+import { LocationLevelIds, TaxonomicLevelIds } from '../../src/core/model/model-constants';
 import type { Store } from '../store';
 import type { Vessel } from '../operations/vessels';
 import { fill } from './fill';

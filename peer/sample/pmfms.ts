@@ -4,7 +4,7 @@ import {
   QualitativeLabels,
   QualitativeValueIds,
   UnitLabel,
-} from '../../src/referential/model/model-constants';
+} from '../../src/core/model/model-constants';
 import type { Store } from '../store';
 import { fill, idOf, lines } from './fill';
 

@@ -1,7 +1,4 @@
-import {
-  ProgramPrivilegeIds,
-  TaxonGroupTypeIds,
-} from '../../src/referential/model/model-constants';
+import { ProgramPrivilegeIds, TaxonGroupTypeIds } from '../../src/core/model/model-constants';
 import type { Store } from '../store';
 import { fill, idOf, lines } from './fill';
 

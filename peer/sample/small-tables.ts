@@ -3,7 +3,7 @@ import {
   ProgramPrivilegeIds,
   QualityFlagIds,
   SaleTypeIds,
-} from '../../src/referential/model/model-constants';
+} from '../../src/core/model/model-constants';
 import type { Store } from '../store';
 import { fill, lines } from './fill';
 

@@ -4,7 +4,7 @@ import {
   ParameterLabelGroups,
   PmfmIds,
   TaxonomicLevelIds,
-} from '../../src/referential/model/model-constants';
+} from '../../src/core/model/model-constants';
 import { CONFIGURATION_ID, PARTNERS_OPTION } from '../operations/configuration';
 import type { Store } from '../store';
 import { fill } from './fill';

@@ -1,4 +1,4 @@
-import { TaxonGroupTypeIds, TaxonomicLevelIds } from '../../src/referential/model/model-constants';
+import { TaxonGroupTypeIds, TaxonomicLevelIds } from '../../src/core/model/model-constants';
 import type { Store } from '../store';
 import { fill, lines } from './fill';
 

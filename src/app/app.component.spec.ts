@@ -6,7 +6,7 @@ import { Configuration } from '@core/config/configuration';
 import { Department } from '@core/model';
 import { PlatformService } from '@core/platform/platform.service';
 import { LocalSettingsService } from '@core/settings/local-settings.service';
-import { FormFieldDefinition } from '@shared/fields/form-field-definition';
+import { FormFieldDefinition } from '@core/form/form-field-definition';
 import { AppComponent } from './app.component';
 
 describe('AppComponent', () => {

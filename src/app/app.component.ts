@@ -18,7 +18,7 @@ import { joinPropertiesPath } from '@core/functions';
 import { PlatformService } from '@core/platform/platform.service';
 import { LocalSettingsService } from '@core/settings/local-settings.service';
 import type { ReferentialRefFilter } from '@referential/services/referential-ref.service';
-import { FormFieldDefinition } from '@shared/fields/form-field-definition';
+import { FormFieldDefinition } from '@core/form/form-field-definition';
 import { whenIdle } from '@shared/routing/link-preloading';
 import { MenuComponent } from './menu/menu.component';
 import { applyThemeColors, ThemeColors } from './theme-colors';

@@ -6,7 +6,7 @@ import {
   TRIP_GRAPHQL_TYPE_POLICIES,
   TRIP_LOCAL_STORAGE_TYPE_POLICIES,
   TripConfigOptions,
-} from '@trip/model/trip-config';
+} from '@core/config/trip-config';
 import { EXTRA_CONFIG_OPTIONS } from './config/core-config-options';
 import { ENVIRONMENT } from './config/environment';
 import {

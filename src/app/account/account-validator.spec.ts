@@ -1,7 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 import { AccountService } from '@core/account/account.service';
 import { StatusIds } from '@core/model';
-import { FormFieldDefinition } from '@shared/fields/form-field-definition';
+import { FormFieldDefinition } from '@core/form/form-field-definition';
 import { AccountValidatorService } from './account-validator';
 
 const PUBKEY = 'BB8jHJVL69vBeryJ3F3FqnW2iahmDUE5pw6yaVNpAySS';

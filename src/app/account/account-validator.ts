@@ -4,7 +4,7 @@ import { Account } from '@core/account/account';
 import { AccountService } from '@core/account/account.service';
 import { EntitySource, PersonUtils, StatusIds } from '@core/model';
 import { SharedValidators } from '@core/validators/shared-validators';
-import { FormFieldDefinition } from '@shared/fields/form-field-definition';
+import { FormFieldDefinition } from '@core/form/form-field-definition';
 import { AppValidatorService, FormGroupConfig } from '@shared/table/validator.service';
 
 /** The form of a user account, with the fields that the application has added to accounts. */

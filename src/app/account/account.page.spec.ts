@@ -6,7 +6,7 @@ import { AccountService } from '@core/account/account.service';
 import { NetworkService } from '@core/network/network.service';
 import { APP_LOCALES } from '@core/settings/local-settings';
 import { LocalSettingsService } from '@core/settings/local-settings.service';
-import { FormFieldDefinition } from '@shared/fields/form-field-definition';
+import { FormFieldDefinition } from '@core/form/form-field-definition';
 import { AccountPage } from './account.page';
 
 const ACCOUNT = {

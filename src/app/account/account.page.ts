@@ -23,7 +23,7 @@ import { StatusIds, UserProfileLabels } from '@core/model';
 import { NetworkService } from '@core/network/network.service';
 import { APP_LOCALES } from '@core/settings/local-settings';
 import { AppFormField } from '@shared/fields/form-field';
-import { FormFieldDefinition } from '@shared/fields/form-field-definition';
+import { FormFieldDefinition } from '@core/form/form-field-definition';
 import { TabLabelComponent } from '@shared/editor/tab-label.component';
 import { AutofocusDirective } from '@shared/gestures/autofocus.directive';
 import { ContentScroll } from '@shared/toolbar/content-scroll';

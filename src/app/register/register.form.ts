@@ -37,7 +37,7 @@ import { NetworkService } from '@core/network/network.service';
 import { LocalSettingsService } from '@core/settings/local-settings.service';
 import { MatAutocompleteFieldConfigHolder } from '@shared/fields/autocomplete-config-holder';
 import { AppFormField } from '@shared/fields/form-field';
-import { FormFieldDefinition } from '@shared/fields/form-field-definition';
+import { FormFieldDefinition } from '@core/form/form-field-definition';
 import { AutofocusDirective } from '@shared/gestures/autofocus.directive';
 import { PasswordToggle } from '@app/auth/password-toggle.component';
 import { mustEqual } from './must-equal';

@@ -33,7 +33,7 @@ import { FetchPolicy } from '@core/graphql/graphql-options';
 import { ConnectionSequence } from '@core/network/connection-sequence';
 import { NetworkService } from '@core/network/network.service';
 import { UsageMode } from '@core/settings/local-settings';
-import { FormFieldDefinition } from '@shared/fields/form-field-definition';
+import { FormFieldDefinition } from '@core/form/form-field-definition';
 import { Account } from './account';
 import { AccountRequests, LOAD_ACCOUNT_ERROR } from './account-requests';
 import { UPDATE_ACCOUNT_SUBSCRIPTION } from './account.queries';

@@ -13,7 +13,7 @@ import {
   ParameterLabelGroups,
   PmfmIds,
   TaxonomicLevelIds,
-} from '@referential/model/model-constants';
+} from '@core/model/model-constants';
 import { ConfigService } from './config.service';
 import { Configuration, ConfigurationSource } from './configuration';
 import { ENVIRONMENT } from './environment';

@@ -12,7 +12,7 @@ import { ShowToastOptions, ToastResult, Toasts } from '@core/messages/toasts';
 import { EntityUtils } from '@core/model';
 import { NetworkService } from '@core/network/network.service';
 import { KeyValueStorage } from '@core/storage/key-value-storage';
-import { FormFieldDefinition } from '@shared/fields/form-field-definition';
+import { FormFieldDefinition } from '@core/form/form-field-definition';
 import { embedImages } from './config-images';
 import {
   CACHE_STATISTICS_QUERY,

@@ -1,6 +1,6 @@
 import { isNil, isNotNil } from '@core/functions';
 import { AsObjectOptions, Department, EntitySource, PlainObject } from '@core/model';
-import { FormFieldDefinition } from '@shared/fields/form-field-definition';
+import { FormFieldDefinition } from '@core/form/form-field-definition';
 import { optionAsBoolean, optionAsInt, optionAsNumbers, optionAsStrings } from './option-values';
 import { Software, SoftwareSource } from './software';
 

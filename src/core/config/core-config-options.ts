@@ -1,5 +1,5 @@
 import { InjectionToken } from '@angular/core';
-import { FormFieldDefinitionMap } from '@shared/fields/form-field-definition';
+import { FormFieldDefinitionMap } from '@core/form/form-field-definition';
 import { defineOptions } from './define-options';
 
 /** Options of the whole installation, kept by the server. */

@@ -1,4 +1,4 @@
-import { FormFieldDefinition } from '@shared/fields/form-field-definition';
+import { FormFieldDefinition } from '@core/form/form-field-definition';
 
 /** A fixed set of option definitions, read by member name; its values are listed in member order. */
 export function defineOptions<K extends string>(

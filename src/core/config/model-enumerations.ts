@@ -5,8 +5,8 @@ import {
   ParameterLabelGroups,
   PmfmIds,
   TaxonomicLevelIds,
-} from '@referential/model/model-constants';
-import { FormFieldDefinition } from '@shared/fields/form-field-definition';
+} from '@core/model/model-constants';
+import { FormFieldDefinition } from '@core/form/form-field-definition';
 import { Configuration } from './configuration';
 import { CoreConfigOptions } from './core-config-options';
 import { optionAsNumber } from './option-values';

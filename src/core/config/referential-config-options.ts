@@ -4,8 +4,8 @@ import {
   ParameterLabelGroups,
   PmfmIds,
   TaxonomicLevelIds,
-} from '@referential/model/model-constants';
-import { FormFieldDefinition } from '@shared/fields/form-field-definition';
+} from '@core/model/model-constants';
+import { FormFieldDefinition } from '@core/form/form-field-definition';
 import { defineOptions } from './define-options';
 
 /**

@@ -1,4 +1,4 @@
-import { FormFieldDefinition, FormFieldValue } from '@shared/fields/form-field-definition';
+import { FormFieldDefinition, FormFieldValue } from '@core/form/form-field-definition';
 import { defineOptions } from './define-options';
 
 const GENERIC_VALUES: FormFieldValue[] = [

@@ -5,7 +5,7 @@ import { NEVER, Observable } from 'rxjs';
 import { BaseGraphqlService } from '@core/graphql/base-graphql.service';
 import { FetchPolicy } from '@core/graphql/graphql-options';
 import { EntityUtils } from '@core/model';
-import { ReferentialErrorCodes } from '@referential/model/referential-error-codes';
+import { ReferentialErrorCodes } from '@core/services/referential-error-codes';
 import { Software, SoftwareSource } from './software';
 import { SAVE_SOFTWARE_MUTATION, SOFTWARE_QUERY } from './software.queries';
 

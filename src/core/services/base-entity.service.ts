@@ -8,8 +8,8 @@ import { CachedItem } from '@core/graphql/cached-lists';
 import { FetchPolicy, GraphqlMutateOptions, MutationUpdate } from '@core/graphql/graphql-options';
 import { AsObjectOptions, Entity, EntitySource, EntityUtils, PlainObject } from '@core/model';
 import { PlatformService } from '@core/platform/platform.service';
-import { ReferentialErrorCodes } from '@referential/model/referential-error-codes';
-import { ReferentialFilter } from '@referential/model/referential-filter';
+import { ReferentialErrorCodes } from './referential-error-codes';
+import { ReferentialFilter } from '@core/model/referential-filter';
 import {
   DataServiceOptions,
   EditorDataService,

@@ -20,7 +20,7 @@ import {
 } from '@core/functions';
 import { Peer } from '@core/network/peer';
 import { KeyValueStorage } from '@core/storage/key-value-storage';
-import { FormFieldDefinition } from '@shared/fields/form-field-definition';
+import { FormFieldDefinition } from '@core/form/form-field-definition';
 import {
   DEFAULT_LOCAL_SETTINGS,
   HistoryPageReference,

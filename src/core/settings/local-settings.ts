@@ -1,7 +1,7 @@
 import { InjectionToken } from '@angular/core';
 import { Dayjs } from 'dayjs';
 import { LatLongFormat } from '@core/config/environment';
-import { FormFieldDefinitionMap } from '@shared/fields/form-field-definition';
+import { FormFieldDefinitionMap } from '@core/form/form-field-definition';
 
 /** FIELD is work on board or in an auction hall, DESK is work at a computer. */
 export type UsageMode = 'FIELD' | 'DESK';

@@ -6,7 +6,7 @@ import dayjs, { Dayjs } from 'dayjs';
 import { BehaviorSubject } from 'rxjs';
 import { DateFormatPipe } from '@core/pipes/date.pipes';
 import { SharedValidators } from '@core/validators/shared-validators';
-import { CompareFn, DisplayFn } from '@shared/fields/autocomplete-field-config';
+import { CompareFn, DisplayFn } from '@core/form/autocomplete-field-config';
 import { MatSwipeField } from '@shared/fields/swipe.field';
 import { ContentScroll } from '@shared/toolbar/content-scroll';
 import { ToolbarComponent } from '@shared/toolbar/toolbar.component';

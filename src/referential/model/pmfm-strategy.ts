@@ -8,7 +8,7 @@ import {
   ReferentialRef,
   ReferentialUtils,
 } from '@core/model';
-import { MethodIds } from './model-constants';
+import { MethodIds } from '@core/model/model-constants';
 import { Pmfm, PmfmType } from './pmfm';
 import { toStoredDefaultValue } from './pmfm-default-value';
 import { PmfmUtils } from './pmfm-utils';

@@ -1,5 +1,5 @@
 import { isNil } from '@core/functions';
-import { MethodIds, PmfmIds, QualitativeLabels } from './model-constants';
+import { MethodIds, PmfmIds, QualitativeLabels } from '@core/model/model-constants';
 
 export interface QualitativeValue {
   id?: number;

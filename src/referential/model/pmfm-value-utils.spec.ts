@@ -1,5 +1,5 @@
 import dayjs from 'dayjs';
-import { PmfmIds } from './model-constants';
+import { PmfmIds } from '@core/model/model-constants';
 import { Pmfm, PmfmType } from './pmfm';
 import { PmfmUtils } from './pmfm-utils';
 import { PmfmValueUtils } from './pmfm-value-utils';

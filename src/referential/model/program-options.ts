@@ -1,6 +1,6 @@
 import { defineOptions } from '@core/config/define-options';
 import { StatusIds } from '@core/model';
-import { LocationLevelIds } from './model-constants';
+import { LocationLevelIds } from '@core/model/model-constants';
 
 /** The options of a program, in the order in which its editor lists them. Read them through the getters of `Program`. */
 export const ProgramProperties = defineOptions({

@@ -1,4 +1,4 @@
-import { LocationLevelIds } from './model-constants';
+import { LocationLevelIds } from '@core/model/model-constants';
 import { Program } from './program';
 import { ProgramProperties as Options } from './program-options';
 

@@ -9,7 +9,7 @@ import {
   Referential,
   ReferentialRef,
 } from '@core/model';
-import { FormFieldDefinition } from '@shared/fields/form-field-definition';
+import { FormFieldDefinition } from '@core/form/form-field-definition';
 import { Strategy } from './strategy';
 import { toModels } from './to-models';
 

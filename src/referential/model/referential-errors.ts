@@ -1,5 +1,5 @@
 import { AppError } from '@core/functions/app-error';
-import { ReferentialErrorCodes } from './referential-error-codes';
+import { ReferentialErrorCodes } from '@core/services/referential-error-codes';
 
 type Name =
   | 'LOAD_REFERENTIAL_ERROR'

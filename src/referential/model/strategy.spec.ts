@@ -1,6 +1,6 @@
 import { EntitySource, ReferentialRef } from '@core/model';
 import { DenormalizedPmfmStrategy } from './denormalized-pmfm-strategy';
-import { MethodIds } from './model-constants';
+import { MethodIds } from '@core/model/model-constants';
 import { PmfmType } from './pmfm';
 import { PmfmStrategy } from './pmfm-strategy';
 import { StrategyEffort } from './sampling-strategy';

@@ -1,5 +1,5 @@
 import { isNotNil } from '@core/functions';
-import { ReferentialFilter } from './referential-filter';
+import { ReferentialFilter } from '@core/model/referential-filter';
 import { TaxonName } from './taxon';
 
 /** Chooses scientific names, also by the taxon groups that hold them. */

@@ -12,7 +12,7 @@ import {
   EntityListOptions,
   EntityLoadOptions,
 } from '@core/services/base-entity.service';
-import { ReferentialFilter } from '@referential/model/referential-filter';
+import { ReferentialFilter } from '@core/model/referential-filter';
 import { dropCachedReferenceLists } from './cached-reference-lists';
 import { suggestReferences } from './suggest-references';
 

@@ -10,7 +10,7 @@ import { DataServiceOptions, ListDataService } from '@core/services/data-service
 import { EntitiesStorage } from '@core/storage/entities-storage';
 import { Metier } from '@referential/model/metier';
 import { referentialError } from '@referential/model/referential-errors';
-import { ReferentialFilter } from '@referential/model/referential-filter';
+import { ReferentialFilter } from '@core/model/referential-filter';
 import { ReferentialFragments } from '@referential/model/referential-fragments';
 import { pageVariables } from './page-variables';
 import { suggestReferences } from './suggest-references';

@@ -6,7 +6,7 @@ import { EntitySource, EntityUtils, Referential, StatusIds } from '@core/model';
 import { DataServiceOptions, EditorDataService } from '@core/services/data-service';
 import { Parameter } from '@referential/model/parameter';
 import { referentialError } from '@referential/model/referential-errors';
-import { ReferentialFilter } from '@referential/model/referential-filter';
+import { ReferentialFilter } from '@core/model/referential-filter';
 import { dropCachedReferenceLists } from './cached-reference-lists';
 import { ParameterMutations, ParameterQueries } from './parameter.queries';
 import { ReferentialService } from './referential.service';

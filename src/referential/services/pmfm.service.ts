@@ -17,7 +17,7 @@ import { EditorDataService, ListDataService, TableDataService } from '@core/serv
 import { ResponseCache, Unkept } from '@core/storage/response-cache';
 import { Pmfm } from '@referential/model/pmfm';
 import { referentialError } from '@referential/model/referential-errors';
-import { ReferentialFilter } from '@referential/model/referential-filter';
+import { ReferentialFilter } from '@core/model/referential-filter';
 import { toModels } from '@referential/model/to-models';
 import { dropCachedReferenceLists } from './cached-reference-lists';
 import { pageVariables } from './page-variables';

@@ -1,7 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 import { BehaviorSubject } from 'rxjs';
 import { NetworkService } from '@core/network/network.service';
-import { ReferentialErrorCodes } from '@referential/model/referential-error-codes';
+import { ReferentialErrorCodes } from '@core/services/referential-error-codes';
 import { PeerFixture } from './peer-fixture';
 import { ProgramRefService } from './program-ref.service';
 import { StrategyRefService } from './strategy-ref.service';

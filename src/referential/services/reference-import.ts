@@ -3,8 +3,8 @@ import {
   LocationLevelIds,
   TaxonGroupTypeIds,
   TaxonomicLevelIds,
-} from '@referential/model/model-constants';
-import { ReferentialFilter } from '@referential/model/referential-filter';
+} from '@core/model/model-constants';
+import { ReferentialFilter } from '@core/model/referential-filter';
 
 /** What is taken onto the device for work without the network, in this order. */
 export const IMPORTED_ENTITY_NAMES = [

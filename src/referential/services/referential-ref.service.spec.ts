@@ -10,9 +10,9 @@ import { FakeConnection, FakeRequest } from '@core/network/connection-fixture';
 import { NetworkService } from '@core/network/network.service';
 import { EntitiesStorage } from '@core/storage/entities-storage';
 import { TAB_LOCKS } from '@core/storage/tab-lock';
-import { LocationLevelIds } from '@referential/model/model-constants';
-import { ReferentialErrorCodes } from '@referential/model/referential-error-codes';
-import { ReferentialFilterInput } from '@referential/model/referential-filter';
+import { LocationLevelIds } from '@core/model/model-constants';
+import { ReferentialErrorCodes } from '@core/services/referential-error-codes';
+import { ReferentialFilterInput } from '@core/model/referential-filter';
 import { ReferentialRefService } from './referential-ref.service';
 
 interface Row {

@@ -16,7 +16,7 @@ import { NetworkService } from '@core/network/network.service';
 import { ListDataService, TableDataService } from '@core/services/data-service';
 import { EntitiesStorage, EntitiesStorageQuery } from '@core/storage/entities-storage';
 import { referentialError } from '@referential/model/referential-errors';
-import { ReferentialFilter } from '@referential/model/referential-filter';
+import { ReferentialFilter } from '@core/model/referential-filter';
 import { TaxonName } from '@referential/model/taxon';
 import { taxonGroupIdsOf, TaxonNameRefFilter } from '@referential/model/taxon-name-ref-filter';
 import { PageVariables, pageVariables } from './page-variables';

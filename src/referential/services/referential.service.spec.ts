@@ -8,8 +8,8 @@ import { EntitySource, Referential } from '@core/model';
 import { ConnectionSequence } from '@core/network/connection-sequence';
 import { FakeConnection, FakeRequest } from '@core/network/connection-fixture';
 import { NetworkService } from '@core/network/network.service';
-import { ReferentialErrorCodes } from '@referential/model/referential-error-codes';
-import { ReferentialFilterInput } from '@referential/model/referential-filter';
+import { ReferentialErrorCodes } from '@core/services/referential-error-codes';
+import { ReferentialFilterInput } from '@core/model/referential-filter';
 import { ReferentialRefService } from './referential-ref.service';
 import { ReferentialService } from './referential.service';
 

@@ -7,7 +7,7 @@ import { FetchPolicy } from '@core/graphql/graphql-options';
 import { EntitySource, EntityUtils, Referential, ReferentialUtils, StatusIds } from '@core/model';
 import { DataServiceOptions, ListDataService, TableDataService } from '@core/services/data-service';
 import { referentialError } from '@referential/model/referential-errors';
-import { ReferentialFilter } from '@referential/model/referential-filter';
+import { ReferentialFilter } from '@core/model/referential-filter';
 import { dropCachedReferenceLists } from './cached-reference-lists';
 import { pageVariables } from './page-variables';
 import { ReferentialMutations, ReferentialQueries } from './referential.queries';

@@ -14,9 +14,9 @@ import {
 } from '@core/functions';
 import { FetchPolicy } from '@core/graphql/graphql-options';
 import { EntityListOptions, EntitySaveOptions } from '@core/services/base-entity.service';
-import { ParameterLabelGroups } from '@referential/model/model-constants';
-import { ReferentialErrorCodes } from '@referential/model/referential-error-codes';
-import { ReferentialFilter } from '@referential/model/referential-filter';
+import { ParameterLabelGroups } from '@core/model/model-constants';
+import { ReferentialErrorCodes } from '@core/services/referential-error-codes';
+import { ReferentialFilter } from '@core/model/referential-filter';
 import {
   SamplingStrategy,
   StrategyEffort,

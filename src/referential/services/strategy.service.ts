@@ -8,8 +8,8 @@ import { AsObjectOptions, EntitySource, PlainObject, ReferentialRef } from '@cor
 import { EntityListenOptions, EntitySaveOptions } from '@core/services/base-entity.service';
 import { AppliedStrategy } from '@referential/model/applied-strategy';
 import { PmfmStrategy } from '@referential/model/pmfm-strategy';
-import { ReferentialErrorCodes } from '@referential/model/referential-error-codes';
-import { ReferentialFilter } from '@referential/model/referential-filter';
+import { ReferentialErrorCodes } from '@core/services/referential-error-codes';
+import { ReferentialFilter } from '@core/model/referential-filter';
 import { Strategy } from '@referential/model/strategy';
 import { toModels } from '@referential/model/to-models';
 import { BaseReferentialService } from './base-referential.service';

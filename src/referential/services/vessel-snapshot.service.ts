@@ -6,7 +6,7 @@ import { EntitySource, StatusIds } from '@core/model';
 import { NetworkService } from '@core/network/network.service';
 import { ListDataService } from '@core/services/data-service';
 import { EntitiesStorage } from '@core/storage/entities-storage';
-import { ReferentialErrorCodes } from '@referential/model/referential-error-codes';
+import { ReferentialErrorCodes } from '@core/services/referential-error-codes';
 import { referentialError } from '@referential/model/referential-errors';
 import { VesselSnapshot } from '@referential/model/vessel-snapshot';
 import { VesselSnapshotFilter } from '@referential/model/vessel-snapshot-filter';

@@ -2,7 +2,7 @@ import { isNil, isNilOrBlank, isNotNil, joinPropertiesPath } from '@core/functio
 import {
   MatAutocompleteFieldAddOptions,
   MatAutocompleteFieldConfig,
-} from './autocomplete-field-config';
+} from '@core/form/autocomplete-field-config';
 
 const DEFAULT_ATTRIBUTES = ['label', 'name'];
 

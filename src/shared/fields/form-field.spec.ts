@@ -3,7 +3,7 @@ import { ComponentFixture, TestBed } from '@angular/core/testing';
 import { FormControl, FormGroup, ReactiveFormsModule } from '@angular/forms';
 import { provideTranslateService } from '@ngx-translate/core';
 import { AppFormField, computeNumberInputStep } from './form-field';
-import { FormFieldDefinition, FormFieldType } from './form-field-definition';
+import { FormFieldDefinition, FormFieldType } from '@core/form/form-field-definition';
 
 @Component({
   changeDetection: ChangeDetectionStrategy.OnPush,

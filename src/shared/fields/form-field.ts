@@ -39,14 +39,18 @@ import {
   toBoolean,
   toDateISOString,
 } from '@core/functions';
-import { DisplayFn } from './autocomplete-field-config';
+import { DisplayFn } from '@core/form/autocomplete-field-config';
 import { MatAutocompleteField } from './autocomplete.field';
 import { MatBooleanField } from './boolean.field';
 import { MatChipsField } from './chips.field';
 import { MatDateTimeField } from './date-time.field';
 import { MatDateField } from './date.field';
 import { fieldAccessor, FieldBase } from './field.base';
-import { FormFieldDefinition, FormFieldType, FormFieldValue } from './form-field-definition';
+import {
+  FormFieldDefinition,
+  FormFieldType,
+  FormFieldValue,
+} from '@core/form/form-field-definition';
 import { NumberInput } from './number-input';
 import { PanelDefaults } from './panel-defaults';
 

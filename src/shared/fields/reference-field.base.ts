@@ -46,7 +46,7 @@ import {
   MatAutocompleteFieldAddOptions,
   SuggestFn,
   SuggestResult,
-} from './autocomplete-field-config';
+} from '@core/form/autocomplete-field-config';
 import { FieldBase } from './field.base';
 import { SuggestionColumn } from './suggestion-row.component';
 

@@ -18,7 +18,7 @@ import { MatInputModule } from '@angular/material/input';
 import { TranslatePipe } from '@ngx-translate/core';
 import { isObservable, Observable, Subscription } from 'rxjs';
 import { isNil, isNotNil, joinPropertiesPath } from '@core/functions';
-import { CompareFn, DisplayFn } from './autocomplete-field-config';
+import { CompareFn, DisplayFn } from '@core/form/autocomplete-field-config';
 import { fieldAccessor, FieldBase } from './field.base';
 
 type Items = readonly unknown[] | null | undefined;

@@ -20,7 +20,7 @@ import { MatAutocompleteFieldConfigHolder } from '@shared/fields/autocomplete-co
 import {
   MatAutocompleteFieldAddOptions,
   MatAutocompleteFieldConfig,
-} from '@shared/fields/autocomplete-field-config';
+} from '@core/form/autocomplete-field-config';
 
 /**
  * Base of every form: wraps one form group, fills it from an entity, and tells its owner how it stands. It starts

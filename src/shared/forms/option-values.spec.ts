@@ -1,4 +1,4 @@
-import { FormFieldDefinition } from '@shared/fields/form-field-definition';
+import { FormFieldDefinition } from '@core/form/form-field-definition';
 import { optionToReference, optionToText } from './option-values';
 
 describe('optionToReference', () => {

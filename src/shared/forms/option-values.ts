@@ -1,7 +1,7 @@
 import { Injector } from '@angular/core';
 import { isNil, isString } from '@core/functions';
 import { getFieldValues } from '@shared/fields/form-field';
-import { FormFieldDefinition } from '@shared/fields/form-field-definition';
+import { FormFieldDefinition } from '@core/form/form-field-definition';
 
 /** Whether a value given for another option is one for this option too. */
 export function canHoldOption(

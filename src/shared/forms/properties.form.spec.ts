@@ -1,7 +1,7 @@
 import { ComponentFixture, TestBed } from '@angular/core/testing';
 import { provideTranslateService } from '@ngx-translate/core';
 import { LocalSettingsService } from '@core/settings/local-settings.service';
-import { FormFieldDefinition } from '@shared/fields/form-field-definition';
+import { FormFieldDefinition } from '@core/form/form-field-definition';
 import { PropertiesForm } from './properties.form';
 
 const DEFINITIONS: FormFieldDefinition[] = [

@@ -27,7 +27,7 @@ import { isNil, isString } from '@core/functions';
 import { FormArrayHelper, FormArrayHelperOptions } from '@core/form/form-array-helper';
 import { EntityUtils, KeyValue, PropertyMap } from '@core/model';
 import { AppFormField } from '@shared/fields/form-field';
-import { FormFieldDefinition } from '@shared/fields/form-field-definition';
+import { FormFieldDefinition } from '@core/form/form-field-definition';
 import { ArrayForm } from './array-form';
 import { canHoldOption, optionToText } from './option-values';
 

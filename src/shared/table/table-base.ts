@@ -47,7 +47,7 @@ import { MatAutocompleteFieldConfigHolder } from '@shared/fields/autocomplete-co
 import {
   MatAutocompleteFieldAddOptions,
   MatAutocompleteFieldConfig,
-} from '@shared/fields/autocomplete-field-config';
+} from '@core/form/autocomplete-field-config';
 import { EntitiesTableDataSource } from './entities-table-data-source';
 import { TableSelectColumnsModal } from './select-columns.modal';
 import {

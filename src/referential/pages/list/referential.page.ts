@@ -31,7 +31,7 @@ import { ReferentialToStringPipe } from '@core/pipes/referential-to-string.pipe'
 import { StatusLabelComponent } from '@referential/form/status-label.component';
 import { ReferentialValidatorService } from '@referential/form/referential.validator';
 import { entityNameLabel } from '@referential/model/entity-name';
-import { ReferentialFilter } from '@referential/model/referential-filter';
+import { ReferentialFilter } from '@core/model/referential-filter';
 import { ReferentialService, ReferentialType } from '@referential/services/referential.service';
 import { PanelDefaults } from '@shared/fields/panel-defaults';
 import { ClearButtonComponent } from '@shared/forms/clear-button.component';

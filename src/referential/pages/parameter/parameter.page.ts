@@ -19,7 +19,7 @@ import { ReferentialService } from '@referential/services/referential.service';
 import { UpdateViewOptions } from '@shared/editor/entity-editor';
 import { EntityMetadataComponent } from '@shared/editor/entity-metadata.component';
 import { TabLabelComponent } from '@shared/editor/tab-label.component';
-import { FormFieldDefinition } from '@shared/fields/form-field-definition';
+import { FormFieldDefinition } from '@core/form/form-field-definition';
 import { SharedModule } from '@shared/shared.module';
 import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
 import { ParameterValidatorService } from './parameter.validator';

@@ -15,7 +15,7 @@ import {
   ReferentialValidatorService,
 } from '@referential/form/referential.validator';
 import { StatusLabelComponent } from '@referential/form/status-label.component';
-import { ReferentialFilter } from '@referential/model/referential-filter';
+import { ReferentialFilter } from '@core/model/referential-filter';
 import { AppInMemoryTable } from '@shared/table/app-in-memory-table';
 import { RESERVED_END_COLUMNS, RESERVED_START_COLUMNS } from '@shared/table/app-table';
 import { InMemoryEntitiesService } from '@shared/table/in-memory-entities.service';

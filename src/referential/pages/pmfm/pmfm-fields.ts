@@ -1,7 +1,7 @@
 import { changeCaseToUnderscore } from '@core/functions';
 import { referentialToString } from '@core/model';
-import { SuggestFn } from '@shared/fields/autocomplete-field-config';
-import { FormFieldDefinition } from '@shared/fields/form-field-definition';
+import { SuggestFn } from '@core/form/autocomplete-field-config';
+import { FormFieldDefinition } from '@core/form/form-field-definition';
 
 /** The fields that a PMFM has beside those of every reference record. */
 export function pmfmFieldDefinitions(suggestFn: SuggestFn) {

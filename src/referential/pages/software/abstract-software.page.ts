@@ -8,7 +8,7 @@ import { DataServiceOptions, EditorDataService } from '@core/services/data-servi
 import { ReferentialEditor } from '@referential/form/referential-editor';
 import { ReferentialRefService } from '@referential/services/referential-ref.service';
 import { AppEntityEditorOptions } from '@shared/editor/entity-editor';
-import { FormFieldDefinition, FormFieldDefinitionMap } from '@shared/fields/form-field-definition';
+import { FormFieldDefinition, FormFieldDefinitionMap } from '@core/form/form-field-definition';
 import { optionToReference } from '@shared/forms/option-values';
 import { PropertiesForm } from '@shared/forms/properties.form';
 import { SoftwareValidatorService } from './software.validator';

@@ -1,7 +1,7 @@
 import { TypePolicies } from '@apollo/client';
-import { defineOptions } from '@core/config/define-options';
+import { defineOptions } from './define-options';
 import { EntityStoreTypePolicies } from '@core/storage/entity-store-policy';
-import { FormFieldValue } from '@shared/fields/form-field-definition';
+import { FormFieldValue } from '@core/form/form-field-definition';
 
 const titles = (...keys: string[]): FormFieldValue[] => keys.map((key) => ({ key, value: key }));
 

@@ -1,6 +1,6 @@
 import { isNilOrBlank, isNotNil } from '@core/functions/values';
-import { EntityUtils } from '@core/model/entity-utils';
-import { StatusIds } from '@core/model/referential';
+import { EntityUtils } from './entity-utils';
+import { StatusIds } from './referential';
 
 /** What the server takes: lists only, no single status or level. */
 export interface ReferentialFilterInput {
