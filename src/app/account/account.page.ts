@@ -12,7 +12,7 @@ import { alertCircle, person, refresh, settings } from 'ionicons/icons';
 import { Subscription } from 'rxjs';
 import { FormErrorComponent, getErrorText } from '@app/form-error.component';
 import { FormPage } from '@app/form-page';
-import { requireOnline } from '@app/require-online';
+import { requireOnline } from '@core/network/require-online';
 import { Account } from '@core/account/account';
 import { AccountService } from '@core/account/account.service';
 import { AppFormUtils, FormValue } from '@core/form/app-form-utils';

@@ -11,7 +11,7 @@ import { ModalController } from '@ionic/angular/modal-controller';
 import { TranslatePipe } from '@ngx-translate/core';
 import { take } from 'rxjs';
 import { getErrorText } from '@app/form-error.component';
-import { requireOnline } from '@app/require-online';
+import { requireOnline } from '@core/network/require-online';
 import { AccountService } from '@core/account/account.service';
 import { NetworkService } from '@core/network/network.service';
 import { ContentScroll } from '@shared/toolbar/content-scroll';

@@ -14,7 +14,7 @@ import { addIcons } from 'ionicons';
 import { checkmarkCircle, logIn, personCircle } from 'ionicons/icons';
 import { merge } from 'rxjs';
 import { FormErrorComponent, getErrorText } from '@app/form-error.component';
-import { requireOnline } from '@app/require-online';
+import { requireOnline } from '@core/network/require-online';
 import { AccountService } from '@core/account/account.service';
 import { ConfigService } from '@core/config/config.service';
 import { Configuration } from '@core/config/configuration';

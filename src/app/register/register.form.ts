@@ -27,7 +27,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { catchError, map, Observable, of, switchMap, timer } from 'rxjs';
 import { AccountValidatorService } from '@app/account/account-validator';
 import { FormErrorComponent, getErrorText } from '@app/form-error.component';
-import { requireOnline } from '@app/require-online';
+import { requireOnline } from '@core/network/require-online';
 import { Account } from '@core/account/account';
 import { AccountService, RegisterData } from '@core/account/account.service';
 import { ENVIRONMENT } from '@core/config/environment';

@@ -12,7 +12,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { addIcons } from 'ionicons';
 import { arrowBack, arrowForward, send } from 'ionicons/icons';
 import { getErrorText } from '@app/form-error.component';
-import { requireOnline } from '@app/require-online';
+import { requireOnline } from '@core/network/require-online';
 import { AccountService } from '@core/account/account.service';
 import { ENVIRONMENT } from '@core/config/environment';
 import { NetworkService } from '@core/network/network.service';
