@@ -103,7 +103,7 @@ function start(storage: FakeStorage, server = new FakeServer()) {
   };
   const settings = {
     ready: async () => undefined,
-    settings: {},
+    settings: { accountInheritance: true },
     locale: 'fr',
     latLongFormat: 'DDMM',
     offlineData: false,
@@ -441,6 +441,17 @@ describe('AccountService', () => {
     expect(events).toEqual(['login']);
     expect([service.isOnlyGuest(), service.hasMinProfile('USER')]).toEqual([true, false]);
     await expect(service.register({ ...JANE, account })).rejects.toThrow('User already login');
+  });
+
+  it("writes positions as the account says, unless the device doesn't follow it", async () => {
+    const { service, server, settings } = start(new FakeStorage());
+    server.account!['settings'] = { latLongFormat: 'DD' };
+    const formats = [service.latLongFormat];
+    await service.login(JANE);
+    formats.push(service.latLongFormat);
+    settings.settings.accountInheritance = false;
+    formats.push(service.latLongFormat);
+    expect(formats).toEqual(['DDMM', 'DD', 'DDMM']);
   });
 
   it('saves the account over the latest copy of the server', async () => {

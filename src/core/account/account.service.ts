@@ -28,6 +28,7 @@ import {
   UserProfile,
   UserProfileLabels,
 } from '@core/model';
+import { LatLongFormat } from '@core/config/environment';
 import { FileService } from '@core/device/file.service';
 import { FetchPolicy } from '@core/graphql/graphql-options';
 import { ConnectionSequence } from '@core/network/connection-sequence';
@@ -149,6 +150,14 @@ export class AccountService extends AccountRequests {
     console.info(`[account] Using authentication token type: ${value}`);
     this._tokenType = value;
     this.adoptTokenType().catch((error) => console.error('[account] Cannot authenticate', error));
+  }
+
+  /** How every screen writes positions: as the user's account says, unless this device has a format of its own. */
+  get latLongFormat(): LatLongFormat {
+    const inherited = this.settings.settings.accountInheritance
+      ? this.account?.settings.latLongFormat
+      : undefined;
+    return inherited ?? this.settings.latLongFormat;
   }
 
   isLogin(): boolean {
