@@ -6,6 +6,7 @@ import {
   TRIP_GRAPHQL_TYPE_POLICIES,
   TRIP_LOCAL_STORAGE_TYPE_POLICIES,
   TripConfigOptions,
+  TripSettingsOptions,
 } from '@core/config/trip-config';
 import { EXTRA_CONFIG_OPTIONS } from './config/core-config-options';
 import { ENVIRONMENT } from './config/environment';
@@ -31,7 +32,10 @@ export function provideCore(): (Provider | EnvironmentProviders)[] {
   return [
     { provide: KeyValueStorage, useExisting: StorageService },
     { provide: APP_LOCALES, useValue: LOCALES },
-    { provide: LOCAL_SETTINGS_OPTIONS, useValue: ReferentialLocalSettingsOptions },
+    {
+      provide: LOCAL_SETTINGS_OPTIONS,
+      useValue: { ...ReferentialLocalSettingsOptions, ...TripSettingsOptions },
+    },
     {
       provide: EXTRA_CONFIG_OPTIONS,
       useValue: { ...ReferentialConfigOptions, ...TripConfigOptions },

@@ -5,6 +5,10 @@ import { FormFieldValue } from '@core/form/form-field-definition';
 
 const titles = (...keys: string[]): FormFieldValue[] => keys.map((key) => ({ key, value: key }));
 
+/** Names under which the device remembers what was imported for work without network. */
+export const TRIP_FEATURE_NAME = 'trip';
+export const OBSERVED_LOCATION_FEATURE_NAME = 'observedLocation';
+
 /** Options of trips and observations, kept by the server. */
 export const TripConfigOptions = defineOptions({
   TRIP_ENABLE: { key: 'brenthal.trip.enable', label: 'TRIP.OPTIONS.ENABLE', type: 'boolean' },
@@ -30,6 +34,16 @@ export const TripConfigOptions = defineOptions({
     type: 'enum',
     values: titles('MENU.OBSERVED_LOCATIONS', 'MENU.OCCASION', 'MENU.AUCTION_OCCASION'),
     defaultValue: 'MENU.OBSERVED_LOCATIONS',
+  },
+});
+
+/** Options of trips and observations, kept by the device. */
+export const TripSettingsOptions = defineOptions({
+  SAMPLE_BURST_MODE_ENABLE: {
+    key: 'brenthal.sample.modal.enableBurstMode',
+    label: 'TRIP.SAMPLE.SETTINGS.BURST_MODE_ENABLE',
+    type: 'boolean',
+    defaultValue: 'false',
   },
 });
 
