@@ -74,4 +74,5 @@ export const TRIP_LOCAL_STORAGE_TYPE_POLICIES: EntityStoreTypePolicies = {
   ObservedLocationVO: { mode: 'by-id', skipNonLocalEntities: true },
   LandingVO: { mode: 'by-id', skipNonLocalEntities: true, lightFieldsExcludes: ['samples'] },
   'Remote#LandingVO': { skipNonLocalEntities: false },
+  Waiting: { mode: 'by-id' },
 };
