@@ -25,6 +25,8 @@ export interface MutationContext {
   serializationKey?: string;
   /** How the user knows the record; shown when the server refuses a mutation that was held back. */
   recordName?: string;
+  /** User and server for whom the record was made: it leaves only in this name. */
+  owner?: string;
   [key: string]: unknown;
 }
 

@@ -16,6 +16,7 @@ import { httpLink } from './links/http-link';
 import { loggingLink } from './links/logging-link';
 import { MutationQueueLink } from './links/mutation-queue-link';
 import { MutationTrackerLink } from './links/mutation-tracker-link';
+import { ownerLink } from './links/owner-link';
 import { SerializerLink } from './links/serializer-link';
 import { subscriptionSocket } from './subscription-socket';
 import { TrackedMutationStorage } from './tracked-mutation-storage';
@@ -32,8 +33,8 @@ export class GraphqlTransport {
 
   /** On a computer, mutations wait while the network is off. */
   readonly isDesktop = !this.platform.is('mobile') && !this.platform.is('mobileweb');
-  /** Mutations that are held back belong to one user on one server. */
-  private readonly owner = () => `${this.user ?? ''}@${this.peerUrl}`;
+  /** What waits to be sent belongs to one user on one server. */
+  readonly owner = () => `${this.user ?? ''}@${this.peerUrl}`;
   readonly queue = new MutationQueueLink(this.owner);
   readonly tracker = new MutationTrackerLink(
     new TrackedMutationStorage(inject(StorageService), inject(TAB_LOCKS)),
@@ -99,6 +100,7 @@ export class GraphqlTransport {
 
   private createLink(): ApolloLink {
     const request = ApolloLink.from([
+      ownerLink(this.owner),
       authorizationLink(() => this.credentials),
       httpLink(this.http, () => this.httpUri),
     ]);

@@ -44,7 +44,7 @@ describe('GraphqlService', () => {
 
   function save(context: MutationContext, variables: Record<string, unknown> = {}) {
     const trip = { id: 1, updateDate: 'old' };
-    return graphql.mutateOrHold<{ data: unknown }>({
+    return graphql.mutate<{ data: unknown }>({
       mutation: SAVE,
       variables: { trip, ...variables },
       context: { serializationKey: 'TripVO:1', tracked: true, ...context },
@@ -134,14 +134,24 @@ describe('GraphqlService', () => {
     expect(seen).toEqual(['after undefined', 'offline', 'after undefined']);
   });
 
-  describe('on a phone', () => {
-    it('sends mutations at once, also offline', async () => {
-      connection.platforms = ['mobile'];
-      await start();
-      connection.changeDevice('none');
-      await expect(save({})).rejects.toMatchObject({ code: 5 });
-      expect(await stored()).toEqual([]);
-    });
+  it.each([
+    ['a phone', ['mobile'], true],
+    ['a computer that does not keep it', [], false],
+  ])('fails a mutation without network at once, on %s', async (_device, platforms, tracked) => {
+    connection.platforms = platforms;
+    await start();
+    connection.changeDevice('none');
+    await expect(save({ tracked })).rejects.toMatchObject({ code: 5 });
+    expect(await stored()).toEqual([]);
+  });
+
+  it("sends a record of another user or server in nobody else's name", async () => {
+    await start('jane');
+    const owner = 'jane@http://node';
+    await save({ tracked: false, owner });
+    graphql.setUser('john');
+    await expect(save({ tracked: false, owner })).rejects.toMatchObject({ code: 5 });
+    expect(connection.operations).toEqual(['Save']);
   });
 
   describe('on a computer, keeps a tracked mutation', () => {
@@ -149,9 +159,9 @@ describe('GraphqlService', () => {
       await start('jane');
       graphql.setAuthToken('secret');
       connection.changeDevice('none');
-      const answers = await Promise.all(saves.map((args) => save(...args)));
-      expect(answers[0]).toMatchObject({ data: { updateDate: 'old' } });
-      expect(JSON.parse(connection.stored.get(TRACKED) as string)).toHaveLength(saves.length);
+      // They settle when the server has answered.
+      saves.forEach((args) => void save(...args).catch(() => undefined));
+      await vi.waitFor(async () => expect(await stored()).toHaveLength(saves.length));
       return stored();
     }
 

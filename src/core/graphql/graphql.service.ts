@@ -32,7 +32,6 @@ import {
   GraphqlQueryOptions,
   GraphqlSubscribeOptions,
   MutationContext,
-  MutationUpdate,
 } from './graphql-options';
 
 /** What data services ask of the server, and of the lists that the client keeps. */
@@ -106,24 +105,6 @@ export class GraphqlService extends GraphqlClientService {
       this.requiredClient.mutate({ ...request, context } as ApolloClient.MutateOptions),
       error,
     );
-  }
-
-  /**
-   * For saves that may wait: on a computer without network it settles with the offline answer, once the device has the
-   * mutation. The user is told when the server refuses it later.
-   */
-  mutateOrHold<T, V extends OperationVariables = OperationVariables>(
-    options: GraphqlMutateOptions<T, V>,
-  ): Promise<T> {
-    const isHeld = this.transport.isDesktop && this.network.offline;
-    if (!isHeld || options.offlineResponse === undefined) return this.mutate(options);
-    return new Promise<T>((resolve, reject) => {
-      const update: MutationUpdate<T> = (cache, result) => {
-        options.update?.(cache, result);
-        if (result.data) resolve(this.whenStored(result.data));
-      };
-      this.mutate({ ...options, update }).then(resolve, reject);
-    });
   }
 
   subscribe<T, V extends OperationVariables = OperationVariables>(
@@ -220,13 +201,6 @@ export class GraphqlService extends GraphqlClientService {
       console.debug('[graphql] [offline] Using an optimistic response: ', answer);
     }
     return answer;
-  }
-
-  /** The mutation sets out, and is tracked, right after its offline answer has been given. */
-  private async whenStored<T>(offlineAnswer: T): Promise<T> {
-    await Promise.resolve();
-    await this.transport.tracker.stored();
-    return offlineAnswer;
   }
 
   private async settle<T>(

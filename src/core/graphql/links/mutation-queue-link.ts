@@ -12,8 +12,8 @@ interface HeldMutation {
 }
 
 /**
- * Holds mutations back while it is closed, and passes them on in their order when it opens. A mutation waits for the
- * user who made it.
+ * Holds tracked mutations back while it is closed, and passes them on in their order when it opens. A mutation waits for
+ * the user who made it.
  */
 export class MutationQueueLink extends ApolloLink {
   private closed = false;
@@ -48,7 +48,9 @@ export class MutationQueueLink extends ApolloLink {
     forward: ApolloLink.ForwardFunction,
   ): Observable<ApolloLink.Result> {
     return new Observable((observer) => {
-      if (!this.closed) return forward(operation).subscribe(observer);
+      // One that the device does not keep would be lost with the tab: its caller learns at once that it can't be sent.
+      const isKept = operation.getContext()['tracked'] === true;
+      if (!this.closed || !isKept) return forward(operation).subscribe(observer);
       return this.hold(operation, forward, observer);
     });
   }

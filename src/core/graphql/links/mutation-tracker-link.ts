@@ -34,7 +34,6 @@ export class MutationTrackerLink extends ApolloLink {
   private readonly entries = new Map<string, TrackedEntry>();
   /** Mutations that are done or were refused: the device learns it a little later. */
   private readonly changes = new Subject<void>();
-  private storing: Promise<void> = Promise.resolve();
   private readonly refusals = new Subject<RefusedMutation>();
   private readonly restored = new Subject<void>();
   readonly onRefused = this.refusals.asObservable();
@@ -48,11 +47,6 @@ export class MutationTrackerLink extends ApolloLink {
     this.changes
       .pipe(debounce(() => race(timer(1000), pageHidden)))
       .subscribe(() => this.persist());
-  }
-
-  /** Settles when the device has what was tracked so far. */
-  stored(): Promise<void> {
-    return this.storing;
   }
 
   /** Takes up what earlier runs left. */
@@ -157,10 +151,9 @@ export class MutationTrackerLink extends ApolloLink {
   }
 
   private persist(): void {
-    this.storing = this.storage.save([...this.entries.values()].map(toStored));
-    this.storing.catch((error) =>
-      console.error('[graphql] Failed to store tracked queries: ', error),
-    );
+    this.storage
+      .save([...this.entries.values()].map(toStored))
+      .catch((error) => console.error('[graphql] Failed to store tracked queries: ', error));
   }
 }
 
