@@ -12,9 +12,9 @@ export class PeerControl {
     await this.request.post(`${this.peer.url}/test/switches`, { data: switches });
   }
 
+  /** Switches off all faults, empties the log and gives back the sample data. */
   async reset(): Promise<void> {
     await this.request.post(`${this.peer.url}/test/reset`);
-    await this.request.post(`${this.peer.url}/test/log/clear`);
   }
 
   /** The operations received since the last reset. */
@@ -49,13 +49,15 @@ export const test = base.extend<{ control: PeerControl }, { peer: Peer }>({
     { scope: 'worker' },
   ],
   baseURL: async ({ peer }, use) => use(peer.url),
-  control: async ({ peer, request }, use) => {
-    const control = new PeerControl(peer, request);
-    // The page of the test before may have asked for something until it was closed.
-    await control.reset();
-    await use(control);
-    await control.reset();
-  },
+  control: [
+    async ({ peer, request }, use) => {
+      const control = new PeerControl(peer, request);
+      await control.reset();
+      await use(control);
+    },
+    // Also for tests that ask for no faults: each begins with the sample data.
+    { auto: true },
+  ],
 });
 
 /** Logs a sample account in as a user does: `await login(page, peer.accounts[2], peer.password)`. Ends on its own page. */

@@ -293,6 +293,18 @@ describe('changes', () => {
 });
 
 describe('faults for tests', () => {
+  it('end with a reset, which also gives back the sample data', async () => {
+    await admin.test('reset');
+    const gears = () => admin.read<Item[]>(GEARS, { sortBy: 'statusId' });
+    const before = await gears();
+    const { id, ...unused } = await gear('DREDGEOLD');
+    await admin.read(SAVE, { referentials: [{ ...(await gear('FYK')), name: 'Renamed' }, unused] });
+    await admin.read(`mutation { deleteReferentials(entityName: "Gear", ids: [${id}]) }`);
+    await admin.test('switches', { failures: [{}] });
+    await admin.test('reset');
+    expect(await gears()).toEqual(before);
+  });
+
   it('fail the next operation of a name, once', async () => {
     await admin.test('switches', { failures: [{ operation: 'referentialTypes', code: 520 }] });
     expect(await codeOf(admin, '{ account { id } }')).toBeUndefined();

@@ -49,6 +49,7 @@ const CROSS_ORIGIN = {
 export async function startPeer(options: PeerOptions = {}): Promise<RunningPeer> {
   const store = new Store(options.data ?? ':memory:', options.fresh);
   if (store.empty) fillWithSamples(store, options.large);
+  if (options.test) store.keepOriginals();
   let url = '';
   const peer: Peer = {
     store,

@@ -30,6 +30,8 @@ export class Store {
   private readonly loaded = new Map<string, Map<number, Doc>>();
   private readonly events = new EventEmitter().setMaxListeners(0);
   private changes: Change[] | null = null;
+  /** What has changed since `keepOriginals`, each record as it was then. */
+  private originals: Map<string, Change & { doc?: Doc }> | null = null;
   private lastTime = 0;
 
   constructor(file: string, fresh = false) {
@@ -79,6 +81,7 @@ export class Store {
 
   put<T extends Doc>(kind: string, doc: T): T {
     return this.transaction(() => {
+      this.keepOriginal(kind, doc.id);
       this.insert.run(kind, doc.id, JSON.stringify(doc));
       this.records(kind).set(doc.id, doc);
       this.changes?.push({ kind, id: doc.id });
@@ -88,10 +91,26 @@ export class Store {
 
   remove(kind: string, id: number): void {
     this.transaction(() => {
+      this.keepOriginal(kind, id);
       this.db.prepare('DELETE FROM record WHERE kind = ? AND id = ?').run(kind, id);
       this.records(kind).delete(id);
       this.changes?.push({ kind, id });
     });
+  }
+
+  /** From now on `restoreOriginals` brings back the present records. */
+  keepOriginals(): void {
+    this.originals = new Map();
+  }
+
+  restoreOriginals(): void {
+    const changed = [...(this.originals?.values() ?? [])];
+    this.transaction(() =>
+      changed.forEach(({ kind, id, doc }) => (doc ? this.put(kind, doc) : this.remove(kind, id))),
+    );
+    // Read anew, so that what had been deleted stands in its old place.
+    changed.forEach(({ kind }) => this.loaded.delete(kind));
+    this.originals?.clear();
   }
 
   /** All or nothing: a failure undoes every write of the action. Changes are announced once it has succeeded. */
@@ -127,6 +146,12 @@ export class Store {
 
   close(): void {
     this.db.close();
+  }
+
+  private keepOriginal(kind: string, id: number): void {
+    const key = `${kind} ${id}`;
+    if (!this.originals || this.originals.has(key)) return;
+    this.originals.set(key, { kind, id, doc: this.get(kind, id) });
   }
 
   private records(kind: string): Map<number, Doc> {

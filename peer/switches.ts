@@ -45,6 +45,8 @@ export class Switches {
 
   reset(): void {
     this.values = structuredClone(OFF);
+    this.log = [];
+    this.messages = [];
   }
 
   refusesNextToken(): boolean {

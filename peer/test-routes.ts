@@ -4,7 +4,7 @@ import { sendJson } from './json';
 
 /** The switches for tests, and what the peer has received. */
 export async function answerTest(
-  { switches }: Peer,
+  { store, switches }: Peer,
   path: string,
   request: IncomingMessage,
   response: ServerResponse,
@@ -15,8 +15,10 @@ export async function answerTest(
     if (action === 'GET log') return sendJson(response, 200, switches.log);
     if (action === 'GET messages') return sendJson(response, 200, switches.messages);
     if (action === 'POST switches') switches.set(await readJson(request));
-    else if (action === 'POST reset') switches.reset();
-    else if (action === 'POST log/clear') switches.log = [];
+    else if (action === 'POST reset') {
+      switches.reset();
+      store.restoreOriginals();
+    } else if (action === 'POST log/clear') switches.log = [];
     else if (action === 'POST close-sockets') closeSockets();
     else return sendJson(response, 404, { message: `No ${action}` });
     return sendJson(response, 200, switches.values);
