@@ -158,6 +158,7 @@ function withSpreads(own: DefinitionNode[], fragments: FragmentDefinitionNode[])
 /** Types that the client's cache tells apart by these two fields: without them it refuses the whole answer. */
 const KEYED_TYPES = [
   'LocationVO',
+  'MeasurementVO',
   'MetierVO',
   'PmfmVO',
   'ReferentialVO',

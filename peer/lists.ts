@@ -3,6 +3,7 @@ import { entityOf, LEVELS } from './kinds';
 
 export interface Page {
   offset?: number | null;
+  /** 100 by default; -1 for all. */
   size?: number | null;
   sortBy?: string | null;
   sortDirection?: string | null;
@@ -95,9 +96,10 @@ export function pageOf<T extends Doc>(store: Store, docs: T[], page: Page): T[] 
   const path = (sortBy === 'status' ? 'statusId' : sortBy).split('.');
   const direction = page.sortDirection?.toLowerCase() === 'desc' ? -1 : 1;
   const offset = page.offset ?? 0;
+  const size = page.size ?? 100;
   return docs
     .map((doc) => ({ doc, key: valueAt(store, doc, path) }))
     .sort((a, b) => direction * compare(a.key, b.key) || a.doc.id - b.doc.id)
-    .slice(offset, offset + (page.size ?? 100))
+    .slice(offset, size < 0 ? undefined : offset + size)
     .map(({ doc }) => doc);
 }

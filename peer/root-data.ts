@@ -1,0 +1,108 @@
+import type { Context } from './context';
+import { Codes, codedError } from './errors';
+import { save, type Input } from './records';
+import type { Doc } from './store';
+
+interface Reference {
+  id: number;
+}
+
+/** What vessels, trips, landings and observed locations share: who recorded them, and how far they were checked. */
+export interface RootDoc extends Doc {
+  comments?: string | null;
+  program?: Reference | null;
+  recorderPerson?: Reference | null;
+  recorderDepartment?: Reference | null;
+  controlDate?: string | null;
+  validationDate?: string | null;
+  qualificationDate?: string | null;
+  qualificationComments?: string | null;
+  qualityFlagId?: number | null;
+}
+
+const NOT_QUALIFIED = { qualificationDate: null, qualificationComments: null, qualityFlagId: null };
+const NOT_CHECKED = { controlDate: null, validationDate: null, ...NOT_QUALIFIED };
+
+/** Refuses who is neither the recorder, nor of the recorder's department, nor a supervisor. */
+export function requireWriter(context: Context, record: RootDoc): void {
+  const { id, department } = context.requireAccount();
+  const isOwn = record.recorderPerson?.id === id;
+  const isOfDepartment = !!department && record.recorderDepartment?.id === department.id;
+  if (isOwn || isOfDepartment || context.has('SUPERVISOR')) return;
+  throw codedError(Codes.FORBIDDEN, 'This record belongs to another department');
+}
+
+/** Refuses numbers that only the sender's device knows, under whatever name they are sent. */
+export function refuseLocalNumbers(value: unknown, path = ''): void {
+  if (value === null || typeof value !== 'object') return;
+  for (const [field, held] of Object.entries(value)) {
+    if (/^id$|Id$/.test(field) && typeof held === 'number' && held < 0) {
+      throw codedError(Codes.BAD_REQUEST, `${path}${field} is a number of a device: ${held}`);
+    }
+    refuseLocalNumbers(held, `${path}${field}.`);
+  }
+}
+
+/**
+ * Inserts or updates a root record as it is sent: what is absent is emptied, but for the recorder and the fields named
+ * in `kept`. It has to be controlled, validated and qualified anew.
+ */
+export function saveRoot<T extends RootDoc>(
+  context: Context,
+  kind: string,
+  input: Input & Partial<RootDoc>,
+  kept: readonly (keyof T & string)[] = [],
+): T {
+  refuseLocalNumbers(input);
+  const stored = context.store.get<T>(kind, input.id);
+  if (stored) requireWriter(context, stored);
+  const { id, department } = context.requireAccount();
+  const emptied = Object.keys(stored ?? {}).filter(
+    (field) => !(kept as readonly string[]).includes(field),
+  );
+  return save<T>(context, kind, {
+    ...Object.fromEntries(emptied.map((field) => [field, undefined])),
+    ...input,
+    recorderPerson: input.recorderPerson ?? stored?.recorderPerson ?? { id },
+    recorderDepartment: input.recorderDepartment ?? stored?.recorderDepartment ?? department,
+    ...NOT_CHECKED,
+  });
+}
+
+type Check = (stored: RootDoc, now: string, input: RootDoc) => Partial<RootDoc>;
+
+const CHECKS: Record<string, Check> = {
+  control: (_stored, controlDate) => ({ controlDate }),
+  validate({ controlDate }, validationDate) {
+    if (!controlDate) throw codedError(Codes.BAD_REQUEST, 'The record was not controlled yet');
+    return { validationDate };
+  },
+  unvalidate: () => ({ validationDate: null, ...NOT_QUALIFIED }),
+  qualify: (_stored, qualificationDate, { qualityFlagId, qualificationComments }) => ({
+    qualityFlagId,
+    qualificationComments,
+    qualificationDate,
+  }),
+};
+
+/**
+ * "controlTrip", "validateTrip", "unvalidateTrip" and "qualifyTrip" for the kind "Trip". They are sent the whole record,
+ * of which they change only what they are for.
+ */
+export function qualityOperations(kind: string) {
+  const argument = kind.charAt(0).toLowerCase() + kind.slice(1);
+  const operationOf =
+    (check: Check) =>
+    (args: Record<string, RootDoc>, context: Context): RootDoc => {
+      const { store } = context;
+      const input = args[argument];
+      const stored = store.get<RootDoc>(kind, input.id);
+      if (!stored) throw codedError(Codes.NOT_FOUND, `No ${kind} with the identifier ${input.id}`);
+      requireWriter(context, stored);
+      const updateDate = store.now(stored.updateDate);
+      return store.put(kind, { ...stored, ...check(stored, updateDate, input), updateDate });
+    };
+  return Object.fromEntries(
+    Object.entries(CHECKS).map(([name, check]) => [name + kind, operationOf(check)]),
+  );
+}
