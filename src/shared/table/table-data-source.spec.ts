@@ -74,6 +74,21 @@ describe('TableDataSource', () => {
     expect(ids(source)).toEqual([0, 1, 2]);
   });
 
+  it('gives a new row the defaults of its form, and a stored one none', () => {
+    class RankValidator extends ValidatorService {
+      getRowValidator(): FormGroup {
+        return new FormGroup({ rank: new FormControl(1, Validators.required) });
+      }
+    }
+    class RankedHaul {
+      rank?: number = undefined;
+    }
+    const source = new TableDataSource([new RankedHaul()], RankedHaul, new RankValidator());
+    source.createNew();
+    expect(source.rows.map(({ currentData }) => currentData.rank)).toEqual([undefined, 1]);
+    expect(source.getRow(-1)!.isValid()).toBe(true);
+  });
+
   it('publishes no data for a new row that is given up', () => {
     const { source, published } = createSource(hauls('a'));
     source.createNew();

@@ -1,4 +1,5 @@
 import { FormGroup } from '@angular/forms';
+import { isNotNil } from '@core/functions';
 import { deepCopy } from './deep-copy';
 import type { TableDataSource } from './table-data-source';
 
@@ -66,7 +67,8 @@ export class ReactiveFormsTableElement<T> extends TableElement<T> {
     this.validator = init.validator;
     this.id = init.id;
     this.editing = init.editing;
-    this.currentData = init.currentData;
+    this.currentData =
+      init.id === NEW_ROW_ID ? withoutUnsetFields(init.currentData) : init.currentData;
     this.source = init.source;
   }
 
@@ -117,6 +119,12 @@ export class DefaultTableElement<T> extends TableElement<T> {
   isValid(): boolean {
     return true;
   }
+}
+
+/** Over the form of a new row, they would replace its defaults. */
+function withoutUnsetFields<T>(data: T): T {
+  const fields = Object.entries(data as object).filter(([, value]) => isNotNil(value));
+  return Object.fromEntries(fields) as T;
 }
 
 export function createTableElement<T>(init: TableElementInit<T>): TableElement<T> {
