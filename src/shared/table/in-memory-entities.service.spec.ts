@@ -59,6 +59,8 @@ describe('InMemoryEntitiesService', () => {
     await service.saveAll(filtered.last().data);
     expect(service.value!.map(({ id }) => id)).toEqual([1, 3, 2]);
     expect(service.dirty).toBe(true);
+    service.markAsPristine();
+    expect(service.dirty).toBe(false);
 
     await service.saveAll(watch(service).last().data);
     expect(service.value!.map(({ id }) => id)).toEqual([1, 2, 3]);

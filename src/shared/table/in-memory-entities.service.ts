@@ -57,9 +57,14 @@ export class InMemoryEntitiesService<T extends Entity, F = unknown> implements T
     this.publish(value ?? [], true);
   }
 
-  /** The table has changed the list since its owner wrote it. */
+  /** The table has changed the list since its owner wrote or saved it. */
   get dirty(): boolean {
     return this.changed;
+  }
+
+  /** The owner has saved the list as it is. */
+  markAsPristine(): void {
+    this.changed = false;
   }
 
   /** There are no pages: offset and size have no effect. */

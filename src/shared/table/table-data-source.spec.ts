@@ -7,6 +7,7 @@ class Haul {
   label?: string;
   rank?: number;
   catches?: { weight: number }[];
+  parentGroup?: Haul;
 }
 
 class HaulValidator extends ValidatorService {
@@ -128,7 +129,8 @@ describe('TableDataSource', () => {
   });
 
   it('gives rows without form their nested data back', () => {
-    const data = { label: 'a', catches: [{ weight: 1 }] };
+    const parentGroup = { label: 'all' };
+    const data = { label: 'a', catches: [{ weight: 1 }], parentGroup };
     const source = new TableDataSource<Haul>([data]);
     const [row] = source.rows;
     expect(row).toBeInstanceOf(DefaultTableElement);
@@ -136,6 +138,7 @@ describe('TableDataSource', () => {
     row.currentData.catches![0].weight = 2;
     row.cancelOrDelete();
     expect(row.currentData.catches).toEqual([{ weight: 1 }]);
+    expect(row.currentData.parentGroup).toBe(parentGroup);
   });
 
   it('needs to know what its rows are made of', () => {
