@@ -36,9 +36,15 @@ export interface CellContext<T> {
         [class.number]="numeric()"
         [arrowPosition]="numeric() ? 'before' : 'after'"
       >
-        {{
-          header() ?? table().getI18nColumnName(name()) | translateContext: table().i18nColumnSuffix
-        }}
+        <span>
+          {{
+            header() ?? table().getI18nColumnName(name())
+              | translateContext: table().i18nColumnSuffix
+          }}
+          @if (subHeader()) {
+            <small>{{ subHeader() }}</small>
+          }
+        </span>
       </th>
       <td mat-cell *matCellDef="let row" [class]="cellClass()" [class.number]="numeric()">
         <ng-container
@@ -55,6 +61,8 @@ export class TableColumnComponent<T extends Entity, F> extends TableColumnBase<T
   readonly name = input.required<string>();
   /** Translation key or text, in place of the column's own. */
   readonly header = input<string>();
+  /** A text on a smaller line below, such as the unit of the values. */
+  readonly subHeader = input<string | null>();
   readonly sortable = input(false, { transform: booleanAttribute });
   /** Figures stand right. */
   readonly numeric = input(false, { transform: booleanAttribute });
