@@ -5,7 +5,7 @@ import { FormControl, FormGroup, Validators } from '@angular/forms';
 import { MatTab, MatTabGroup } from '@angular/material/tabs';
 import { RouterTestingHarness } from '@angular/router/testing';
 import { AlertController, AlertOptions } from '@ionic/angular';
-import { provideTranslateService } from '@ngx-translate/core';
+import { provideTranslateService, TranslateService } from '@ngx-translate/core';
 import dayjs from 'dayjs';
 import { NEVER, Observable, Subject } from 'rxjs';
 import { ENVIRONMENT } from '@core/config/environment';
@@ -214,6 +214,20 @@ describe('AppEntityEditor', () => {
     );
     // A concurrent change: a reload of the page must find the server's copy.
     expect(service.loads.at(-1)).toEqual({ fetchPolicy: 'network-only' });
+  });
+
+  it('says which record a refusal is about, in the language of the user', async () => {
+    const page = await open('/trips/5');
+    const translate = TestBed.inject(TranslateService);
+    translate.setTranslation('fr', {
+      USED: '<b>{{name}}</b> est utilisé',
+      ERROR: { DENY_DELETION: 'Suppression impossible' },
+    });
+    translate.use('fr');
+    page.setError({ code: 7, message: 'USED', messageParams: { name: '<i>OTB</i>' } });
+    expect(page.error).toBe('<b>&lt;i&gt;OTB&lt;/i&gt;</b> est utilisé');
+    page.setError({ code: 902, message: 'DELETE_ERROR', serverCode: 522, details: 'in use' });
+    expect(page.error).toMatch(/^Suppression impossible<br\/>.*in use/);
   });
 
   it('never creates an entity twice, whatever fails once the server has saved it', async () => {

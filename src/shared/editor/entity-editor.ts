@@ -13,9 +13,11 @@ import {
   isNil,
   isNilOrBlank,
   isNotNil,
+  messageOf,
   ServerErrorCodes,
 } from '@core/functions';
 import { Alerts } from '@core/messages/alerts';
+import { escapeMessageParams } from '@core/messages/message-params';
 import { Entity, EntitySource } from '@core/model/entity';
 import { DateFormatPipe } from '@core/pipes/date.pipes';
 import { DataServiceOptions, EditorDataService } from '@core/services/data-service';
@@ -427,10 +429,10 @@ export abstract class AppEntityEditor<T extends Entity>
 
   setError(error: unknown): void {
     if (isNil(error)) return;
-    const { message, details } = (isRecord(error) ? error : {}) as Partial<AppError>;
-    console.error(`[data-editor] ${message || error}`, error);
-    const text = message || String(error);
-    const translation: string = this.translate.instant(text);
+    const { messageParams, details } = (isRecord(error) ? error : {}) as Partial<AppError>;
+    const text = messageOf(error);
+    console.error(`[data-editor] ${text}`, error);
+    const translation: string = this.translate.instant(text, escapeMessageParams(messageParams));
     // A text without translation may come from anywhere.
     this.error = (translation === text ? escapeHtml(text) : translation) + describe(details);
     this.markForCheck();

@@ -1,12 +1,18 @@
 import { Location } from '@angular/common';
-import { ChangeDetectionStrategy, Component } from '@angular/core';
+import { ChangeDetectionStrategy, Component, Directive, input, OnInit } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
-import { FormControl, FormGroup, ReactiveFormsModule, Validators } from '@angular/forms';
+import {
+  AbstractControl,
+  FormControl,
+  FormGroup,
+  ReactiveFormsModule,
+  Validators,
+} from '@angular/forms';
 import { provideRouter, Router } from '@angular/router';
 import { AlertController, ModalController } from '@ionic/angular';
-import { provideTranslateService } from '@ngx-translate/core';
+import { provideTranslateService, TranslateService } from '@ngx-translate/core';
 import { delay, of, ReplaySubject, Subject } from 'rxjs';
-import { ErrorCodes } from '@core/functions';
+import { AppError, ErrorCodes } from '@core/functions';
 import { LoadResult } from '@core/functions/load-result';
 import { Referential } from '@core/model';
 import { TableDataService } from '@core/services/data-service';
@@ -26,7 +32,7 @@ class GearService implements TableDataService<Referential, string> {
   readonly calls: unknown[][] = [];
   readonly saved: string[][] = [];
   readonly deleted: (number | undefined)[][] = [];
-  failure?: Error;
+  failure?: Error | AppError;
   total?: number = 3;
   private published = new ReplaySubject<LoadResult<Referential>>(1);
 
@@ -68,6 +74,16 @@ class GearValidator extends ValidatorService {
   }
 }
 
+/** As the fields of the application do, sets the rules of its control when it is drawn. */
+@Directive({ selector: '[appOwnRule]' })
+class OwnRuleDirective implements OnInit {
+  readonly control = input.required<AbstractControl>({ alias: 'appOwnRule' });
+
+  ngOnInit(): void {
+    this.control().setValidators(Validators.required);
+  }
+}
+
 @Component({
   selector: 'app-gears-table',
   template: `
@@ -88,13 +104,16 @@ class GearValidator extends ValidatorService {
         <app-column name="label" sortable [table]="this">
           <ng-template let-row>
             @if (row.editing) {
-              <input [formControl]="row.validator.controls.label" />
+              <input
+                [formControl]="row.validator.controls.label"
+                [appOwnRule]="row.validator.controls.label"
+              />
             } @else {
               {{ row.currentData.label }}
             }
           </ng-template>
         </app-column>
-        <app-column name="gearClass" [table]="this"><ng-template /></app-column>
+        <app-column name="gearClass" subHeader="cm" [table]="this"><ng-template /></app-column>
         <app-actions-column [table]="this" />
         <tr mat-header-row *matHeaderRowDef="displayedColumns; sticky: true"></tr>
         <tr
@@ -107,7 +126,7 @@ class GearValidator extends ValidatorService {
     </app-table-view>
     <mat-paginator [length]="totalRowCount" [pageSize]="defaultPageSize" />
   `,
-  imports: [...TABLE_IMPORTS, ReactiveFormsModule],
+  imports: [...TABLE_IMPORTS, OwnRuleDirective, ReactiveFormsModule],
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 class GearsTable extends AppTable<Referential, string> {
@@ -193,9 +212,9 @@ describe('AppTable', () => {
   it('shows its rows, headers and buttons', async () => {
     const { element, rows, table } = await show();
     expect(rows().map((row) => row.textContent!.trim())).toEqual(['1 OTB', '2 GNS', '3 PTB']);
-    expect(element.querySelector('th.mat-column-gearClass')!.textContent).toContain(
-      'COMMON.GEAR_CLASS',
-    );
+    const heading = element.querySelector('th.mat-column-gearClass')!;
+    expect(heading.textContent).toContain('COMMON.GEAR_CLASS');
+    expect(heading.querySelector('small')!.textContent).toBe('cm');
     expect(table.totalRowCount).toBe(3);
   });
 
@@ -487,11 +506,57 @@ describe('AppTable', () => {
     expect(seen).toEqual([true, false]);
   });
 
-  it('has one settings key for all records of a page', async () => {
-    const { table } = await show();
-    const path = vi.spyOn(TestBed.inject(Location), 'path');
-    path.mockReturnValue('/trips/-12/operation/45?tab=1');
-    expect(table.generateTableId()).toBe('/trips_id/operation_id_app-gears-table');
+  it.each(['/trips/-12/operation/45?tab=1', '/trips/12/operation/new'])(
+    'has one settings key for all records of a page, as %s',
+    async (address) => {
+      const { table } = await show();
+      vi.spyOn(TestBed.inject(Location), 'path').mockReturnValue(address);
+      expect(table.generateTableId()).toBe('/trips_id/operation_id_app-gears-table');
+    },
+  );
+
+  it('remembers the sort by the column, also where the service has another name for it', async () => {
+    const { table, service, click } = await show();
+    vi.spyOn(table, 'sortActive', 'get').mockReturnValue('gear.label');
+    await click(header);
+    expect(service.calls.at(-1)!.slice(2, 4)).toEqual(['gear.label', 'asc']);
+    expect(pages['sortedColumn']).toBe('label:asc');
+  });
+
+  it('takes the sort that was stored under another settings key, and the declared one after it', async () => {
+    const { table, service, stable, element } = await show((t) => (t.defaultSortBy = 'id'));
+    const sortAfter = async (settingsId: string, stored?: string) => {
+      pages['sortedColumn'] = stored;
+      table.settingsId = settingsId;
+      table.onRefresh.emit();
+      await stable();
+      return service.calls.at(-1)!.slice(2, 4);
+    };
+    expect(await sortAfter('program A', 'label:desc')).toEqual(['label', 'desc']);
+    expect(element.querySelector('th[aria-sort=descending]')!.textContent).toContain('LABEL');
+    expect(await sortAfter('program B')).toEqual(['id', 'asc']);
+  });
+
+  it('keeps the rules that its owner puts on a row when it opens', async () => {
+    const { table, rows, click } = await show();
+    table.onStartEditingRow.subscribe(({ validator }) => {
+      const { label } = validator!.controls;
+      label.addValidators(Validators.maxLength(2));
+      label.updateValueAndValidity();
+    });
+    await click(rows()[0]);
+    expect(table.invalid).toBe(true);
+    expect(rows()[0].classList).toContain('error');
+  });
+
+  it('says in its toolbar which record a refusal is about, and shows its name literally', async () => {
+    TestBed.inject(TranslateService).setTranslation('en', { USED: '<b>{{name}}</b> is in use' });
+    TestBed.inject(TranslateService).use('en');
+    const { service, rows, click, element } = await show();
+    service.failure = { code: 7, message: 'USED', messageParams: { name: '<i>OTB</i>' } };
+    await click(checkBox(rows()[0]));
+    await click(button('BTN_DELETE'));
+    expect(element.querySelector('.table-error b')!.textContent).toBe('<i>OTB</i>');
   });
 
   it('refuses a second data source, and every change while it is read only', async () => {

@@ -1,4 +1,4 @@
-import { Directive, EventEmitter, Input, Output } from '@angular/core';
+import { afterNextRender, Directive, EventEmitter, Input, Output } from '@angular/core';
 import { AppFormUtils } from '@core/form/app-form-utils';
 import {
   AppError,
@@ -43,6 +43,7 @@ export abstract class AppTable<T extends Entity, F = unknown> extends TableBase<
 
   @Output() readonly onOpenRow = new EventEmitter<OpenRowEvent<T>>();
   @Output() readonly onNewRow = new EventEmitter<Event | undefined>();
+  /** Its fields are drawn. */
   @Output() readonly onStartEditingRow = new EventEmitter<TableElement<T>>();
   @Output() readonly onConfirmEditCreateRow = new EventEmitter<TableElement<T>>();
   @Output() readonly onCancelOrDeleteRow = new EventEmitter<TableElement<T>>();
@@ -256,7 +257,14 @@ export abstract class AppTable<T extends Entity, F = unknown> extends TableBase<
 
   private startEditing(row: TableElement<T>): void {
     this.editedRow = row;
+    // Fields set the rules of their controls when they are drawn: those of a listener come after, and stay.
+    afterNextRender(() => this.tellEditing(row), { injector: this.injector });
+  }
+
+  private tellEditing(row: TableElement<T>): void {
+    if (row !== this.editedRow || !this.onStartEditingRow.observed) return;
     this.onStartEditingRow.emit(row);
+    this.markForCheck();
   }
 
   private async openClickedRow(row: TableElement<T>): Promise<void> {

@@ -1,6 +1,6 @@
 import { FormArray, FormControl, FormGroup, Validators } from '@angular/forms';
 import { Subject } from 'rxjs';
-import { ErrorCodes } from '@core/functions';
+import { AppError, ErrorCodes } from '@core/functions';
 import { LoadResult } from '@core/functions/load-result';
 import { Referential } from '@core/model';
 import {
@@ -22,12 +22,18 @@ class GearValidator extends ValidatorService {
 const gear = (id: number | undefined, label: string, more?: Partial<Referential>): Referential =>
   Object.assign(new Referential(), { id, label, ...more });
 
+const refusal: AppError = {
+  code: 902,
+  message: 'GEAR_IN_USE',
+  messageParams: { name: 'OTB' },
+};
+
 /** Publishes what the test says, and gives new records an identifier. */
 class GearService {
   readonly results = new Subject<LoadResult<Referential>>();
   readonly saved: Referential[][] = [];
   readonly deleted: Referential[][] = [];
-  failure?: Error;
+  failure?: Error | AppError;
   beforeSaved = Promise.resolve();
   private nextId = 100;
 
@@ -202,22 +208,31 @@ describe('EntitiesTableDataSource', () => {
     vi.useRealTimers();
   });
 
-  it('keeps the rows and tells the caller when a deletion fails', async () => {
+  it.each([
+    { failure: new TypeError('x is undefined'), shown: new Error('Unable to delete row') },
+    { failure: refusal, shown: refusal },
+  ])('keeps the rows and tells the caller why a deletion fails: $shown', async (example) => {
     const { service, source, labels } = setUp();
     service.publish(gear(1, 'OTB'));
-    service.failure = new Error('ERROR.FORBIDDEN');
-    await expect(source.cancelOrDelete(source.rows[0])).rejects.toThrow('Unable to delete row');
-    await expect(source.deleteAll(source.rows)).rejects.toThrow('Unable to delete row');
+    service.failure = example.failure;
+    await expect(source.cancelOrDelete(source.rows[0])).rejects.toEqual(example.shown);
+    await expect(source.deleteAll(source.rows)).rejects.toEqual(example.shown);
     expect(labels()).toEqual(['OTB']);
     expect(source.$busy.value).toBe(false);
   });
 
-  it('gives a failed load the text to show', () => {
+  it.each([
+    { failure: { code: 900, message: 'timeout' }, shown: 'ERROR.LOAD_DATA_ERROR' },
+    {
+      failure: { code: ErrorCodes.ENTITY_STORAGE_UNAVAILABLE, message: 'in another tab' },
+      shown: 'in another tab',
+    },
+  ])('gives a failed load the text to show: $shown', ({ failure, shown }) => {
     const { service, source } = setUp();
     let message = '';
     source.watchAll(0, 20).subscribe({ error: (error: Error) => (message = error.message) });
-    service.results.error(new Error('timeout'));
-    expect(message).toBe('ERROR.LOAD_DATA_ERROR');
+    service.results.error(failure);
+    expect(message).toBe(shown);
     expect(source.$busy.value).toBe(false);
   });
 });

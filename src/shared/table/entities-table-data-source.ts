@@ -17,7 +17,7 @@ import {
   timeout,
 } from 'rxjs';
 import { AppFormUtils } from '@core/form/app-form-utils';
-import { AppError, ErrorCodes, isNotNil, sleep } from '@core/functions';
+import { AppError, ErrorCodes, isAppError, isNotNil, sleep } from '@core/functions';
 import { LoadResult, SortDirection } from '@core/functions/load-result';
 import { Entity } from '@core/model';
 import { DataServiceOptions, TableDataService } from '@core/services/data-service';
@@ -135,7 +135,8 @@ export class EntitiesTableDataSource<T extends Entity, F = unknown> extends Tabl
       catchError((error) => {
         if (this.loading) this.removeFormerRows();
         else this.rowsReplaced = false;
-        return this.handleError(error, 'ERROR.LOAD_DATA_ERROR');
+        const isExplained = error?.code === ErrorCodes.ENTITY_STORAGE_UNAVAILABLE;
+        return this.handleError(error, isExplained ? undefined : 'ERROR.LOAD_DATA_ERROR');
       }),
       takeUntil(this.stop$),
       finalize(() => (this.watching = false)),
@@ -264,6 +265,7 @@ export class EntitiesTableDataSource<T extends Entity, F = unknown> extends Tabl
     this.$busy.complete();
   }
 
+  /** Without a message, the error is passed on with its own. */
   handleError(error: unknown, message?: string): Observable<never> {
     this.setLoading(false);
     return throwError(() => this.toShownError(error, message));
@@ -405,7 +407,7 @@ export class EntitiesTableDataSource<T extends Entity, F = unknown> extends Tabl
     try {
       await this.dataService.deleteAll(records, this.serviceOptions);
     } catch (error) {
-      await this.handleErrorPromise(error, 'Unable to delete row');
+      await this.handleErrorPromise(error, isAppError(error) ? undefined : 'Unable to delete row');
     } finally {
       this.setDeletions(-1);
     }
@@ -423,11 +425,11 @@ export class EntitiesTableDataSource<T extends Entity, F = unknown> extends Tabl
     return remaining.length;
   }
 
-  private toShownError(error: unknown, message?: string): Error {
+  private toShownError(error: unknown, message?: string): unknown {
     const cause = (error as Partial<AppError> | null)?.message ?? error;
     const service = this.dataService.constructor.name;
     console.error(`${cause} (dataService: ${service})`, error);
-    return new Error(message ?? String(cause));
+    return message ? new Error(message) : error;
   }
 
   private logSkipped(): void {

@@ -38,8 +38,15 @@ import {
 } from 'rxjs';
 import { ChildForm, FormUpdateOptions } from '@core/form/child-form';
 import { AppFormUtils } from '@core/form/app-form-utils';
-import { AppError, changeCaseToUnderscore, startsWithUpperCase } from '@core/functions';
+import {
+  AppError,
+  changeCaseToUnderscore,
+  isNil,
+  messageOf,
+  startsWithUpperCase,
+} from '@core/functions';
 import { LoadResult } from '@core/functions/load-result';
+import { MessageParams } from '@core/messages/message-params';
 import { ShowToastOptions, ToastResult, Toasts } from '@core/messages/toasts';
 import { Entity } from '@core/model';
 import { LocalSettingsService } from '@core/settings/local-settings.service';
@@ -120,8 +127,6 @@ export abstract class TableBase<T extends Entity, F = unknown>
   readonly loadingSubject = new BehaviorSubject(true);
   readonly selection = new SelectionModel<TableElement<T>>(true, []);
   readonly mobile = this.platform.is('mobile');
-  /** Key of the settings kept for this table. */
-  settingsId = '';
   displayedColumns: string[] = [];
   /** Hidden by the program and not by the user. */
   excludesColumns: string[] = [];
@@ -131,6 +136,7 @@ export abstract class TableBase<T extends Entity, F = unknown>
   editedRow?: TableElement<T>;
   /** A text or a translation key. */
   error: string | null = null;
+  errorParams?: MessageParams;
 
   protected initialized = false;
 
@@ -147,6 +153,9 @@ export abstract class TableBase<T extends Entity, F = unknown>
   private busySubscription?: Subscription;
   private currentDataSource?: EntitiesTableDataSource<T, F> | null;
   private currentFilter?: F | null;
+  private currentSettingsId = '';
+  /** The table's own sort, while the one that the user has chosen takes its place. */
+  private declaredSort?: { by: string; direction: SortDirection };
   private unsavedChanges = false;
   private active = true;
 
@@ -194,6 +203,18 @@ export abstract class TableBase<T extends Entity, F = unknown>
   }
   get filter(): F | null | undefined {
     return this.currentFilter;
+  }
+
+  /** Key of the settings kept for this table. With another one, the user's choices under it hold from the next load. */
+  set settingsId(id: string) {
+    if (id === this.settingsId) return;
+    this.currentSettingsId = id;
+    if (!this.initialized) return;
+    this.updateColumns();
+    this.restoreSort();
+  }
+  get settingsId(): string {
+    return this.currentSettingsId;
   }
 
   @Input()
@@ -264,7 +285,7 @@ export abstract class TableBase<T extends Entity, F = unknown>
     this.saveBeforeDelete ??= !this.readOnly;
     this.saveBeforeSort ??= !this.readOnly;
     this.saveBeforeFilter ??= !this.readOnly;
-    this.settingsId ||= this.generateTableId();
+    this.currentSettingsId ||= this.generateTableId();
     this.displayedColumns = this.getDisplayColumns();
     this.restoreSort();
     this.followRefreshes();
@@ -460,12 +481,12 @@ export abstract class TableBase<T extends Entity, F = unknown>
     return this.i18nColumnPrefix + changeCaseToUnderscore<never>(column).toUpperCase();
   }
 
-  /** The same for all records of a page, and in every build. */
+  /** The same for all records of a page, new ones too, and in every build. */
   generateTableId(): string {
     const path = this.location
       .path(true)
       .split('?')[0]
-      .replace(/\/-?\d+/g, '_id');
+      .replace(/\/(-?\d+|new(?=\/|$))/g, '_id');
     return `${path}_${reflectComponentType(this.constructor as Type<unknown>)?.selector}`;
   }
 
@@ -516,11 +537,34 @@ export abstract class TableBase<T extends Entity, F = unknown>
   }
 
   protected setError(error: unknown): void {
-    const message = (error as Partial<AppError> | null)?.message ?? error;
-    const text = message == null ? null : String(message);
-    if (text === this.error) return;
+    const text = isNil(error) ? null : messageOf(error);
+    const params = (error as Partial<AppError> | null)?.messageParams;
+    if (text === this.error && params === this.errorParams) return;
     this.error = text;
+    this.errorParams = params;
     this.markForCheck();
+  }
+
+  /** Whether the user can have sorted by it. */
+  protected hasColumn(name: string): boolean {
+    return this.columns.includes(name);
+  }
+
+  /** Without a sort chosen or declared, the service's own order holds. */
+  protected restoreSort(): void {
+    this.defaultSortBy = this.declaredSort?.by ?? this.defaultSortBy;
+    this.defaultSortDirection = this.declaredSort?.direction ?? this.defaultSortDirection;
+    const declared = { by: this.defaultSortBy, direction: this.defaultSortDirection };
+    this.declaredSort = this.getStoredSort() && declared;
+    if (declared.by || this.declaredSort) {
+      const { id, start } = this.getSortedColumn();
+      this.defaultSortBy = id;
+      this.defaultSortDirection = start;
+    }
+    if (!this.sort) return;
+    this.sort.active = this.defaultSortBy;
+    this.sort.direction = this.defaultSortDirection;
+    this.sort._stateChanges.next();
   }
 
   /** Counts again after rows were added or removed here. */
@@ -560,21 +604,13 @@ export abstract class TableBase<T extends Entity, F = unknown>
     return columns;
   }
 
-  /** Without a sort chosen or declared, the service's own order holds. */
-  private restoreSort(): void {
-    if (!this.defaultSortBy && !this.getStoredSort()) return;
-    const { id, start } = this.getSortedColumn();
-    this.defaultSortBy = id;
-    this.defaultSortDirection = start;
-  }
-
   private getStoredSort(): MatSortable | undefined {
     const stored = this.settings.getPageSettings<string>(
       this.settingsId,
       SORTED_COLUMN_SETTING_KEY,
     );
     const parts = stored?.split(':') ?? [];
-    if (parts.length !== 2 || !this.columns.includes(parts[0])) return undefined;
+    if (parts.length !== 2 || !this.hasColumn(parts[0])) return undefined;
     return { id: parts[0], start: parts[1] === 'desc' ? 'desc' : 'asc', disableClear: false };
   }
 
@@ -655,7 +691,8 @@ export abstract class TableBase<T extends Entity, F = unknown>
   }
 
   private storeSort(): void {
-    const value = `${this.sortActive}:${this.sortDirection ?? 'asc'}`;
+    // The column as the user sees it: `sortActive` may give the name that the service has for it.
+    const value = `${this.sort?.active}:${this.sortDirection ?? 'asc'}`;
     void this.settings.savePageSetting(this.settingsId, value, SORTED_COLUMN_SETTING_KEY);
   }
 }

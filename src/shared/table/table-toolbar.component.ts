@@ -55,7 +55,7 @@ import { AppTable } from './app-table';
       @if (table().error; as error) {
         <div class="error-line">
           <mat-icon aria-hidden="true">error_outline</mat-icon>
-          <span [innerHTML]="error | translateHtml"></span>
+          <span [innerHTML]="error | translateHtml: table().errorParams"></span>
         </div>
       }
     </div>
