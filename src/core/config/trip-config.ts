@@ -49,6 +49,8 @@ export const TripSettingsOptions = defineOptions({
 
 export const TRIP_GRAPHQL_TYPE_POLICIES: TypePolicies = {
   MeasurementVO: { keyFields: ['entityName', 'id'] },
+  // The vessel as it was at the time of each trip: with a key, all trips would show the name that was read last.
+  VesselSnapshotVO: { keyFields: false },
 };
 
 /** How the device keeps what was recorded offline, by store. */
