@@ -27,6 +27,15 @@ const TRIPS = gql`
   }
 `;
 
+const LIGHT_TRIPS = gql`
+  query LightTrips($offset: Int, $sortBy: String) {
+    data: trips(offset: $offset, sortBy: $sortBy) {
+      id
+    }
+    total: tripsCount
+  }
+`;
+
 @Injectable()
 class TripService extends BaseGraphqlService {
   entries = () => this.findMutableWatchQueries({ query: TRIPS }).map(({ id }) => id);
@@ -99,6 +108,13 @@ describe('Lists watched through a service', () => {
     expect(service.entries()).toHaveLength(1);
   });
 
+  it('bring the fields of their own document, whatever was watched under the same name', async () => {
+    const light = watch({ query: LIGHT_TRIPS });
+    await vi.waitFor(() => expect(light).toEqual([' 1']));
+    const full = watch();
+    await vi.waitFor(() => expect(full).toEqual(['b 1']));
+  });
+
   it('recover from a failure when watched again', async () => {
     connection.servers.clear();
     const options = { query: TRIPS, arrayFieldName: 'data', error: { code: 1, message: 'ERROR' } };
@@ -119,14 +135,18 @@ describe('Lists watched through a service', () => {
     for (const offset of [0, 10, 20, 30]) watch({ variables: { offset } });
     expect(service.entries()).toHaveLength(3);
     expect(console.warn).toHaveBeenCalledWith(
-      expect.stringMatching(/^\[trip-service\] Removing older .*max of 3\): LoadAll\|data\|\w{8}$/),
+      expect.stringMatching(
+        /^\[trip-service\] Removing older .*max of 3\): LoadAll\|\w{8}\|data\|\w{8}$/,
+      ),
     );
   });
 
   it('are found by name, not by the beginning of one', () => {
     watch({ queryName: 'LoadAllWithTotal', variables: undefined });
     expect(service.find({ queryName: 'LoadAll' })).toEqual([]);
-    expect(service.find({ queryNames: ['LoadAllWithTotal'] })[0].id).toBe('LoadAllWithTotal|data|');
+    expect(service.find({ queryNames: ['LoadAllWithTotal'] })[0].id).toMatch(
+      /^LoadAllWithTotal\|\w{8}\|data\|$/,
+    );
     expect(() => service.find({})).toThrow('Invalid options: only one property must be set');
   });
 });

@@ -107,9 +107,12 @@ export abstract class BaseGraphqlService {
 
   protected computeMutableWatchQueryId<T>(options: MutableWatchQueryOptions<T>): string {
     const { queryName, query, arrayFieldName, variables } = options;
-    return [queryName ?? shortHash(query), arrayFieldName, variables && shortHash(variables)].join(
-      '|',
-    );
+    return [
+      queryName ?? '',
+      shortHash(query),
+      arrayFieldName,
+      variables && shortHash(variables),
+    ].join('|');
   }
 
   protected findMutableWatchQueries(
