@@ -41,6 +41,8 @@ export interface GraphqlMutateOptions<T, V extends OperationVariables = Operatio
   offlineResponse?: T | ((context: MutationContext) => Promise<T>);
   optimisticResponse?: T;
   update?: MutationUpdate<T>;
+  /** The answer stays out of the client's cache, which would merge two records of one identifier. */
+  fetchPolicy?: 'no-cache';
   refetchQueries?: { query: DocumentNode; variables?: OperationVariables }[];
   awaitRefetchQueries?: boolean;
   error?: AppError;

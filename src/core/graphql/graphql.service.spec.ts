@@ -111,6 +111,16 @@ describe('GraphqlService', () => {
     await restart;
   });
 
+  it('keeps two saved records of one identifier apart when told not to cache them', async () => {
+    const periods = ['old', 'new'].map((updateDate) => ({ id: 1, updateDate, __typename: 'V' }));
+    connection.answer = () => ({ data: periods });
+    await start();
+    const update = vi.fn();
+    const result = await graphql.mutate({ mutation: SAVE, fetchPolicy: 'no-cache', update });
+    expect(result).toMatchObject({ data: periods });
+    expect(update.mock.calls[0][1]).toMatchObject({ data: { data: periods } });
+  });
+
   it('gives an offline answer only while offline', async () => {
     await start();
     const offlineResponse = vi.fn(async (context: MutationContext) => {

@@ -31,6 +31,8 @@ const MUTATIONS = {
   deleteAll: document('DeleteAll'),
 };
 
+const SAVE_ERROR = { code: 202, message: 'ERROR.SAVE_ENTITY_ERROR' };
+
 let options: BaseEntityServiceOptions<Referential>;
 
 @Injectable({ providedIn: 'root' })
@@ -41,6 +43,7 @@ class GearService extends BaseEntityService<Referential> {
 }
 
 interface Mutation {
+  fetchPolicy?: string;
   mutation: object;
   variables: Record<string, unknown>;
   update: (cache: null, result: object) => void;
@@ -49,7 +52,12 @@ interface Mutation {
 /** Answers each mutation with the given data, and tells what was sent and patched. */
 function createService(answer?: unknown, mutations: object = MUTATIONS) {
   const queries: BaseEntityQueries = { loadAll: list, loadAllWithTotal: listWithTotal };
-  options = { queries, mutations, subscriptions: { listenChanges: list } };
+  options = {
+    queries,
+    mutations,
+    subscriptions: { listenChanges: list },
+    errors: { save: SAVE_ERROR },
+  };
   const sent: Pick<Mutation, 'mutation' | 'variables'>[] = [];
   const graphql = {
     mutate: vi.fn(async ({ mutation, variables, update }: Mutation) => {
@@ -143,6 +151,34 @@ describe('BaseEntityService', () => {
     await expect(readOnly.save(gear('a'))).rejects.toThrow('Not implemented');
     await expect(readOnly.deleteAll([gear('a', 1)])).rejects.toThrow('Not implemented');
   });
+
+  it('names its failures as it was told to, else as those of reference data', async () => {
+    const { service, graphql } = createService(true);
+    await service.save(gear('a', 1));
+    await service.delete(gear('a', 1));
+    expect(graphql.mutate.mock.calls).toMatchObject([
+      [{ error: SAVE_ERROR }],
+      [{ error: { code: 902, message: 'REFERENTIAL.ERROR.DELETE_REFERENTIAL_ERROR' } }],
+    ]);
+  });
+
+  it.each(['save', 'saveAll'] as const)(
+    '%s takes over only the policy "no-cache"',
+    async (name) => {
+      const { service, graphql } = createService();
+      const save = (fetchPolicy: 'no-cache' | 'cache-and-network') =>
+        name === 'save'
+          ? service.save(gear('a', 1), { fetchPolicy })
+          : service.saveAll([gear('a', 1)], { fetchPolicy });
+      await save('no-cache');
+      // A table hands the options of its list to each save.
+      await save('cache-and-network');
+      expect(graphql.mutate.mock.calls.map(([{ fetchPolicy }]) => fetchPolicy)).toEqual([
+        'no-cache',
+        undefined,
+      ]);
+    },
+  );
 
   it('tells of a deletion on the server', async () => {
     vi.spyOn(console, 'warn').mockImplementation(() => undefined);

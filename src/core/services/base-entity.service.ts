@@ -51,6 +51,17 @@ export interface BaseEntityServiceOptions<
   filterFnFactory?: (filter: F | null | undefined) => ((entity: T) => boolean) | undefined;
   /** Whether an answer of `saveAll` is that of the entity. By default they have the same identifier. */
   equalsFn?: (saved: EntitySource<T>, entity: T) => boolean;
+  /** By default those of reference data. */
+  errors?: Partial<EntityServiceErrors>;
+}
+
+/** What stands for a failure that has no code of its own. */
+export interface EntityServiceErrors {
+  load: AppError;
+  loadAll: AppError;
+  save: AppError;
+  delete: AppError;
+  subscribe: AppError;
 }
 
 export interface EntityLoadOptions extends DataServiceOptions {
@@ -69,6 +80,8 @@ export interface EntityListOptions extends EntityLoadOptions {
 export interface EntitySaveOptions extends DataServiceOptions {
   refetchQueries?: GraphqlMutateOptions<unknown>['refetchQueries'];
   awaitRefetchQueries?: boolean;
+  /** The answer of a save stays out of the client's cache, which would merge two records of one identifier. */
+  fetchPolicy?: FetchPolicy;
   /** Called after the service's own work on the cache. */
   update?: MutationUpdate<never>;
 }
@@ -81,20 +94,34 @@ export interface EntityListenOptions extends DataServiceOptions {
   toEntity?: boolean;
 }
 
+type SendingOptions = Pick<
+  GraphqlMutateOptions<unknown>,
+  'fetchPolicy' | 'refetchQueries' | 'awaitRefetchQueries'
+>;
 type Result<T> = { data?: T | null };
 type ListResult<T> = Result<T[]> & { total?: number };
 
-const LOAD_ERROR: AppError = {
-  code: ReferentialErrorCodes.LOAD_REFERENTIAL_ERROR,
-  message: 'REFERENTIAL.ERROR.LOAD_REFERENTIAL_ERROR',
-};
-const SAVE_ERROR: AppError = {
-  code: ReferentialErrorCodes.SAVE_REFERENTIAL_ERROR,
-  message: 'REFERENTIAL.ERROR.SAVE_REFERENTIAL_ERROR',
-};
-const DELETE_ERROR: AppError = {
-  code: ReferentialErrorCodes.DELETE_REFERENTIAL_ERROR,
-  message: 'REFERENTIAL.ERROR.DELETE_REFERENTIAL_ERROR',
+const REFERENTIAL_ERRORS: EntityServiceErrors = {
+  load: {
+    code: ReferentialErrorCodes.LOAD_REFERENTIAL_ERROR,
+    message: 'REFERENTIAL.ERROR.LOAD_REFERENTIAL_ERROR',
+  },
+  loadAll: {
+    code: ReferentialErrorCodes.LOAD_REFERENTIAL_ERROR,
+    message: 'REFERENTIAL.ERROR.LOAD_REFERENTIAL_ERROR',
+  },
+  save: {
+    code: ReferentialErrorCodes.SAVE_REFERENTIAL_ERROR,
+    message: 'REFERENTIAL.ERROR.SAVE_REFERENTIAL_ERROR',
+  },
+  delete: {
+    code: ReferentialErrorCodes.DELETE_REFERENTIAL_ERROR,
+    message: 'REFERENTIAL.ERROR.DELETE_REFERENTIAL_ERROR',
+  },
+  subscribe: {
+    code: ReferentialErrorCodes.SUBSCRIBE_REFERENTIAL_ERROR,
+    message: 'REFERENTIAL.ERROR.SUBSCRIBE_REFERENTIAL_ERROR',
+  },
 };
 
 /** Base of the data services of one entity class: lists, loads, saves and deletes it on the server. */
@@ -118,6 +145,7 @@ export abstract class BaseEntityService<
     filter: F | null | undefined,
   ) => ((entity: T) => boolean) | undefined;
   protected readonly equalsFn: (saved: EntitySource<T>, entity: T) => boolean;
+  protected readonly errors: EntityServiceErrors;
 
   constructor(
     protected readonly dataType: Type<T>,
@@ -134,6 +162,7 @@ export abstract class BaseEntityService<
       options.filterFnFactory ??
       ((filter) => ReferentialFilter.searchFilter(filter as ReferentialFilter | null | undefined));
     this.equalsFn = options.equalsFn ?? ((saved, entity) => idOf(saved) === entity.id);
+    this.errors = { ...REFERENTIAL_ERRORS, ...options.errors };
     void this.platform.ready().then(() => {
       if (!this.platform.mobile) this._mutableWatchQueriesMaxCount = -1;
     });
@@ -167,7 +196,7 @@ export abstract class BaseEntityService<
       insertFilterFn: this.filterFnFactory(filter),
       variables: this.listVariables(offset, size, sortBy, sortDirection, filter),
       fetchPolicy: options?.fetchPolicy ?? 'network-only',
-      error: LOAD_ERROR,
+      error: this.errors.loadAll,
     }).pipe(map((result) => this.convertList(result, options)));
   }
 
@@ -184,7 +213,7 @@ export abstract class BaseEntityService<
       query: this.listQuery(options?.withTotal !== false, options),
       variables: this.listVariables(offset, size, sortBy, sortDirection, filter),
       fetchPolicy: options?.fetchPolicy ?? 'network-only',
-      error: { code: LOAD_ERROR.code, message: 'ERROR.LOAD_ERROR' },
+      error: this.errors.loadAll,
     });
     if (this._debug && options?.debug !== false) {
       console.debug(`${this._logPrefix} Loaded in ${Date.now() - startTime}ms`);
@@ -202,9 +231,8 @@ export abstract class BaseEntityService<
     await this.graphql.mutate<Result<EntitySource<T>[]>>({
       mutation: saveAll,
       variables: { data: entities.map((entity) => this.toSavedObject(entity)) },
-      refetchQueries: options?.refetchQueries,
-      awaitRefetchQueries: options?.awaitRefetchQueries,
-      error: SAVE_ERROR,
+      ...mutationOptions(options),
+      error: this.errors.save,
       update: (cache, result) => {
         const saved = result.data?.data;
         if (saved) {
@@ -230,9 +258,8 @@ export abstract class BaseEntityService<
     await this.graphql.mutate<Result<EntitySource<T>>>({
       mutation: save,
       variables: { data },
-      refetchQueries: options?.refetchQueries,
-      awaitRefetchQueries: options?.awaitRefetchQueries ?? false,
-      error: SAVE_ERROR,
+      ...mutationOptions(options),
+      error: this.errors.save,
       update: (cache, result) => {
         const saved = result.data?.data;
         this.copyIdAndUpdateDate(saved, entity);
@@ -275,10 +302,7 @@ export abstract class BaseEntityService<
       .subscribe<Result<EntitySource<T>>>({
         query,
         variables: options?.variables ?? { id, interval: options?.interval || 10 },
-        error: {
-          code: ReferentialErrorCodes.SUBSCRIBE_REFERENTIAL_ERROR,
-          message: 'REFERENTIAL.ERROR.SUBSCRIBE_REFERENTIAL_ERROR',
-        },
+        error: this.errors.subscribe,
       })
       .pipe(
         map((result) => {
@@ -313,10 +337,10 @@ export abstract class BaseEntityService<
     // Nothing by default.
   }
 
-  private loadQuery(id: number, options?: EntityLoadOptions) {
+  protected loadQuery(id: number, options?: EntityLoadOptions) {
     const query = options?.query ?? this.queries.load;
     if (!query) throw new Error('Not implemented');
-    return { query, variables: { id }, fetchPolicy: options?.fetchPolicy, error: LOAD_ERROR };
+    return { query, variables: { id }, fetchPolicy: options?.fetchPolicy, error: this.errors.load };
   }
 
   private listQuery(withTotal: boolean, options?: EntityListOptions): DocumentNode {
@@ -326,7 +350,7 @@ export abstract class BaseEntityService<
     return query;
   }
 
-  private listVariables(
+  protected listVariables(
     offset: number,
     size: number,
     sortBy: string | null | undefined,
@@ -342,14 +366,14 @@ export abstract class BaseEntityService<
     };
   }
 
-  private convert(
+  protected convert(
     source: EntitySource<T> | null | undefined,
     options?: { toEntity?: boolean },
   ): T | undefined {
     return options?.toEntity === false ? ((source ?? undefined) as T) : this.fromObject(source);
   }
 
-  private convertList(
+  protected convertList(
     result: ListResult<EntitySource<T>> | null | undefined,
     options?: { toEntity?: boolean },
   ): LoadResult<T> {
@@ -395,7 +419,7 @@ export abstract class BaseEntityService<
     return this.graphql.mutate({
       mutation,
       variables,
-      error: DELETE_ERROR,
+      error: this.errors.delete,
       update: (cache, result) => {
         if (queries.length) this.removeFromMutableCachedQueryByIds(cache, { queries, ids });
         this.onWritten(cache);
@@ -403,6 +427,19 @@ export abstract class BaseEntityService<
       },
     });
   }
+}
+
+/** A table hands the same options to its reading and its saving: other policies are for reading. */
+function mutationOptions({
+  fetchPolicy,
+  refetchQueries,
+  awaitRefetchQueries = false,
+}: EntitySaveOptions = {}): SendingOptions {
+  return {
+    fetchPolicy: fetchPolicy === 'no-cache' ? fetchPolicy : undefined,
+    refetchQueries,
+    awaitRefetchQueries,
+  };
 }
 
 function idOf(source: unknown): number | null | undefined {
