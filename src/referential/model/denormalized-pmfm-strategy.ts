@@ -137,6 +137,7 @@ export class DenormalizedPmfmStrategy extends DataEntity {
       ? toModels(ReferentialRef, source.qualitativeValues)
       : undefined;
     this.strategyId = source.strategyId;
+    if (source.hidden) this.hidden = true;
     return this;
   }
 

@@ -1,0 +1,166 @@
+import { DestroyRef, inject } from '@angular/core';
+import {
+  BehaviorSubject,
+  catchError,
+  debounce,
+  defer,
+  filter,
+  firstValueFrom,
+  from,
+  Observable,
+  of,
+  Subject,
+  switchMap,
+} from 'rxjs';
+import { AppError, isNil, isNotNil } from '@core/functions';
+import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
+import { ProgramRefService } from '@referential/services/program-ref.service';
+
+type PmfmList = DenormalizedPmfmStrategy[];
+
+/** Changes a list before it is used; the PMFMs are copies that it may change. */
+export type MapPmfms = (pmfms: PmfmList) => PmfmList | Promise<PmfmList>;
+
+/** Where something is measured. */
+export interface PmfmsQuery {
+  programLabel?: string | null;
+  strategyLabel?: string | null;
+  acquisitionLevel?: string | null;
+  gearId?: number | null;
+  /** Nothing has to be filled in. */
+  forceOptional?: boolean;
+  /** Nothing is measured before there is a strategy. */
+  requiredStrategy?: boolean;
+  /** Nothing is measured before there is a gear. */
+  requiredGear?: boolean;
+}
+
+/**
+ * Knows what a form or table measures. It keeps its list until another one is asked for: a program that changes on the
+ * server never redraws fields under the user's hands.
+ */
+export class PmfmsSource {
+  /** Undefined before anything is known, null while loading or after a failure. An equal list is the same object. */
+  readonly $pmfms = new BehaviorSubject<PmfmList | null | undefined>(undefined);
+  /** Why the last list could not be loaded. */
+  error?: AppError;
+
+  private readonly programs = inject(ProgramRefService);
+  private readonly requests = new Subject<Observable<PmfmList>>();
+  private query: PmfmsQuery = {};
+  private last?: PmfmList;
+
+  constructor(private readonly options: { mapPmfms?: MapPmfms | null } = {}) {
+    this.requests
+      .pipe(
+        // What is set in one turn makes one load.
+        debounce(() => Promise.resolve()),
+        switchMap((list) => list.pipe(catchError((error) => this.fail(error)))),
+      )
+      .subscribe((list) => this.publish(list));
+    inject(DestroyRef).onDestroy(() => {
+      this.requests.complete();
+      this.$pmfms.complete();
+    });
+  }
+
+  get pmfms(): PmfmList | null | undefined {
+    return this.$pmfms.value;
+  }
+
+  get loading(): boolean {
+    return this.$pmfms.value === null && !this.error;
+  }
+
+  get programLabel(): string | null | undefined {
+    return this.query.programLabel;
+  }
+
+  get strategyLabel(): string | null | undefined {
+    return this.query.strategyLabel;
+  }
+
+  get acquisitionLevel(): string | null | undefined {
+    return this.query.acquisitionLevel;
+  }
+
+  get gearId(): number | null | undefined {
+    return this.query.gearId;
+  }
+
+  /** A missing program, level or gear keeps the former one. */
+  set(change: PmfmsQuery): void {
+    const query = { ...this.query, ...change };
+    for (const name of ['programLabel', 'acquisitionLevel', 'gearId'] as const) {
+      if (isNil(query[name])) query[name] = this.query[name] as never;
+    }
+    const names = Object.keys(query) as (keyof PmfmsQuery)[];
+    if (names.every((name) => (query[name] ?? undefined) === (this.query[name] ?? undefined))) {
+      return;
+    }
+    this.query = query;
+    this.reload();
+  }
+
+  /** Uses this list, or the first one of the stream, whatever the program measures. */
+  give(list: PmfmList | Observable<PmfmList | null | undefined> | null | undefined): void {
+    if (isNil(list)) return;
+    const given = list instanceof Observable ? list : of(list);
+    this.request(defer(() => firstValueFrom(given.pipe(filter(isNotNil)))));
+  }
+
+  /** Asks the program again, as a page does that is loaded again. */
+  reload(): void {
+    const { programLabel, acquisitionLevel, strategyLabel, gearId } = this.query;
+    const { requiredStrategy, requiredGear } = this.query;
+    if (!programLabel || !acquisitionLevel) return;
+    if ((requiredStrategy && !strategyLabel) || (requiredGear && isNil(gearId))) return;
+    this.request(
+      defer(() =>
+        this.programs.loadProgramPmfms(programLabel, {
+          acquisitionLevel,
+          strategyLabel: strategyLabel ?? undefined,
+          gearId: gearId ?? undefined,
+        }),
+      ).pipe(switchMap(async (pmfms) => (pmfms ?? []).map((pmfm) => this.toOwn(pmfm)))),
+    );
+  }
+
+  /** Resolves with the list as soon as there is one, and with nothing after a failure. */
+  async ready(): Promise<PmfmList | undefined> {
+    const list = await firstValueFrom(
+      this.$pmfms.pipe(filter((pmfms) => isNotNil(pmfms) || !!this.error)),
+      { defaultValue: undefined },
+    );
+    return list ?? undefined;
+  }
+
+  private request(list: Observable<PmfmList>): void {
+    this.error = undefined;
+    if (this.$pmfms.value !== null) this.$pmfms.next(null);
+    this.requests.next(list.pipe(switchMap((pmfms) => from(this.map(pmfms)))));
+  }
+
+  private async map(pmfms: PmfmList): Promise<PmfmList> {
+    const { mapPmfms } = this.options;
+    return mapPmfms ? mapPmfms(pmfms.map((pmfm) => pmfm.clone())) : pmfms;
+  }
+
+  private toOwn(pmfm: DenormalizedPmfmStrategy): DenormalizedPmfmStrategy {
+    const own = pmfm.clone();
+    if (this.query.forceOptional) own.required = false;
+    return own;
+  }
+
+  private publish(list: PmfmList): void {
+    if (!this.last || JSON.stringify(list) !== JSON.stringify(this.last)) this.last = list;
+    this.$pmfms.next(this.last);
+  }
+
+  private fail(error: AppError): Observable<never> {
+    console.error(`[pmfms-source] ${error?.message ?? error}`, error);
+    this.error = error ?? { code: 0, message: 'ERROR.LOAD_DATA_ERROR' };
+    this.$pmfms.next(null);
+    return new Observable<never>((subscriber) => subscriber.complete());
+  }
+}

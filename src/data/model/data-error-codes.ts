@@ -1,0 +1,21 @@
+import { AppError } from '@core/functions';
+
+/** Failures of the services of collected data. */
+export const DataErrorCodes = {
+  LOAD_ENTITY_ERROR: 200,
+  LOAD_ENTITIES_ERROR: 201,
+  SAVE_ENTITY_ERROR: 202,
+  SAVE_ENTITIES_ERROR: 203,
+  SUBSCRIBE_ENTITY_ERROR: 204,
+  CONTROL_ENTITY_ERROR: 205,
+  TERMINATE_ENTITY_ERROR: 206,
+  VALIDATE_ENTITY_ERROR: 207,
+  UNVALIDATE_ENTITY_ERROR: 208,
+  QUALIFY_ENTITY_ERROR: 209,
+  SYNCHRONIZE_ENTITY_ERROR: 210,
+} as const;
+
+/** The failure as services give it to the network and to their callers. */
+export function dataError(name: keyof typeof DataErrorCodes): AppError {
+  return { code: DataErrorCodes[name], message: `ERROR.${name}` };
+}
