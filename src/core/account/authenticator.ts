@@ -2,6 +2,7 @@ import { inject, Injectable } from '@angular/core';
 import { AppError, ErrorCodes } from '@core/functions';
 import { GraphqlService } from '@core/graphql/graphql.service';
 import { NetworkService } from '@core/network/network.service';
+import { START_TIMEOUT } from '@core/network/node-info';
 import { AUTH_CHALLENGE_QUERY, AUTH_QUERY } from './account.queries';
 import { CryptoService, KeyPair } from './crypto.service';
 
@@ -44,6 +45,7 @@ export class Authenticator {
       query: AUTH_QUERY,
       variables: { token },
       fetchPolicy: 'no-cache',
+      timeout: START_TIMEOUT,
       error: UNAUTHORIZED_ERROR,
     });
     return answer?.authenticate === true;
@@ -53,6 +55,7 @@ export class Authenticator {
     const answer = await this.graphql.query<{ authChallenge: AuthChallenge | null }>({
       query: AUTH_CHALLENGE_QUERY,
       fetchPolicy: 'network-only',
+      timeout: START_TIMEOUT,
       error: CHALLENGE_ERROR,
     });
     const challenge = answer?.authChallenge;

@@ -10,11 +10,13 @@ export interface GraphqlQueryOptions<V extends OperationVariables = OperationVar
   fetchPolicy?: FetchPolicy;
   /** Stands for a failure that has no code of its own. */
   error?: AppError;
+  /** Milliseconds after which a silent server counts as unreachable. */
+  timeout?: number;
 }
 
 export type GraphqlSubscribeOptions<V extends OperationVariables = OperationVariables> = Omit<
   GraphqlQueryOptions<V>,
-  'fetchPolicy'
+  'fetchPolicy' | 'timeout'
 >;
 
 /** What a mutation tells the handlers on its way to the server. */

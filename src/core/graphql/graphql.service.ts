@@ -44,7 +44,7 @@ export class GraphqlService extends GraphqlClientService {
       if (this.debug) console.debug('[graphql] Waiting for the service to start');
       await this.whenStarted();
     }
-    const { query, variables } = options;
+    const { query, variables, timeout } = options;
     const fetchPolicy = this.fetchPolicy(options);
     return this.settle<T>(
       this.requiredClient.query({
@@ -52,6 +52,7 @@ export class GraphqlService extends GraphqlClientService {
         variables,
         // The client refuses two answers to one question.
         fetchPolicy: fetchPolicy === 'cache-and-network' ? 'network-only' : fetchPolicy,
+        context: { timeout },
       }),
       options.error,
     );

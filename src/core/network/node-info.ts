@@ -3,6 +3,9 @@ import { firstValueFrom } from 'rxjs';
 import { AppError, noTrailingSlash } from '@core/functions';
 import type { Peer } from './peer';
 
+/** How long the start waits for a silent server, in milliseconds: then it goes on with what the device holds. */
+export const START_TIMEOUT = 10_000;
+
 export type HttpGetOptions = Omit<
   NonNullable<Parameters<HttpClient['get']>[1]>,
   'observe' | 'responseType'
@@ -37,6 +40,9 @@ export class NodeInfoUtils {
   ): Promise<NodeInfo> {
     if (!peer) throw new Error("Missing argument 'peer'.");
     const url = noTrailingSlash(typeof peer === 'string' ? peer : peer.url);
-    return NetworkUtils.getResource<NodeInfo>(http, `${url}/api/node/info`, options);
+    return NetworkUtils.getResource<NodeInfo>(http, `${url}/api/node/info`, {
+      timeout: START_TIMEOUT,
+      ...options,
+    });
   }
 }
