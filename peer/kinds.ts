@@ -37,6 +37,7 @@ const SPECIAL: Record<string, string> = {
   privilege: 'ProgramPrivilege',
   recorderDepartment: 'Department',
   recorderPerson: 'Person',
+  vesselSnapshot: 'Vessel',
 };
 
 /** The table that a field refers to, by its name: "departureLocation" and "locationIds" both give "Location". */

@@ -79,8 +79,16 @@ export function valueAt(store: Store, doc: Doc, path: string[]): unknown {
     const record = value as Doc | null | undefined;
     if (record == null || index === path.length - 1) return record?.[key];
     const id = (record[key] as Doc | undefined)?.id ?? record[key + 'Id'];
-    return id == null ? record[key] : store.get(entityOf(key), id);
+    return (id == null ? undefined : store.get(entityOf(key), id)) ?? record[key];
   }, doc);
+}
+
+/** A list is sorted by a reference as people read it: by its label, else its name. */
+function sortKey(store: Store, doc: Doc, path: string[]): unknown {
+  const value = valueAt(store, doc, path) as Partial<Doc> | null | undefined;
+  if (value === null || typeof value !== 'object') return value;
+  const record = store.get(entityOf(path.at(-1)!), value.id) ?? value;
+  return record.label ?? record.name;
 }
 
 const collator = new Intl.Collator('en', { sensitivity: 'base' });
@@ -98,7 +106,7 @@ export function pageOf<T extends Doc>(store: Store, docs: T[], page: Page): T[] 
   const offset = page.offset ?? 0;
   const size = page.size ?? 100;
   return docs
-    .map((doc) => ({ doc, key: valueAt(store, doc, path) }))
+    .map((doc) => ({ doc, key: sortKey(store, doc, path) }))
     .sort((a, b) => direction * compare(a.key, b.key) || a.doc.id - b.doc.id)
     .slice(offset, size < 0 ? undefined : offset + size)
     .map(({ doc }) => doc);

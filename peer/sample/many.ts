@@ -1,6 +1,6 @@
 import { LocationLevelIds, TaxonomicLevelIds } from '../../src/core/model/model-constants';
 import type { Store } from '../store';
-import type { Vessel } from '../operations/vessels';
+import { nextPeriodId, type Vessel } from '../operations/vessels';
 import { fill } from './fill';
 
 const LOCATIONS = 20_000;
@@ -49,7 +49,8 @@ export function fillMany(store: Store): void {
     isReferent: true,
     taxonGroupIds: [1 + (id % 40)],
   }));
-  const models = store.all<Vessel>('Vessel');
+  const models = store.all<Vessel>('Vessel').filter(({ registrations }) => registrations.length);
+  const firstPeriodId = nextPeriodId(store);
   more('Vessel', VESSELS, (vesselId) => {
     const { features, registrations, ...model } = models[vesselId % models.length];
     const code = String(vesselId).padStart(6, '0');
@@ -61,14 +62,19 @@ export function fillMany(store: Store): void {
       features: [
         {
           ...features[0],
-          id: vesselId,
+          id: firstPeriodId + vesselId,
           vesselId,
           name: `${word(vesselId)} ${vesselId % 7}`,
           exteriorMarking,
         },
       ],
       registrations: [
-        { ...registrations[0], id: vesselId, vesselId, registrationCode: `FRA${code}` },
+        {
+          ...registrations[0],
+          id: firstPeriodId + vesselId,
+          vesselId,
+          registrationCode: `FRA${code}`,
+        },
       ],
     };
   });

@@ -1,7 +1,8 @@
+import type { Vessel } from '../operations/vessels';
 import type { Store } from '../store';
 import { SAMPLE_DATE, fill, idOf, lines } from './fill';
 
-/** Name, marking, port, length, power, metiers. */
+/** Name, marking, port, length, power, metiers, and the status of those that are not enabled. */
 const VESSELS = `
   An Avel Mor       | GV 642871 | FRGVC | 22.5 | 442 | OTT_CRU, OTB_DEF
   Bag Ruz           | GV 711204 | FRGVC | 24.0 | 516 | OTB_DEF
@@ -9,7 +10,7 @@ const VESSELS = `
   Ster Vraz         | GV 925117 | FRSGR | 23.2 | 478 | OTB_DEF, OTB_MCD
   Penn Sardin       | DZ 318842 | FRDRZ | 16.6 | 259 | PS_SPF
   Perle d'Iroise    | BR 753029 | FRBES | 11.9 | 147 | GTR_DEF, FPO_CRU
-  Vent d'Ouest      | BR 820561 | FRBES | 9.8  | 110 | LHP_DEF, LLS_DEF
+  Vent d'Ouest      | BR 820561 | FRBES | 9.8  | 110 | LHP_DEF, LLS_DEF | 2
   Goéland Bleu      | CC 284715 | FRCOC | 20.4 | 400 | OTB_DEF
   Marée Haute       | CC 731190 | FRCOC | 12.0 | 162 | GNS_DEF, GTR_DEF
   Belle Étoile      | LO 686472 | FRLRT | 16.0 | 235 | OTT_CRU
@@ -32,16 +33,16 @@ const VESSELS = `
   Silver Gannet     | PZ 624    | GBNYL | 12.5 | 165 | GNS_DEF
   Saint Ciarán      | S 417     | IECTB | 23.4 | 485 | OTB_DEF
   Nuestra Señora    | VI 5 2904 | ESVGO | 29.7 | 548 | OTB_DEF
-  Noordster         | Z 318     | BEZEE | 37.8 | 883 | TBB_DEF
+  Noordster         | Z 318     | BEZEE | 37.8 | 883 | TBB_DEF          | 0
 `;
 
 export function fillVessels(store: Store): void {
   const program = { id: idOf(store, 'Program', 'SEA-OBS') };
-  const vessels = lines(VESSELS, 'name', 'marking', 'port', 'length', 'power', 'metiers');
+  const vessels = lines(VESSELS, 'name', 'marking', 'port', 'length', 'power', 'metiers', 'status');
   fill(
     store,
     'Vessel',
-    vessels.map(({ name, marking, port, length, power, metiers }, index) => {
+    vessels.map(({ name, marking, port, length, power, metiers, status }, index) => {
       const vesselId = index + 1;
       const basePortLocation = { id: idOf(store, 'Location', port) };
       const code = marking.replace(/\D/g, '').padStart(9, '0');
@@ -51,8 +52,7 @@ export function fillVessels(store: Store): void {
         vesselType: { id: 1 },
         recorderDepartment: { id: 1 },
         recorderPerson: { id: 1 },
-        // The last one has left the fleet.
-        statusId: vesselId === vessels.length ? 0 : 1,
+        statusId: Number(status ?? 1),
         metierIds: metiers.split(', ').map((label) => idOf(store, 'Metier', label)),
         features: [
           {
@@ -81,4 +81,40 @@ export function fillVessels(store: Store): void {
       };
     }),
   );
+  fillHistory(store);
+}
+
+/** One vessel was renamed, then lengthened, and has moved to another register; another one was never registered. */
+function fillHistory(store: Store): void {
+  const find = (name: string) =>
+    store.find<Vessel>('Vessel', ({ features }) => features[0].name === name)!;
+  const renamed = find('Ster Vraz');
+  const [features] = renamed.features;
+  const [registration] = renamed.registrations;
+  const former = { name: 'Men Du', lengthOverAll: 21.6, administrativePower: 397 };
+  store.put('Vessel', {
+    ...renamed,
+    features: [
+      { ...features, ...former, id: 101, endDate: '2018-04-30T23:59:59.000Z' },
+      {
+        ...features,
+        ...former,
+        id: 102,
+        name: features.name,
+        startDate: '2018-05-01T00:00:00.000Z',
+        endDate: '2021-08-31T23:59:59.000Z',
+      },
+      { ...features, startDate: '2021-09-01T00:00:00.000Z' },
+    ],
+    registrations: [
+      {
+        ...registration,
+        id: 103,
+        registrationCode: 'FR000318204',
+        endDate: '2018-04-30T23:59:59.000Z',
+      },
+      { ...registration, startDate: '2018-05-01T00:00:00.000Z' },
+    ],
+  });
+  store.put('Vessel', { ...find('Petit Mousse'), registrations: [] });
 }
