@@ -1,3 +1,4 @@
+import { signal } from '@angular/core';
 import {
   filterNumberInput,
   focusNextInput,
@@ -8,9 +9,9 @@ import {
 
 function inputs(...settings: Partial<HTMLInputElement>[]): HTMLInputElement[] {
   document.body.innerHTML = '';
-  return settings.map((setting, index) => {
+  return settings.map((setting) => {
     const input = document.createElement('input');
-    Object.assign(input, { tabIndex: index + 1 }, setting);
+    Object.assign(input, setting);
     document.body.append(input);
     return input;
   });
@@ -37,9 +38,24 @@ it('finds the first empty input of a form', () => {
   const list = inputs({ value: 'a' }, { value: '' }, {});
   focusNextInput(null, [{ nativeElement: list[0] }, null, ...list], {
     excludeEmptyInput: true,
-    minTabindex: -1,
   });
   expect(document.activeElement).toBe(list[1]);
+});
+
+it('goes on to components, whose members may be signals', () => {
+  const [first, closed, second, third] = inputs({}, {}, {}, {});
+  const asComponent = (element: HTMLInputElement, members: object) => ({
+    ...{ value: null, element, focus: () => element.focus() },
+    ...members,
+  });
+  const list = [
+    first,
+    asComponent(closed, { disabled: signal(true) }),
+    asComponent(second, { readonly: signal(true) }),
+    asComponent(third, { hidden: signal(false), disabled: false }),
+  ];
+  focusNextInput(keyOn(first, 'Enter'), list);
+  expect(document.activeElement).toBe(third);
 });
 
 it.each([

@@ -1,5 +1,5 @@
-import { ElementRef } from '@angular/core';
-import { isNil, isNilOrBlank, isNotNil, toBoolean, toNumber } from './values';
+import { ElementRef, isSignal } from '@angular/core';
+import { isNilOrBlank, isNotNil, toBoolean } from './values';
 
 /** An input of the screen, or a component that behaves as one. */
 export interface InputElement {
@@ -9,18 +9,18 @@ export interface InputElement {
   tabindex?: number | string;
   disabled?: unknown;
   hidden?: unknown;
+  /** Of a component, which then shows its value only. */
+  readonly?: unknown;
+  /** Of a component: where it stands on the page. */
+  element?: HTMLElement;
   focus?(): void;
 }
 
 export type InputOrRef = InputElement | ElementRef | null | undefined;
 
 export interface FocusInputOptions {
-  /** Exclusive, as is `maxTabindex`. */
-  minTabindex?: number;
-  maxTabindex?: number;
+  /** Passes over inputs that hold a value. */
   excludeEmptyInput?: boolean;
-  sortByTabIndex?: boolean;
-  debug?: boolean;
 }
 
 export function asInputElement(object: unknown): InputElement | undefined {
@@ -131,14 +131,13 @@ export function filterNumberInput(
   if (isCharacter && !allowed) event.preventDefault();
 }
 
-/** Focuses the next input in tab order. False when there is none. */
+/** Focuses the next input that can be used, in page order. False when there is none; without an event, the first. */
 export function focusNextInput(
   event: Event | null | undefined,
   inputs: Iterable<InputOrRef>,
   options?: FocusInputOptions,
 ): boolean {
-  const minTabindex = currentTabIndex(event);
-  return focus(focusableInputs(inputs, { minTabindex, ...options }).at(0));
+  return focus(inputsBeside(event, inputs, Node.DOCUMENT_POSITION_FOLLOWING, options).at(0));
 }
 
 export function focusPreviousInput(
@@ -146,8 +145,7 @@ export function focusPreviousInput(
   inputs: Iterable<InputOrRef>,
   options?: FocusInputOptions,
 ): boolean {
-  const maxTabindex = currentTabIndex(event);
-  return focus(focusableInputs(inputs, { maxTabindex, ...options }).at(-1));
+  return focus(inputsBeside(event, inputs, Node.DOCUMENT_POSITION_PRECEDING, options).at(-1));
 }
 
 function focus(input: InputElement | undefined): boolean {
@@ -155,36 +153,45 @@ function focus(input: InputElement | undefined): boolean {
   return !!input;
 }
 
-/** The event is used up: the browser would move the focus too. */
-function currentTabIndex(event: Event | null | undefined): number | undefined {
+/** The usable inputs that stand before or after the event's target. */
+function inputsBeside(
+  event: Event | null | undefined,
+  inputs: Iterable<InputOrRef>,
+  side: number,
+  options?: FocusInputOptions,
+): InputElement[] {
+  // Used up: the browser would move the focus too.
   event?.preventDefault();
   event?.stopPropagation();
-  return (event && isInputElement(event.target) && tabIndexOf(event.target)) || undefined;
+  const target = event?.target;
+  return Array.from(inputs, asInputElement).filter(
+    (input): input is InputElement =>
+      !!input &&
+      isUsable(input) &&
+      (!options?.excludeEmptyInput || isNilOrBlank(read(input.value))) &&
+      (!(target instanceof Node) || standsBeside(input, target, side)),
+  );
 }
 
-function tabIndexOf(input: InputElement): number | undefined {
-  return toNumber(input.tabIndex ?? input.tabindex);
+function standsBeside(input: InputElement, target: Node, side: number): boolean {
+  const element = placeOf(input);
+  if (!element || element.contains(target)) return false;
+  return (target.compareDocumentPosition(element) & side) !== 0;
 }
 
-function focusableInputs(inputs: Iterable<InputOrRef>, options: FocusInputOptions): InputElement[] {
-  const { minTabindex, maxTabindex } = options;
-  const candidates = Array.from(inputs, asInputElement).filter((input): input is InputElement => {
-    if (!input) return false;
-    const tabIndex = tabIndexOf(input) ?? 0;
-    const canFocus =
-      !toBoolean(input.disabled, false) &&
-      !toBoolean(input.hidden, false) &&
-      (isNil(minTabindex) || tabIndex > minTabindex) &&
-      (isNil(maxTabindex) || tabIndex < maxTabindex) &&
-      (!options.excludeEmptyInput || isNilOrBlank(input.value));
-    if (options.debug) {
-      console.debug(
-        `[inputs] Focusable input {canFocus: ${canFocus}, tabIndex: ${tabIndex}}`,
-        input,
-      );
-    }
-    return canFocus;
-  });
-  if (!options.sortByTabIndex) return candidates;
-  return candidates.sort((a, b) => (tabIndexOf(a) ?? 0) - (tabIndexOf(b) ?? 0));
+function isUsable(input: InputElement): boolean {
+  // Older web views can't tell what is visible.
+  const isVisible = placeOf(input)?.checkVisibility?.() ?? true;
+  return (
+    isVisible && ![input.disabled, input.hidden, input.readonly].some((it) => toBoolean(read(it)))
+  );
+}
+
+function placeOf(input: InputElement): HTMLElement | undefined {
+  return input instanceof HTMLElement ? input : input.element;
+}
+
+/** Components declare such members as signals, too. */
+function read(member: unknown): unknown {
+  return isSignal(member) ? member() : member;
 }

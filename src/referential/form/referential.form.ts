@@ -15,6 +15,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { FormUpdateOptions } from '@core/form/child-form';
 import { Referential, StatusList, StatusValue } from '@core/model';
 import { TranslateHtmlPipe } from '@core/pipes/translate.pipes';
+import { ErrorTextPipe } from '@shared/fields/error-text.pipe';
 import { AppForm } from '@shared/forms/app-form';
 import { ValidatorService } from '@shared/table/validator.service';
 import {
@@ -33,6 +34,7 @@ import { StatusLabelComponent } from './status-label.component';
   templateUrl: './referential.form.html',
   styleUrl: './referential.form.scss',
   imports: [
+    ErrorTextPipe,
     MatFormFieldModule,
     MatIconModule,
     MatInputModule,

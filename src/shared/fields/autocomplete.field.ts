@@ -89,10 +89,6 @@ export class MatAutocompleteField extends SuggestingFieldBase<unknown> {
     });
   }
 
-  protected override get errorLines(): Record<string, string> {
-    return { ...super.errorLines, entity: 'ERROR.FIELD_INVALID' };
-  }
-
   protected override get showsSuggestionsOnFocus(): boolean {
     return !this.wantsSearch() && super.showsSuggestionsOnFocus;
   }

@@ -66,17 +66,6 @@ export abstract class DateFieldBase extends MaskedFieldBase<string> {
     return 'COMMON.DATE_PATTERN';
   }
 
-  protected override get errorLines(): Record<string, string> {
-    return {
-      validDate: 'ERROR.FIELD_NOT_VALID_DATE',
-      required: 'ERROR.FIELD_REQUIRED',
-      dateIsAfter: 'ERROR.FIELD_NOT_VALID_DATE_AFTER',
-      dateRange: 'ERROR.FIELD_NOT_VALID_DATE_RANGE',
-      dateMaxDuration: 'ERROR.FIELD_NOT_VALID_DATE_MAX_DURATION',
-      dateMinDuration: 'ERROR.FIELD_NOT_VALID_DATE_MIN_DURATION',
-    };
-  }
-
   protected get isMobile(): boolean {
     return this.onMobile;
   }

@@ -5,6 +5,7 @@ import { formatDate, fromDateISOString } from '@core/functions';
 import { DateFieldBase, DAY_MASK } from './date-field.base';
 import { DATE_FIELD_IMPORTS } from './date.field';
 import { DAYJS_DATE_PROVIDERS } from './dayjs-date-adapter';
+import { ErrorKeys } from './error-texts';
 import { maskedField } from './masked-field.base';
 import { DIGIT as d, Mask } from './masked-input';
 import { Reading } from './text-field.base';
@@ -34,8 +35,8 @@ export class MatDateTimeField extends DateFieldBase {
   protected readonly hourMask = HOUR_MASK;
   protected readonly displayPattern = this.translatedPattern('COMMON.DATE_TIME_PATTERN', 'L LT');
 
-  protected override get errorLines(): Record<string, string> {
-    return { ...super.errorLines, validDate: 'ERROR.FIELD_NOT_VALID_DATE_TIME' };
+  protected override get ownErrorKeys(): ErrorKeys {
+    return { validDate: 'ERROR.FIELD_NOT_VALID_DATE_TIME' };
   }
 
   protected override get isMobile(): boolean {

@@ -12,6 +12,7 @@ import { MatInputModule } from '@angular/material/input';
 import { TranslatePipe } from '@ngx-translate/core';
 import { moveInputCaretToSeparator } from '@core/functions';
 import { DurationPipe } from '@core/pipes/date.pipes';
+import { ErrorKeys } from './error-texts';
 import { maskedField, MaskedFieldBase } from './masked-field.base';
 import { DIGIT as d, Mask, MaskedInput } from './masked-input';
 import { Reading } from './text-field.base';
@@ -37,14 +38,14 @@ const DEFAULT_MAX_DECIMALS = 2;
     @if (readonly()) {
       <mat-form-field>
         @if (placeholder()) {
-          <mat-label>{{ 'COMMON.TIME' | translate }}</mat-label>
+          <mat-label>{{ placeholder() }}</mat-label>
         }
         <input matInput disabled [value]="value | duration: { unit: 'hours' }" />
       </mat-form-field>
     } @else {
       <mat-form-field [floatLabel]="labelMode()">
         @if (label()) {
-          <mat-label>{{ 'COMMON.TIME' | translate }}</mat-label>
+          <mat-label>{{ label() }}</mat-label>
         }
         @if (prefix()) {
           <span matPrefix class="prefix"><ng-content select="[matPrefix]" /></span>
@@ -86,14 +87,8 @@ export class MatDurationField extends MaskedFieldBase<number> {
     return decimals ? Math.max(decimals, DEFAULT_MAX_DECIMALS) : decimals;
   });
 
-  protected override get errorLines(): Record<string, string> {
-    const compact = this.compact() ? '_COMPACT' : '';
-    return {
-      pattern: 'ERROR.FIELD_NOT_VALID_PATTERN',
-      required: 'ERROR.FIELD_REQUIRED',
-      min: `ERROR.FIELD_MIN${compact}`,
-      max: `ERROR.FIELD_MAX${compact}`,
-    };
+  protected override get ownErrorKeys(): ErrorKeys {
+    return this.compact() ? { min: 'ERROR.FIELD_MIN_COMPACT', max: 'ERROR.FIELD_MAX_COMPACT' } : {};
   }
 
   override ngOnInit(): void {

@@ -27,6 +27,7 @@ import { ErrorStateMatcher } from '@angular/material/core';
 import { FloatLabelType, MatPrefix, MatSuffix } from '@angular/material/form-field';
 import { TranslateService } from '@ngx-translate/core';
 import { Subscription } from 'rxjs';
+import { ERROR_KEYS, ErrorKeys, firstErrorText } from './error-texts';
 
 /** The provider of a concrete field, in its own decorator: `fieldAccessor(forwardRef(() => MyField))`. */
 export function fieldAccessor(field: Type<unknown>): Provider {
@@ -85,7 +86,7 @@ export abstract class FieldBase<T>
     isErrorState: (_, form) => this.defaultMatcher.isErrorState(this.formControl, form),
   };
   protected readonly changes = inject(ChangeDetectorRef);
-  protected readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+  readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   /** True while the field itself writes into its control. */
   protected writing = false;
   protected onTouched: () => void = () => undefined;
@@ -114,9 +115,9 @@ export abstract class FieldBase<T>
     return this.required() ?? this.formControl.hasValidator(Validators.required);
   }
 
-  /** Translation key of each error's text, in the order in which they are looked for. */
-  protected get errorLines(): Record<string, string> {
-    return { required: 'ERROR.FIELD_REQUIRED' };
+  /** Of errors that read otherwise in this field. */
+  protected get ownErrorKeys(): ErrorKeys {
+    return {};
   }
 
   /** For the texts whose error lacks them. */
@@ -125,13 +126,8 @@ export abstract class FieldBase<T>
   }
 
   protected get errorText(): string {
-    const errors = this.formControl.errors ?? {};
-    const name = Object.keys(this.errorLines).find((key) => errors[key]);
-    if (!name) return errors['msg'] ?? '';
-    return this.translate.instant(this.errorLines[name], {
-      ...this.errorParams,
-      ...errors[name],
-    });
+    const keys = { ...ERROR_KEYS, ...this.ownErrorKeys };
+    return firstErrorText(this.formControl.errors, this.translate, keys, this.errorParams);
   }
 
   ngOnInit(): void {

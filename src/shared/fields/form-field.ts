@@ -45,6 +45,7 @@ import { MatBooleanField } from './boolean.field';
 import { MatChipsField } from './chips.field';
 import { MatDateTimeField } from './date-time.field';
 import { MatDateField } from './date.field';
+import { ErrorKeys } from './error-texts';
 import { fieldAccessor, FieldBase } from './field.base';
 import {
   FormFieldDefinition,
@@ -56,6 +57,12 @@ import { PanelDefaults } from './panel-defaults';
 
 /** Their release of Enter is handed on; the other editors use the key themselves. */
 const TYPES_WITH_ENTER: FormFieldType[] = ['integer', 'enum', 'string'];
+
+const COMPACT_ERROR_KEYS: ErrorKeys = {
+  min: 'ERROR.FIELD_MIN_COMPACT',
+  max: 'ERROR.FIELD_MAX_COMPACT',
+  maxDecimals: 'ERROR.FIELD_MAXIMUM_DECIMALS_COMPACT',
+};
 
 /** The editor of one value that is described by a definition. Its inputs are bound to the form's own control. */
 @Component({
@@ -117,16 +124,10 @@ export class AppFormField extends FieldBase<unknown> {
     return this.required() ?? (toBoolean(this.definition()?.required) || this.startsRequired);
   }
 
-  protected override get errorLines(): Record<string, string> {
-    const compact = this.compact() ? '_COMPACT' : '';
-    const isInteger = this.type() === 'integer';
+  protected override get ownErrorKeys(): ErrorKeys {
     return {
-      ...super.errorLines,
-      min: `ERROR.FIELD_MIN${compact}`,
-      max: `ERROR.FIELD_MAX${compact}`,
-      maxDecimals: `ERROR.FIELD_MAXIMUM_DECIMALS${compact}`,
-      pattern: isInteger ? 'ERROR.FIELD_NOT_VALID_INTEGER' : 'ERROR.FIELD_NOT_VALID_PATTERN',
-      integer: 'ERROR.FIELD_NOT_VALID_INTEGER',
+      ...(this.type() === 'integer' && { pattern: 'ERROR.FIELD_NOT_VALID_INTEGER' }),
+      ...(this.compact() && COMPACT_ERROR_KEYS),
     };
   }
 

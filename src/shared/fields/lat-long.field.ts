@@ -111,14 +111,6 @@ export class MatLatLongField extends MaskedFieldBase<number> {
     });
   }
 
-  protected override get errorLines(): Record<string, string> {
-    return {
-      latitude: 'ERROR.FIELD_NOT_VALID_LATITUDE',
-      longitude: 'ERROR.FIELD_NOT_VALID_LONGITUDE',
-      ...super.errorLines,
-    };
-  }
-
   protected get signTabindex(): number {
     return this.tabindex ? this.tabindex + (this.isLatitude() ? 1 : 2) : 0;
   }

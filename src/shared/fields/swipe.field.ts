@@ -80,10 +80,6 @@ export class MatSwipeField extends FieldBase<unknown> {
     else this.loadItems(items);
   }
 
-  protected override get errorLines(): Record<string, string> {
-    return { ...super.errorLines, entity: 'ERROR.FIELD_INVALID' };
-  }
-
   override ngOnDestroy(): void {
     super.ngOnDestroy();
     this.followedItems?.unsubscribe();

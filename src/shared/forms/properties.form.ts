@@ -22,10 +22,11 @@ import { MatIconModule } from '@angular/material/icon';
 import { MatInputModule } from '@angular/material/input';
 import { MatSelectModule } from '@angular/material/select';
 import { IonSkeletonText } from '@ionic/angular';
-import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import { TranslatePipe } from '@ngx-translate/core';
 import { isNil, isString } from '@core/functions';
 import { FormArrayHelper, FormArrayHelperOptions } from '@core/form/form-array-helper';
 import { EntityUtils, KeyValue, PropertyMap } from '@core/model';
+import { ErrorTextPipe } from '@shared/fields/error-text.pipe';
 import { AppFormField } from '@shared/fields/form-field';
 import { FormFieldDefinition } from '@core/form/form-field-definition';
 import { ArrayForm } from './array-form';
@@ -44,6 +45,7 @@ const FIRST_TABINDEX = 20;
   changeDetection: ChangeDetectionStrategy.OnPush,
   imports: [
     AppFormField,
+    ErrorTextPipe,
     IonSkeletonText,
     MatButtonModule,
     MatFormFieldModule,
@@ -72,7 +74,6 @@ export class PropertiesForm extends ArrayForm<KeyValue, KeyValue[] | PropertyMap
   protected readonly definitionsMapByKey = computed(
     () => new Map(this.definitions()?.map((definition) => [definition.key, definition])),
   );
-  private readonly translate = inject(TranslateService);
   private readonly injector = inject(Injector);
 
   /** In the order of the rows; every value as text. */
@@ -172,9 +173,9 @@ export class PropertiesForm extends ArrayForm<KeyValue, KeyValue[] | PropertyMap
   }
 
   private readonly checkLength: ValidatorFn = ({ value }) => {
-    const maxLength = this.maxLength();
-    return isString(value) && maxLength !== null && value.length > maxLength
-      ? { maxlength: true, msg: this.translate.instant('ERROR.FIELD_MAX_LENGTH', { maxLength }) }
+    const requiredLength = this.maxLength();
+    return isString(value) && requiredLength !== null && value.length > requiredLength
+      ? { maxlength: { requiredLength, actualLength: value.length } }
       : null;
   };
 
