@@ -89,6 +89,21 @@ describe('EntitiesStorage', () => {
     expect(await entities.nextValue('BatchVO')).toBe(-4);
   });
 
+  it('never gives a number again, neither of a deleted record nor one that was only reserved', async () => {
+    await entities.save(operation());
+    await entities.moveManyToTrash([-1], OPERATIONS);
+    await entities.clearTrash('OperationVO');
+    await entities.nextValues('BatchVO', 3);
+    await entities.persist();
+
+    const reopened = open(storage);
+    expect((await reopened.save(operation())).id).toBe(-2);
+    expect((await reopened.saveToTrash(operation())).id).toBe(-2);
+    // Killed: what was written until now has to do.
+    expect(await open(storage).nextValue('BatchVO')).toBe(-4);
+    expect(await open(storage).nextValue('BatchVO')).toBe(-5);
+  });
+
   it('asks for a name where it cannot tell the store', async () => {
     await expect(entities.deleteById(-1, {})).rejects.toThrow(
       "Missing argument 'opts' or 'entityName'",
@@ -115,6 +130,24 @@ describe('EntitiesStorage', () => {
       });
     });
 
+    it('takes records as their owner changes them, and none when that fails', async () => {
+      await entities.saveAll([operation(-1), operation(-2)]);
+      await entities.persist();
+      const change = async (record: Operation) => ({
+        ...record,
+        batches: [...record.batches!, 'child'],
+      });
+      await entities.moveManyToTrash([-1], { ...OPERATIONS, change });
+      const failing = () => Promise.reject(new Error('no children'));
+      await expect(
+        entities.moveManyToTrash([-2], { ...OPERATIONS, change: failing }),
+      ).rejects.toThrow();
+
+      const trash = await entities.loadAll<Operation>('Trash#OperationVO');
+      expect(trash.data.map(({ batches }) => batches)).toEqual([['batch of -1', 'child']]);
+      expect(await entities.load(-2, 'OperationVO')).toEqual(operation(-2));
+    });
+
     it('never takes the place of a record that is already there', async () => {
       await entities.saveToTrash(operation(-1));
       const second = await entities.saveToTrash(operation(-1));
@@ -127,7 +160,7 @@ describe('EntitiesStorage', () => {
       expect(storage.content.has('entities#Trash#OperationVO')).toBe(true);
       await entities.clearTrash('OperationVO');
       await entities.persist();
-      expect(storage.content.size).toBe(0);
+      expect([...storage.content.keys()]).toEqual(['local-numbers']);
     });
 
     it('has a record before its store loses it, whenever the application is killed', async () => {

@@ -23,6 +23,7 @@ import { AppError, ErrorCodes, LoadResult } from '@core/functions';
 import { ProgressBarService } from '@core/messages/progress-bar.service';
 import { Toasts } from '@core/messages/toasts';
 import { EntityUtils } from '@core/model';
+import { DeviceCopy } from './device-copy';
 import {
   EntityStore,
   EntityStoreOptions,
@@ -35,6 +36,7 @@ import { StorageService } from './storage.service';
 import { TAB_LOCKS, TabLock } from './tab-lock';
 
 const STORE_NAMES_KEY = 'entities';
+const LOCAL_NUMBERS_KEY = 'local-numbers';
 const UNREADABLE = 'ERROR.ENTITY_STORE_UNREADABLE';
 const FIRST_WRITE_MS = 2000;
 const WRITE_PERIOD_MS = 10_000;
@@ -47,6 +49,11 @@ export interface EntitiesStorageOptions extends EntityStoreOptions {
 export interface EntitiesStorageQuery<T> extends EntityStoreQuery<T> {
   /** Reads the trash of the type. */
   trash?: boolean;
+}
+
+export interface MoveToTrashOptions<T> extends EntitiesStorageOptions {
+  /** Gives what the trash keeps of a whole record. */
+  change?: (record: T) => T | Promise<T>;
 }
 
 /**
@@ -68,9 +75,14 @@ export class EntitiesStorage {
   private readonly stores = new Map<string, EntityStore<object>>();
   /** Stores that this run could not read, and must therefore never write. */
   private readonly unreadable = new Set<string>();
-  /** Names in the device's list: only these stores are read at the next start. */
+  /** Names for the device's list: only these stores are read at the next start. */
   private readonly listed = new Set<string>();
-  private listOutdated = false;
+  private readonly list = new DeviceCopy(this.storage, STORE_NAMES_KEY, () => [...this.listed]);
+  /** The lowest local identifier that each store has ever used. */
+  private readonly lowestNumbers: Record<string, number> = {};
+  private readonly numbers = new DeviceCopy(this.storage, LOCAL_NUMBERS_KEY, () =>
+    this.noteNumbers(),
+  );
 
   private _started = false;
   private starting: Promise<void> | null = null;
@@ -89,7 +101,11 @@ export class EntitiesStorage {
   }
 
   get dirty(): boolean {
-    return this.listOutdated || [...this.stores.values()].some((store) => store.dirty);
+    return (
+      this.list.outdated ||
+      this.numbers.outdated ||
+      [...this.stores.values()].some((store) => store.dirty)
+    );
   }
 
   ready(): Promise<void> {
@@ -166,16 +182,17 @@ export class EntitiesStorage {
     return this.nextValues(entityOrName, 1);
   }
 
-  /** Reserves identifiers; returns the first, which is the highest. */
+  /** Reserves identifiers, for good; returns the first, which is the highest. */
   async nextValues(entityOrName: string | object, count: number): Promise<number> {
     await this.available();
     const name = this.detectEntityName(entityOrName);
     const store = this.getEntityStore(name);
     const first = store.currentValue() - 1;
     for (let i = 0; i < count; i++) store.nextValue();
+    await this.tryToWrite(name, () => this.numbers.write());
     if (this.debug) {
       console.debug(
-        `[entities-storage] Reserving range [${first},${store.currentValue()}] for ${name}'s sequence`,
+        `[entities-storage] Reserving range [${first},${first - count + 1}] for ${name}'s sequence`,
       );
     }
     return first;
@@ -262,19 +279,17 @@ export class EntitiesStorage {
 
   async moveManyToTrash<T extends object>(
     ids: number[],
-    options: EntitiesStorageOptions,
+    options: MoveToTrashOptions<T>,
   ): Promise<T[]> {
     const name = options?.entityName;
     if (!name) throw new Error("Missing argument 'opts.entityName'");
     return this.run(async () => {
       const store = this.getEntityStore<T>(name, { create: false });
       if (!store) return [];
-      const records = await Promise.all(ids.map((id) => store.load(id)));
-      const moved = await this.fillTrash(
-        name,
-        records.filter((record) => record !== undefined),
-        options,
-      );
+      const loaded = await Promise.all(ids.map((id) => store.load(id)));
+      const records = loaded.filter((record) => record !== undefined);
+      const { change = (record: T) => record } = options;
+      const moved = await this.fillTrash(name, await Promise.all(records.map(change)), options);
       await this.secure(store, store.deleteMany(ids, options));
       if (moved.length) this.saved.next();
       return moved;
@@ -332,6 +347,7 @@ export class EntitiesStorage {
     let store = this.stores.get(name);
     if (!store && options?.create !== false) {
       store = new EntityStore(name, this.storage, this.policies[name]);
+      store.continueFrom(this.lowestNumbers[name] ?? 0);
       this.stores.set(name, store);
     }
     return store as unknown as EntityStore<T> | undefined;
@@ -352,10 +368,15 @@ export class EntitiesStorage {
   /** Records of the server can wait for the next run: they can be read again. */
   private async secure<T extends object>(store: EntityStore<T>, changed: T[]): Promise<void> {
     if (!changed.some(EntityUtils.isLocal)) return;
+    await this.tryToWrite(store.name, () => this.writeStore(store, () => store.persistTogether()));
+  }
+
+  /** When the device refuses, the user is told, and later runs try again. */
+  private async tryToWrite(name: string, write: () => Promise<void>): Promise<void> {
     try {
-      await this.writeStore(store, () => store.persistTogether());
+      await write();
     } catch (error) {
-      console.error(`[entities-storage] Error while persisting ${store.name}`, error);
+      console.error(`[entities-storage] Error while persisting ${name}`, error);
       this.onWriteFailed();
     }
   }
@@ -424,11 +445,26 @@ export class EntitiesStorage {
   }
 
   private async restoreLocally(): Promise<void> {
-    const names = (await this.storage.get<string[]>(STORE_NAMES_KEY)) ?? [];
+    await this.restoreNumbers();
+    const names = (await this.list.read()) ?? [];
     names.forEach((name) => this.listed.add(name));
     const problems = await Promise.all(names.map((name) => this.restoreStore(name)));
     const problem = problems.find((message) => message);
     if (problem) this.showError(problem);
+  }
+
+  private async restoreNumbers(): Promise<void> {
+    Object.assign(this.lowestNumbers, await this.numbers.read());
+    for (const store of this.stores.values()) {
+      store.continueFrom(this.lowestNumbers[store.name] ?? 0);
+    }
+  }
+
+  private noteNumbers(): Record<string, number> {
+    for (const store of this.stores.values()) {
+      if (store.currentValue()) this.lowestNumbers[store.name] = store.currentValue();
+    }
+    return this.lowestNumbers;
   }
 
   /** Gives the text for the user when the store has a problem. */
@@ -517,27 +553,17 @@ export class EntitiesStorage {
         failure ??= error;
       }
     }
-    await this.writeList();
+    await Promise.all([this.list.write(), this.numbers.write()]);
     if (failure) throw failure;
   }
 
-  /** The list names a store before anything is written of it: what is written will be found again. */
+  /** With the store go its name and its numbers: what is written will be found again, and never taken for another. */
   private async writeStore(
     store: Pick<EntityStore<object>, 'name' | 'cache' | 'persist'>,
     write = () => store.persist(),
   ): Promise<void> {
-    const isNew = store.cache.length > 0 && !this.listed.has(store.name);
-    if (isNew) this.listed.add(store.name);
-    await Promise.all([isNew && this.writeList(), write()]);
-  }
-
-  private async writeList(): Promise<void> {
-    this.listOutdated = true;
-    const names = [...this.listed];
-    await (names.length
-      ? this.storage.set(STORE_NAMES_KEY, names)
-      : this.storage.remove(STORE_NAMES_KEY));
-    this.listOutdated = false;
+    if (store.cache.length) this.listed.add(store.name);
+    await Promise.all([this.list.write(), this.numbers.write(), write()]);
   }
 
   private showError(message: string): void {

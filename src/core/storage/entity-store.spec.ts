@@ -55,12 +55,15 @@ describe('EntityStore', () => {
       expect(store.save({ id: reserved }).id).toBe(-4);
     });
 
-    it('start anew after a restart and after a reset', async () => {
+    it('go on below the lowest one, whatever happens to the records', async () => {
       const content = new Map([['entities#TripVO', [trip(-1), trip(-7), trip(12)]]]);
       const { store } = await restoreFrom(content);
+      store.continueFrom(-5);
       expect(store.nextValue()).toBe(-8);
       store.reset();
-      expect(store.nextValue()).toBe(-1);
+      expect(store.nextValue()).toBe(-9);
+      store.saveAll([trip(-1)], { reset: true });
+      expect(store.nextValue()).toBe(-10);
     });
   });
 

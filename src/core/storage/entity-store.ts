@@ -48,7 +48,7 @@ export class EntityStore<T extends object = PlainObject> {
   /** A deleted record leaves its position empty, so that the index stays valid. */
   private positions: (Held<T> | null)[] = [];
   private readonly index = new Map<number, RecordStatus>();
-  /** The lowest local identifier handed out. */
+  /** The lowest local identifier ever used. It never rises: links to a deleted record must not lead to a new one. */
   private sequence = 0;
   /** Raised by every change. */
   private version = 0;
@@ -91,6 +91,11 @@ export class EntityStore<T extends object = PlainObject> {
     return this.sequence;
   }
 
+  /** Identifiers down to this one were used before. */
+  continueFrom(lowest: number): void {
+    this.sequence = Math.min(this.sequence, lowest);
+  }
+
   nextValue(): number {
     this.version++;
     return --this.sequence;
@@ -107,7 +112,6 @@ export class EntityStore<T extends object = PlainObject> {
   saveAll<R extends T>(records: R[], options?: EntityStoreSaveAllOptions): R[] {
     if (!records.length && !options?.reset) return records;
     console.info(`[entity-store] Saving ${records.length} ${this.name}`);
-    if (options?.reset) this.sequence = 0;
     const saved =
       options?.reset || !this.positions.length
         ? this.replaceAll(records)
@@ -217,7 +221,6 @@ export class EntityStore<T extends object = PlainObject> {
     const readingArray = this.arrayLayout.read();
     const [array, byId] = await Promise.all([readingArray, this.byIdLayout.read(readingArray)]);
     const [current, older] = this.isByIdMode ? [byId, array] : [array, byId];
-    this.sequence = 0;
     // Nobody else has what was just read: it needs no copy.
     this.startWith(current ?? older ?? []).forEach((record, i) => this.hold(record, i));
     const count = this.index.size;
