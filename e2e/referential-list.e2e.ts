@@ -139,11 +139,11 @@ test('offers the other kinds when the server does not know the one in the addres
   await expect(row(page, 'DRB')).toBeVisible();
 });
 
-test('tells of refused deletions and failed loads', async ({ page, control }) => {
+test('tells why a deletion is refused, and of failed loads', async ({ page, control }) => {
   await page.goto('/referential/list?entity=Pmfm');
   await expect(row(page, 'BOTTOM_DEPTH')).toBeVisible();
   await remove(page, 'BATCH_MEASURED_WEIGHT');
-  await expect(error(page)).toContainText('Unable to delete');
+  await expect(error(page)).toContainText('Other data still depends on it');
   await row(page, 'BATCH_MEASURED_WEIGHT').getByRole('checkbox').uncheck();
 
   await control.set({ failures: [{ operation: 'ReferentialsWithTotal' }] });

@@ -14,6 +14,7 @@ import { provideTranslateService, TranslateService } from '@ngx-translate/core';
 import { delay, of, ReplaySubject, Subject } from 'rxjs';
 import { AppError, ErrorCodes } from '@core/functions';
 import { LoadResult } from '@core/functions/load-result';
+import { Alerts } from '@core/messages/alerts';
 import { Referential } from '@core/model';
 import { TableDataService } from '@core/services/data-service';
 import { LocalSettingsService } from '@core/settings/local-settings.service';
@@ -400,6 +401,23 @@ describe('AppTable', () => {
     await click(button('BTN_REFRESH'));
     expect(table.error).toBeNull();
     expect(element.querySelectorAll('tr.mat-mdc-row').length).toBe(3);
+  });
+
+  it('asks before a refresh drops rows that are not saved, also after a refused save', async () => {
+    const { service, rows, labels, click, type, table } = await show();
+    const answer = vi.spyOn(Alerts, 'askConfirmation').mockResolvedValue(undefined);
+    await click(rows()[0]);
+    await type('OTT');
+    service.failure = new Error('ERROR.FORBIDDEN');
+    await expect(table.save()).rejects.toThrow();
+    service.failure = undefined;
+    await click(button('BTN_REFRESH'));
+    expect(labels()).toContain('OTT');
+    answer.mockResolvedValue(true);
+    await click(button('BTN_REFRESH'));
+    expect(labels()).toEqual(['OTB', 'GNS', 'PTB']);
+    await click(button('BTN_REFRESH'));
+    expect(answer).toHaveBeenCalledTimes(2);
   });
 
   it('counts the pages before when the service does not know the total', async () => {

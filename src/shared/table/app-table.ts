@@ -183,6 +183,12 @@ export abstract class AppTable<T extends Entity, F = unknown> extends TableBase<
     }
   }
 
+  /** Reloads at the user's wish. Asks first when rows that are not saved would go. */
+  async refresh(): Promise<void> {
+    if (this.dataSource?.hasUnsavedRows && !(await this.askToDropChanges())) return;
+    this.onRefresh.emit();
+  }
+
   /** Reloads, without the changes that are not saved. */
   cancel(_event?: Event): void {
     this.onRefresh.emit();
@@ -337,6 +343,12 @@ export abstract class AppTable<T extends Entity, F = unknown> extends TableBase<
   private askBeforeDelete(rows: TableElement<T>[]): Promise<boolean> {
     const question = emitPromiseEvent(this.onBeforeDeleteRows, 'canDelete', { detail: { rows } });
     return unlessCancelled(question, false);
+  }
+
+  private async askToDropChanges(): Promise<boolean> {
+    const { alertCtrl, translate } = this;
+    const answer = await Alerts.askConfirmation('CONFIRM.CANCEL_CHANGES', alertCtrl, translate);
+    return answer === true;
   }
 
   private async askConfirmation(immediate: boolean, event?: Event): Promise<boolean> {

@@ -151,6 +151,21 @@ describe('EntitiesTableDataSource', () => {
     expect(source.rows.some((row) => row.editing || row.validator!.dirty)).toBe(false);
   });
 
+  it('does not send a row whose edits were taken back, but one whose record was edited elsewhere', async () => {
+    const { service, source, edit } = setUp({ saveOnlyDirtyRows: true });
+    service.publish(gear(1, 'OTB'), gear(2, 'GNS'), gear(3, 'PTB'));
+    edit(0, 'OTT').confirmEditCreate();
+    edit(0, 'OTB').confirmEditCreate();
+    await source.cancelOrDelete(edit(1, 'GTR'));
+    expect(source.hasUnsavedRows).toBe(false);
+    expect(await source.save()).toBe(false);
+
+    const described = gear(3, 'PTB', { description: 'Pair trawl' });
+    source.setRecord(source.rows[2], described);
+    expect(await source.save()).toBe(true);
+    expect(service.saved).toEqual([[described]]);
+  });
+
   it('refuses to save invalid rows, and keeps them open', async () => {
     const { service, source, edit } = setUp();
     service.publish(gear(1, 'OTB'), gear(2, 'GNS'));

@@ -21,7 +21,9 @@ import { AppError, ErrorCodes, isAppError, isNotNil, sleep } from '@core/functio
 import { LoadResult, SortDirection } from '@core/functions/load-result';
 import { Entity } from '@core/model';
 import { DataServiceOptions, TableDataService } from '@core/services/data-service';
+import { deepCopy } from './deep-copy';
 import { overlayForm } from './overlay-form';
+import { isSameValue } from './same-value';
 import {
   TableDataSource,
   TableDataSourceOptions,
@@ -75,6 +77,8 @@ export class EntitiesTableDataSource<T extends Entity, F = unknown> extends Tabl
   private readonly records = new WeakMap<TableElement<T>, T>();
   /** The same, as the service knows it. */
   private readonly storedRecords = new WeakMap<TableElement<T>, T>();
+  /** The values of a row's form before its first edit. */
+  private readonly savedValues = new WeakMap<TableElement<T>, T>();
   /** What the service has kept in place of a record that was saved. */
   private readonly keptRecords = new WeakMap<T, T>();
   /** Rows with edits that the service doesn't have yet. */
@@ -103,6 +107,11 @@ export class EntitiesTableDataSource<T extends Entity, F = unknown> extends Tabl
   /** The service's list was changed since its owner gave it. */
   get dirty(): boolean {
     return this.dataService.dirty === true;
+  }
+
+  /** A reload now would lose rows, or edits in them. */
+  get hasUnsavedRows(): boolean {
+    return this.rows.some((row) => this.isUnsaved(row));
   }
 
   get saving(): boolean {
@@ -202,6 +211,7 @@ export class EntitiesTableDataSource<T extends Entity, F = unknown> extends Tabl
   startEdit(row: TableElement<T>): void {
     if (this.saving) return;
     this.editedRows.add(row);
+    if (!this.isUnsaved(row)) this.savedValues.set(row, deepCopy(row.currentData));
     row.startEdit();
   }
 
@@ -224,6 +234,7 @@ export class EntitiesTableDataSource<T extends Entity, F = unknown> extends Tabl
   async cancelOrDelete(row: TableElement<T>): Promise<void> {
     if (row.id === NEW_ROW_ID || !row.editing) return this.deleteRow(row);
     row.cancelOrDelete();
+    this.forgetUndoneEdits(row);
     if (!this.confirmedRows.has(row)) this.editedRows.delete(row);
   }
 
@@ -363,7 +374,20 @@ export class EntitiesTableDataSource<T extends Entity, F = unknown> extends Tabl
 
   private mustBeSaved(row: TableElement<T>): boolean {
     if (!this.serviceOptions.saveOnlyDirtyRows || !this.rowValidatorService) return true;
-    return row.validator?.dirty === true || !this.storedRecords.has(row);
+    return this.isUnsaved(row);
+  }
+
+  /** The service doesn't have the row as it is. */
+  private isUnsaved(row: TableElement<T>): boolean {
+    const stored = this.storedRecords.get(row);
+    if (!stored || this.records.get(row) !== stored) return true;
+    return row.validator ? row.validator.dirty : this.editedRows.has(row);
+  }
+
+  /** Sent as a change, the record would get a new date, and the save of a colleague be refused. */
+  private forgetUndoneEdits(row: TableElement<T>): void {
+    const saved = this.savedValues.get(row);
+    if (saved && isSameValue(row.currentData, saved)) row.validator?.markAsPristine();
   }
 
   private showSaved(rows: TableElement<T>[], entities: T[]): void {
@@ -376,6 +400,7 @@ export class EntitiesTableDataSource<T extends Entity, F = unknown> extends Tabl
   private onConfirmed(row: TableElement<T>): true {
     this.editedRows.add(row);
     this.confirmedRows.add(row);
+    this.forgetUndoneEdits(row);
     if (row.editing && row.validator) {
       console.warn('[table-datasource] A confirmed row was still open');
       row.validator.disable({ onlySelf: true, emitEvent: false });

@@ -33,7 +33,7 @@ import { AppTable } from './app-table';
           type="button"
           [title]="'COMMON.BTN_REFRESH' | translate"
           [attr.aria-label]="'COMMON.BTN_REFRESH' | translate"
-          (click)="table().onRefresh.emit()"
+          (click)="table().refresh()"
         >
           <mat-icon>refresh</mat-icon>
         </button>
