@@ -26,6 +26,7 @@ describe('ConfigService', () => {
   let onStart: Subject<void>;
   let graphql: { started: boolean };
   let mobile: boolean;
+  let network: { online: boolean; peer: { url: string } };
 
   beforeEach(() => {
     vi.useFakeTimers();
@@ -34,6 +35,7 @@ describe('ConfigService', () => {
     stored = new Map();
     onStart = new Subject();
     mobile = false;
+    network = { online: true, peer: { url: 'https://a.example' } };
     graphql = {
       started: true,
       onStart,
@@ -49,7 +51,7 @@ describe('ConfigService', () => {
         provideTranslateService(),
         { provide: ENVIRONMENT, useValue: { production: true, name: 'Brenthal' } },
         { provide: GraphqlService, useValue: graphql },
-        { provide: NetworkService, useValue: { online: true } },
+        { provide: NetworkService, useValue: network },
         { provide: ToastController, useValue: {} },
         {
           provide: Platform,
@@ -86,7 +88,9 @@ describe('ConfigService', () => {
   }
 
   it("publishes the server's configuration and keeps it for the time without network", async () => {
-    answers = [() => ({ label: 'node-1', name: 'node-1', properties: [{ key: 'a', value: 'b' }] })];
+    answers = [
+      () => ({ id: 1, label: 'node-1', name: 'node-1', properties: [{ key: 'a', value: 'b' }] }),
+    ];
     const { published } = await start();
     expect(published).toMatchObject([{ label: 'node-1', properties: { a: 'b' } }]);
     expect(published[0].name).toBeUndefined();
@@ -106,6 +110,30 @@ describe('ConfigService', () => {
     expect((await start()).published).toMatchObject([{ label }]);
   });
 
+  it('keeps the stored copy when something else than a configuration arrives', async () => {
+    stored.set('configuration', { id: 1, label: 'stored' });
+    answers = [() => ({ properties: { status: 'ok' } })];
+    expect((await start()).published).toMatchObject([{ label: 'stored' }]);
+    await vi.advanceTimersByTimeAsync(1000);
+    expect(stored.get('configuration')).toEqual({ id: 1, label: 'stored' });
+  });
+
+  it("asks another server for nothing that the former one's options have chosen", async () => {
+    const properties = { 'brenthal.enumeration.taxonomicLevel.SPECIES.id': '28' };
+    const { SPECIES } = TaxonomicLevelIds;
+    answers = [() => ({ id: 1, label: 'a', properties }), () => Promise.reject(new Error('Down'))];
+    const { published } = await start();
+    await vi.advanceTimersByTimeAsync(1000);
+    expect(TaxonomicLevelIds.SPECIES).toBe(28);
+
+    network.peer = { url: 'https://b.example' };
+    onStart.next();
+    expect(TaxonomicLevelIds.SPECIES).toBe(SPECIES);
+    await vi.advanceTimersByTimeAsync(0);
+    expect(TaxonomicLevelIds.SPECIES).toBe(SPECIES);
+    expect(published.at(-1)).toMatchObject({ label: 'Brenthal', properties: {} });
+  });
+
   it('does not wait for a client that could not start', async () => {
     graphql.started = false;
     stored.set('configuration', { label: 'stored' });
@@ -115,7 +143,7 @@ describe('ConfigService', () => {
 
   it('asks the new server when it is changed during a load, and drops the late answer', async () => {
     let answer: (config: ConfigurationSource) => void = () => undefined;
-    answers = [() => new Promise((resolve) => (answer = resolve)), () => ({ label: 'new' })];
+    answers = [() => new Promise((resolve) => (answer = resolve)), () => ({ id: 1, label: 'new' })];
     const { published } = await start();
     onStart.next();
     answer({ label: 'old' });
@@ -135,7 +163,7 @@ describe('ConfigService', () => {
         { id: 2, logo: 'http://node/broken' },
       ],
     };
-    answers = [() => ({ label: 'node-1', ...images })];
+    answers = [() => ({ id: 1, label: 'node-1', ...images })];
     const { published } = await start();
     await vi.advanceTimersByTimeAsync(1000);
     expect(stored.get('configuration')).toMatchObject({

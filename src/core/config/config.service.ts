@@ -6,11 +6,12 @@ import type { OperationVariables } from '@apollo/client/core';
 import type { DocumentNode } from 'graphql';
 import { Observable, ReplaySubject } from 'rxjs';
 import { FileService } from '@core/device/file.service';
-import { ErrorCodes, isString } from '@core/functions';
+import { ErrorCodes, isNotNil, isString } from '@core/functions';
 import { FetchPolicy } from '@core/graphql/graphql-options';
 import { ShowToastOptions, ToastResult, Toasts } from '@core/messages/toasts';
 import { EntityUtils } from '@core/model';
 import { NetworkService } from '@core/network/network.service';
+import { START_TIMEOUT } from '@core/network/node-info';
 import { KeyValueStorage } from '@core/storage/key-value-storage';
 import { FormFieldDefinition } from '@core/form/form-field-definition';
 import { embedImages } from './config-images';
@@ -37,7 +38,11 @@ export interface LoadConfigOptions {
   query?: DocumentNode;
   variables?: OperationVariables;
   fetchPolicy?: FetchPolicy;
+  timeout?: number;
 }
+
+/** Copies of older versions don't tell whose they are. */
+type StoredConfiguration = ConfigurationSource & { peerUrl?: string };
 
 const STORAGE_KEY = 'configuration';
 const STORE_DELAY_MS = 1000;
@@ -56,6 +61,8 @@ export class ConfigService extends SoftwareService<Configuration> {
 
   private readonly published = new ReplaySubject<Configuration>(1);
   private current?: Configuration;
+  /** The server that the current configuration belongs to. */
+  private peerUrl?: string;
   private _started = false;
   private starting?: Promise<void>;
   /** Set when another load was asked for while one was running: its result is of an older server. */
@@ -69,7 +76,10 @@ export class ConfigService extends SoftwareService<Configuration> {
 
   constructor() {
     super();
-    this.graphql.onStart.subscribe(() => void this.restart());
+    this.graphql.onStart.subscribe(() => {
+      this.leaveFormerServer();
+      void this.restart();
+    });
     if (this.graphql.started) void this.start();
   }
 
@@ -115,6 +125,7 @@ export class ConfigService extends SoftwareService<Configuration> {
       query: options?.query ?? CONFIGURATION_QUERY,
       variables: options?.variables,
       fetchPolicy: options?.fetchPolicy,
+      timeout: options?.timeout,
       error: LOAD_ERROR,
     });
     return Configuration.fromObject(data) ?? undefined;
@@ -174,21 +185,23 @@ export class ConfigService extends SoftwareService<Configuration> {
     }
   }
 
+  /** At once: the former server's identifiers and options must not decide what the new one is asked for. */
+  private leaveFormerServer(): void {
+    if (this.current && this.peerUrl !== this.network.peer?.url) this.publish(this.defaults());
+  }
+
   private async loadOrRestoreLocally(): Promise<Configuration> {
     const loaded = this.graphql.started ? await this.loadFromServer() : undefined;
-    if (loaded && !this.outdated) {
-      setTimeout(() => {
-        this.storeLocally(loaded).catch((error) => {
-          console.error('[config] Unable to store the configuration', error);
-        });
-      }, STORE_DELAY_MS);
+    if (!loaded || !isComplete(loaded)) {
+      return (await this.restoreLocally()) ?? loaded ?? this.defaults();
     }
-    return loaded ?? (await this.restoreLocally());
+    if (!this.outdated) this.storeSoon(loaded, this.network.peer?.url);
+    return loaded;
   }
 
   private async loadFromServer(): Promise<Configuration | undefined> {
     try {
-      return await this.loadDefault({ fetchPolicy: 'network-only' });
+      return await this.loadDefault({ fetchPolicy: 'network-only', timeout: START_TIMEOUT });
     } catch (error) {
       console.error('[config] Unable to load the configuration', error);
       return undefined;
@@ -200,27 +213,48 @@ export class ConfigService extends SoftwareService<Configuration> {
     if (config.name === config.label) config.name = undefined;
     updateModelEnumerations(config);
     this.current = config;
+    this.peerUrl = this.network.peer?.url;
     this.published.next(config);
   }
 
-  private async restoreLocally(): Promise<Configuration> {
-    const stored = await this.storage.get<ConfigurationSource | string>(STORAGE_KEY);
+  private defaults(): Configuration {
+    return Configuration.fromObject(this.environment as ConfigurationSource);
+  }
+
+  /** Nothing when the device has none of this server. */
+  private async restoreLocally(): Promise<Configuration | undefined> {
+    const stored = await this.storage.get<StoredConfiguration | string>(STORAGE_KEY);
     const source = isString(stored) ? parseConfiguration(stored) : stored;
-    return Configuration.fromObject(source ?? (this.environment as ConfigurationSource));
+    const current = this.network.peer?.url;
+    const isOfAnother = current && source?.peerUrl && source.peerUrl !== current;
+    return isOfAnother ? undefined : (Configuration.fromObject(source) ?? undefined);
+  }
+
+  private storeSoon(config: Configuration, peerUrl: string | undefined): void {
+    setTimeout(() => {
+      this.storeLocally(config, peerUrl).catch((error) => {
+        console.error('[config] Unable to store the configuration', error);
+      });
+    }, STORE_DELAY_MS);
   }
 
   /** On a phone, with its images: on a copy, since the screens show the published one. */
-  private async storeLocally(config: Configuration): Promise<void> {
+  private async storeLocally(config: Configuration, peerUrl?: string): Promise<void> {
     const copy = config.clone();
     if (this.network.online && this.platform.is('mobile')) {
       const screen = { maxWidth: this.platform.width(), maxHeight: this.platform.height() };
       await embedImages(copy, (url, options) => this.files.getImage(url, options), screen);
     }
-    await this.storage.set(STORAGE_KEY, copy.asObject());
+    await this.storage.set(STORAGE_KEY, { ...copy.asObject(), peerUrl });
   }
 }
 
-function parseConfiguration(text: string): ConfigurationSource | undefined {
+/** Anything else is no server's configuration, and must not replace a good one on the device. */
+function isComplete({ id, label }: Configuration): boolean {
+  return isNotNil(id) && !!label;
+}
+
+function parseConfiguration(text: string): StoredConfiguration | undefined {
   try {
     return JSON.parse(text);
   } catch (error) {
