@@ -60,6 +60,7 @@ export class AppComponent {
     this.configuration.config.subscribe((config) => this.onConfigChanged(config));
     this.addAccountFields();
     whenIdle(() => void this.addCustomSVGIcons());
+    whenIdle(() => void this.sendWaitingRecords());
     console.info('[app] Starting [OK]');
   }
 
@@ -122,6 +123,12 @@ export class AppComponent {
   private async suggestDepartments(value: unknown, filter: ReferentialRefFilter) {
     const { ReferentialRefService } = await import('@referential/services/referential-ref.service');
     return this.injector.get(ReferentialRefService).suggest(value, filter);
+  }
+
+  /** From now on, also after each connection and login. */
+  private async sendWaitingRecords(): Promise<void> {
+    const { OutboxSchedule } = await import('@data/services/outbox-schedule');
+    this.injector.get(OutboxSchedule).start();
   }
 
   /** Their registry comes with the control kit, which the first page does without. */

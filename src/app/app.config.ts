@@ -2,9 +2,11 @@ import { ApplicationConfig } from '@angular/core';
 import { provideServiceWorker } from '@angular/service-worker';
 import { Capacitor } from '@capacitor/core';
 import { provideCore } from '@core/core.providers';
+import { COURIER_LOADERS } from '@data/services/outbox-couriers';
 import { environment } from '@environments/environment';
 import { provideAppRouter } from '@shared/routing/router.providers';
 import { provideShared } from '@shared/shared.providers';
+import { APP_COURIERS } from './app-couriers';
 import { AppRoutingModule } from './app.routes';
 import { HOME_BUTTON } from './home/home-button';
 import { APP_HOME_BUTTONS, APP_MENU_ITEMS } from './menu/app-menu-items';
@@ -21,5 +23,6 @@ export const AppModule: ApplicationConfig = {
     }),
     { provide: MENU_ITEMS, useValue: APP_MENU_ITEMS },
     { provide: HOME_BUTTON, useValue: APP_HOME_BUTTONS },
+    { provide: COURIER_LOADERS, useValue: APP_COURIERS },
   ],
 };

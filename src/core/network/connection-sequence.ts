@@ -15,6 +15,8 @@ export interface ConnectionSteps {
   lists: () => unknown;
   /** Mutations that were held back are sent. */
   mutations: () => unknown;
+  /** What was recorded without network sets out. Nobody waits for its arrival. */
+  records: () => void;
 }
 
 /**
@@ -62,6 +64,7 @@ export class ConnectionSequence {
       if (isCurrent()) await this.steps.authentication?.();
       if (isCurrent() && isOnline()) await this.steps.lists?.();
       if (isCurrent() && isOnline()) await this.steps.mutations?.();
+      if (isCurrent() && isOnline()) this.steps.records?.();
     } catch (error) {
       console.error('[network] Unable to finish the connection: ', error);
     }

@@ -1,230 +1,357 @@
-import { inject, Injectable } from '@angular/core';
-import { catchError, map, Observable, of, throwError } from 'rxjs';
+import { inject, Injectable, Injector } from '@angular/core';
+import { catchError, map, Observable, of, startWith, switchMap, throwError } from 'rxjs';
+import { AccountService } from '@core/account/account.service';
 import { AppError, ErrorCodes, ServerErrorCodes, sleep } from '@core/functions';
 import { createAppErrorByCode } from '@core/graphql/error-mapping';
 import { GraphqlTransport } from '@core/graphql/graphql-transport';
+import { personToString } from '@core/model';
 import { NetworkService } from '@core/network/network.service';
 import { EntitiesStorage } from '@core/storage/entities-storage';
+import { Courier, COURIER_LOADERS } from './outbox-couriers';
+import { OutboxMessages } from './outbox-messages';
+import { dateOf, identityOf, numberOf, Saved, Waiting } from './outbox-waiting';
 import { isUnanswered, SendingJournal } from './sending-journal';
 
+export type { Courier } from './outbox-couriers';
+export { withWaiting } from './outbox-waiting';
+export type { Waiting } from './outbox-waiting';
+
 const STORE = { entityName: 'Waiting' };
-/** How long a save waits for the server, and how long a sending does. */
-export const PATIENCE = { save: 10_000, sending: 120_000 };
+/** How long a form waits for the server. */
+const FORM_PATIENCE_MS = 10_000;
+/** How long the next record waits for the one before it. */
+const SENDING_PATIENCE_MS = 120_000;
+const RETRY_MS = 60_000;
+const KEPT_SENDINGS = 200;
 
-type Saved<R = OutboxRecord> = R & { id: number };
-export type OutboxRecord = { id?: number | null; updateDate?: string | null };
-
-/** A record that its server does not have in this form yet. */
-export interface Waiting<R = OutboxRecord> {
-  id?: number;
-  type: string;
-  /** Who recorded it, "@" and the server it is for. */
-  owner: string;
-  /** Of the server; none for a record that has no parent. */
-  parentId?: number | null;
-  /** A new one has a number of the device. */
-  record: R & { id: number };
-  /** Why the server refused it. */
-  error?: Partial<AppError>;
-  /** As the server has saved it. The record keeps its former number and date. */
-  sent?: Saved<R>;
-}
-
-/**
- * A list of the server with what waits: changes in their rows, new records before them. Without network, the list may be
- * older than what was sent since.
- */
-export function withWaiting<R extends OutboxRecord>(
-  rows: R[],
-  entries: Waiting<R>[],
-  offline: boolean,
-): R[] {
-  const changes = new Map(
-    entries.filter(({ sent }) => !sent).map(({ record }) => [record.id as unknown, record]),
-  );
-  const listed = new Set(rows.map(({ id }) => id));
-  const added = entries
-    .filter(({ record, sent }) => record.id < 0 && (!sent || (offline && !listed.has(sent.id))))
-    .map(({ record, sent }) => sent ?? record);
-  return [...added, ...rows.map((row) => changes.get(row.id) ?? row)];
-}
-
-/** How one type of record reaches the server. It sends, and saves nothing: the outbox would wait for itself. */
-export interface Courier<R extends OutboxRecord = OutboxRecord> {
-  readonly type: string;
-  parentOf(record: R): number | null | undefined;
-  /** New: what identifies it. Changed: its number and a hash of what is sent. */
-  contentOf(record: R): unknown;
-  /** New: the numbers of the records with this content. Changed: its own when the server has the content. */
-  find(content: unknown): Promise<number[]>;
-  /** Each mutation names the owner in its context. */
-  send(record: R, owner: string, twin?: number): Promise<Saved<R>>;
+/** What came of a sending; neither when there was no answer. */
+interface Outcome {
+  saved?: Saved;
+  refusal?: AppError;
 }
 
 /**
  * What was recorded under a parent of the server, or changed in a record of the server. It is on the device before it is
- * sent, and leaves it when the server has it.
+ * sent, and counts as waiting until the server has it. Records are plain, as `asObject` makes them.
  */
 @Injectable({ providedIn: 'root' })
 export class Outbox {
+  private readonly injector = inject(Injector);
   private readonly storage = inject(EntitiesStorage);
   private readonly journal = inject(SendingJournal);
   private readonly network = inject(NetworkService);
   private readonly transport = inject(GraphqlTransport);
-  private readonly couriers = new Map<string, Courier>();
+  private readonly accounts = inject(AccountService);
+  private readonly messages = inject(OutboxMessages);
+  private readonly loaders = inject(COURIER_LOADERS);
+
+  private readonly couriers = new Map<string, Courier<object>>();
+  /** Entries that are being deleted: none of them may leave meanwhile. */
+  private readonly givenUp = new Set<string>();
+  private lastChange: Promise<unknown> = Promise.resolve();
   private lastTurn: Promise<unknown> = Promise.resolve();
-  /** The record on its way. */
-  private underWay?: { key: string; end: Promise<unknown> };
+  private round?: { owner: string; end: Promise<void> };
+  private retry?: ReturnType<typeof setTimeout>;
 
-  join<R extends OutboxRecord>(courier: Courier<R>): void {
-    this.couriers.set(courier.type, courier as unknown as Courier);
+  join<R extends object>(courier: Courier<R>): void {
+    this.couriers.set(courier.type, courier as unknown as Courier<object>);
   }
 
-  /** Gives the record as the server has it, else as it waits. A refusal goes to the caller, who still has the record. */
-  async save<R extends OutboxRecord>(type: string, record: R): Promise<Saved<R>> {
-    if (await this.isElsewhere()) return this.sendUnkept(type, record);
-    const before = await this.find(type, record.id);
-    const current = before?.sent ? takeOver(before, record) : record;
-    const held = current.id === record.id ? before : await this.find(type, current.id);
-    const id = current.id ?? (await this.storage.nextValue(type));
-    const { record: kept } = await this.put({
-      id: held?.id,
-      type,
-      owner: this.transport.owner(),
-      parentId: this.courier(type).parentOf(current),
-      record: { ...current, id },
-    });
+  /**
+   * Gives the record as the server has saved it, else as it waits. A refusal goes to the caller, whose form still has
+   * the record.
+   */
+  async save<R extends object>(type: string, record: R): Promise<Saved<R>> {
+    const courier = await this.findCourier(type);
+    if (!courier) throw new Error(`[outbox] Nobody can send a ${type}`);
+    if (await this.isElsewhere()) return this.sendUnkept(courier, record);
+    const { entry, before } = await this.change(() => this.keep(courier, toPlain(record)));
     if (this.network.online) {
-      await Promise.race([this.inTurn(() => this.sendOne(type, id)), sleep(PATIENCE.save)]);
-      const now = await this.find(type, id);
-      if (now?.sent) return now.sent as Saved<R>;
-      if (now?.error) {
-        await (held && !held.sent ? this.put(held) : this.storage.deleteMany([now.id!], STORE));
-        throw now.error;
+      const sending = this.inTurn(() => this.sendOne(entry.id!));
+      const outcome = await Promise.race([sending, sleep(FORM_PATIENCE_MS)]);
+      if (!outcome) void sending.then((late) => this.conclude(entry, late));
+      if (outcome?.refusal) {
+        await this.change(() => this.putBack(entry, before));
+        throw outcome.refusal;
       }
+      if (outcome?.saved) return outcome.saved as Saved<R>;
     }
-    return kept as Saved<R>;
+    return entry.record as Saved<R>;
   }
 
-  /** As it waits, or was sent last, under its former number or that of the server. */
-  async load<R>(type: string, id: number): Promise<Waiting<R> | undefined> {
+  /**
+   * As it waits, or was sent last, under its former number or that of the server. What was sent may have changed again
+   * since: that waits under the number in `sent`.
+   */
+  async load<R extends object>(type: string, id: number): Promise<Waiting<R> | undefined> {
     if (await this.isElsewhere()) return undefined;
     const entry =
       (await this.find(type, id)) ??
-      (await this.findAll(type, ({ sent }) => sent?.id === id)).at(-1);
+      (await this.findMine((other) => other.type === type && other.sent?.id === id)).at(-1);
     return entry as Waiting<R> | undefined;
   }
 
-  /** The oldest first. Empty while another tab has the offline data. */
-  watch<R>(type: string, parentId?: number): Observable<Waiting<R>[]> {
-    const filter = (waiting: Waiting) =>
-      waiting.type === type && (waiting.parentId ?? undefined) === parentId && this.isMine(waiting);
-    return this.storage
+  /** The oldest first; of one parent, or all. Empty while another tab has the offline data. */
+  watch<R extends object>(type: string, parentId?: number): Observable<Waiting<R>[]> {
+    const filter = (entry: Waiting) =>
+      entry.type === type &&
+      (parentId === undefined || entry.parentId === parentId) &&
+      this.isMine(entry);
+    const entries = this.storage
       .watchAll<Waiting>(STORE.entityName, { filter, sortBy: 'id', sortDirection: 'desc' })
       .pipe(
         map(({ data }) => data as Waiting<R>[]),
         catchError((error) => (isUnavailable(error) ? of([]) : throwError(() => error))),
       );
+    return this.storage.onStart.pipe(
+      startWith(undefined),
+      switchMap(() => entries),
+    );
   }
 
-  /** Gives the change up. False when there is none, or the server has it by now. */
+  /**
+   * Gives up what waits: it goes into the trash. False when the server has the record, or nothing waits; without network
+   * it is then no longer listed.
+   */
   async delete(type: string, id: number): Promise<boolean> {
-    if (this.underWay?.key === keyOf(type, id)) await this.underWay.end;
-    const waiting = await this.load(type, id);
-    if (!waiting || waiting.sent) return false;
-    await this.storage.saveToTrash({ ...waiting.record }, { entityName: type });
-    await this.storage.deleteMany([waiting.id!], STORE);
-    return true;
+    if (await this.isElsewhere()) return false;
+    const key = keyOf({ type, record: { id } });
+    this.givenUp.add(key);
+    try {
+      await this.journal.settled(key);
+      return await this.change(() => this.discard(type, id));
+    } finally {
+      this.givenUp.delete(key);
+    }
   }
 
-  /** After each connection and login, and when this tab takes the offline data over. */
-  async sendAll(): Promise<void> {
-    if (await this.isElsewhere()) return;
-    const filter = (waiting: Waiting) => !waiting.sent && this.isMine(waiting);
-    const query = { filter, sortBy: 'id', sortDirection: 'desc' as const };
-    const { data } = await this.storage.loadAll<Waiting>(STORE.entityName, query);
-    for (const { type, record } of data) await this.inTurn(() => this.sendOne(type, record.id));
+  /** All that waits for the current user and server, also what was refused before. Never fails. */
+  sendAll(): Promise<void> {
+    const owner = this.transport.owner();
+    if (this.round?.owner !== owner) {
+      const round = { owner, end: this.sendWaiting(() => true) };
+      this.round = round;
+      void round.end.then(() => {
+        if (this.round === round) this.round = undefined;
+      });
+    }
+    return this.round!.end;
   }
 
-  /** Never fails: what came of it stands in the entry. */
-  private async sendOne(type: string, id: number): Promise<void> {
-    // Looked up again: it may have been changed, sent or deleted since.
-    const waiting = await this.find(type, id);
-    if (!waiting || waiting.sent || this.network.offline) return;
-    const end = this.send(waiting).catch((error) => this.refuse(waiting, error));
-    this.underWay = { key: keyOf(type, id), end };
-    await end;
-    this.underWay = undefined;
+  /** What other users of this device have recorded for the present server. */
+  async loadOfOthers(): Promise<Waiting[]> {
+    if (await this.isElsewhere()) return [];
+    const server = `@${this.transport.peerUrl}`;
+    return this.findAll(
+      (entry) => !entry.sent && !this.isMine(entry) && entry.owner.endsWith(server),
+    );
   }
 
-  private send(waiting: Waiting): Promise<Saved> {
-    const { type, record, owner } = waiting;
-    const courier = this.courier(type);
+  private async sendWaiting(accepts: (entry: Waiting) => boolean): Promise<void> {
+    try {
+      if (this.network.offline || (await this.isElsewhere())) return;
+      const waiting = await this.findMine((entry) => !entry.sent && accepts(entry));
+      for (const entry of waiting.sort(parentsAndOldestFirst)) {
+        const outcome = await this.inTurn(() => this.sendOne(entry.id!));
+        await this.conclude(entry, outcome);
+      }
+    } catch (error) {
+      console.error('[outbox] Cannot send what waits', error);
+    }
+  }
+
+  private async sendOne(entryId: number): Promise<Outcome> {
+    try {
+      return { saved: await inTime(this.sendLatest(entryId)) };
+    } catch (error) {
+      if (isLoggedOut(error)) return {};
+      if (!isUnanswered(error)) return { refusal: toReason(error) };
+      this.tryAgainLater();
+      return {};
+    }
+  }
+
+  /** Nothing when it need not be sent any more, or can't be now. */
+  private async sendLatest(entryId: number): Promise<Saved | undefined> {
+    // A sending that took too long may still be under way.
+    const earlier = await this.loadEntry(entryId);
+    if (earlier) await this.journal.settled(keyOf(earlier));
+    const courier = earlier && (await this.findCourier(earlier.type));
+    const entry = await this.loadEntry(entryId);
+    if (!entry || !courier || !this.isMine(entry)) return undefined;
+    if (entry.sent) return entry.sent;
+    if (this.network.offline || this.givenUp.has(keyOf(entry))) return undefined;
+    return this.send(courier, entry);
+  }
+
+  private send(courier: Courier<object>, entry: Waiting): Promise<Saved> {
+    const { record, owner } = entry;
     return this.journal.send(
-      keyOf(type, record.id),
+      keyOf(entry),
       courier.contentOf(record),
       (content) => courier.find(content),
       async (twin) => {
-        const saved = await inTime(courier.send(record, owner, twin));
+        const saved = toPlain(await courier.send(record, owner, twin)) as Saved;
         // Before the journal forgets the sending: cut off between them, the record is found, not sent again.
-        await this.settle(waiting, saved);
+        await this.change(() => this.settle(entry, saved));
         return saved;
       },
       record.id < 0,
     );
   }
 
-  private async settle(waiting: Waiting, sent: Saved): Promise<void> {
-    const { type, record } = waiting;
-    const latest = await this.find(type, record.id);
-    const isNew = record.id < 0;
-    // What was typed during the sending is now a change of the server's record.
-    if (latest && latest.record !== record) {
-      await this.put({
-        ...latest,
-        id: isNew ? undefined : latest.id,
-        record: { ...latest.record, ...identityOf(sent) },
-      });
-      if (!isNew) return;
-    }
-    await this.put({ ...waiting, error: undefined, sent });
+  /** What no answer came for is tried again as long as there is a network; each connection sends it anyway. */
+  private tryAgainLater(): void {
+    this.retry ??= setTimeout(() => {
+      this.retry = undefined;
+      void this.sendWaiting(({ error }) => !error);
+    }, RETRY_MS);
   }
 
-  private async refuse({ type, record }: Waiting, error: unknown): Promise<void> {
-    if (isUnanswered(error) || isLoggedOut(error)) return;
-    const latest = await this.find(type, record.id);
-    if (latest?.record === record) await this.put({ ...latest, error: error as AppError });
+  /** The record is on the device when this settles. */
+  private async keep(
+    courier: Courier<object>,
+    record: object,
+  ): Promise<{ entry: Waiting; before?: Waiting }> {
+    const { type } = courier;
+    const current = await this.catchUp(type, record);
+    const before = await this.find(type, numberOf(current));
+    const id = numberOf(current) ?? (await this.storage.nextValue(type));
+    const entry = await this.put({
+      id: before?.id,
+      type,
+      owner: this.transport.owner(),
+      ownerName: personToString(this.accounts.person),
+      parentId: courier.parentOf(current) ?? undefined,
+      record: { ...current, id },
+    });
+    return { entry, before };
+  }
+
+  /** An open page has the number and the date from before its record was sent. */
+  private async catchUp(type: string, record: object): Promise<object> {
+    const entry = await this.find(type, numberOf(record));
+    if (!entry?.sent) return record;
+    const wasNew = entry.record.id < 0;
+    if (!wasNew && dateOf(entry.record) !== dateOf(record)) return record;
+    const current = { ...record, ...identityOf(entry.sent) };
+    return wasNew ? this.catchUp(type, current) : current;
+  }
+
+  /** The server has the record, as it was when it left. */
+  private async settle(entry: Waiting, sent: Saved): Promise<void> {
+    const latest = await this.loadEntry(entry.id!);
+    if (latest && latest.record !== entry.record) {
+      // What was typed since then is now a change of the server's record.
+      await this.put({ ...latest, record: { ...latest.record, ...identityOf(sent) } });
+      if (entry.record.id < 0) await this.put({ ...entry, id: undefined, error: undefined, sent });
+    } else {
+      await this.put({ ...entry, error: undefined, sent });
+    }
+    await this.forgetOldest();
+  }
+
+  private async forgetOldest(): Promise<void> {
+    const sent = await this.findAll((entry) => !!entry.sent);
+    if (sent.length <= KEPT_SENDINGS) return;
+    const byDate = sent.sort((a, b) => dateOf(b.sent!).localeCompare(dateOf(a.sent!)));
+    const ids = byDate.slice(KEPT_SENDINGS).map(({ id }) => id!);
+    await this.storage.deleteMany(ids, STORE);
+  }
+
+  /** Of what no form waits for, the entry holds the reason, and the user is told once. */
+  private async conclude(entry: Waiting, { refusal }: Outcome): Promise<void> {
+    if (!refusal) return;
+    const { type, record } = entry;
+    const name = this.nameOf(entry);
+    if (isGone(refusal)) {
+      if (await this.delete(type, record.id)) this.messages.movedToTrash(name);
+      return;
+    }
+    const isKnown = entry.error?.message === refusal.message;
+    await this.change(async () => {
+      const latest = await this.loadEntry(entry.id!);
+      if (latest?.record === record) await this.put({ ...latest, error: refusal });
+    });
+    if (!isKnown) this.messages.refused(name, refusal);
+  }
+
+  /** As it was before a save that the server has refused, unless there was another one since. */
+  private async putBack(entry: Waiting, before: Waiting | undefined): Promise<void> {
+    const latest = await this.loadEntry(entry.id!);
+    if (latest?.record !== entry.record) return;
+    await (before ? this.put(before) : this.storage.deleteMany([entry.id!], STORE));
+  }
+
+  private async discard(type: string, id: number): Promise<boolean> {
+    const entry = await this.find(type, id);
+    if (entry && !entry.sent) {
+      // As all that is deleted on the device: without number, and with the date of the deletion.
+      const copy = { ...entry.record, id: undefined, updateDate: new Date().toISOString() };
+      await this.storage.saveToTrash(copy, { entityName: type });
+      await this.storage.persist();
+      await this.storage.deleteMany([entry.id!], STORE);
+      return true;
+    }
+    const serverId = entry?.sent?.id ?? id;
+    const sent = await this.findMine((other) => other.type === type && other.sent?.id === serverId);
+    await this.storage.deleteMany(
+      sent.map((other) => other.id!),
+      STORE,
+    );
+    return false;
   }
 
   /** Another tab has the offline data: the record can be sent, but not kept. */
-  private async sendUnkept<R extends OutboxRecord>(type: string, record: R): Promise<Saved<R>> {
-    // The reason why it can't wait.
+  private async sendUnkept<R extends object>(courier: Courier<object>, record: R) {
+    // Fails with the reason why it can't wait.
     if (this.network.offline) await this.storage.currentValue(STORE.entityName);
-    const courier = this.courier(type);
+    const id = numberOf(record);
     const content = courier.contentOf(record);
+    const owner = this.transport.owner();
     const saved = await this.journal.send(
-      keyOf(type, record.id ?? JSON.stringify(content)),
+      keyOf({ type: courier.type, record: { id: id ?? JSON.stringify(content) } }),
       content,
       (sought) => courier.find(sought),
-      (twin) => courier.send(record, this.transport.owner(), twin),
-      record.id == null,
+      (twin) => courier.send(record, owner, twin),
+      id === undefined || id < 0,
     );
     return saved as Saved<R>;
   }
 
-  private async find(type: string, id: number | null | undefined): Promise<Waiting | undefined> {
-    if (id == null) return undefined;
-    return (await this.findAll(type, ({ record }) => record.id === id))[0];
+  private async findCourier(type: string): Promise<Courier<object> | undefined> {
+    if (!this.couriers.has(type)) {
+      const service = await this.loaders[type]?.();
+      if (service) this.injector.get(service);
+    }
+    const courier = this.couriers.get(type);
+    if (!courier) console.error(`[outbox] No service sends records of the type ${type}`);
+    return courier;
   }
 
-  private async findAll(type: string, accepts: (waiting: Waiting) => boolean): Promise<Waiting[]> {
-    const filter = (waiting: Waiting) =>
-      waiting.type === type && this.isMine(waiting) && accepts(waiting);
+  private nameOf({ type, record }: Waiting): string {
+    return this.couriers.get(type)?.nameOf?.(record) ?? String(record.id);
+  }
+
+  private loadEntry(id: number): Promise<Waiting | undefined> {
+    return this.storage.load<Waiting>(id, STORE.entityName);
+  }
+
+  private async find(type: string, id: number | undefined): Promise<Waiting | undefined> {
+    if (id === undefined) return undefined;
+    return (await this.findMine((entry) => entry.type === type && entry.record.id === id))[0];
+  }
+
+  private findMine(accepts: (entry: Waiting) => boolean): Promise<Waiting[]> {
+    return this.findAll((entry) => this.isMine(entry) && accepts(entry));
+  }
+
+  private async findAll(filter: (entry: Waiting) => boolean): Promise<Waiting[]> {
     return (await this.storage.loadAll<Waiting>(STORE.entityName, { filter })).data;
   }
 
-  private put(waiting: Waiting): Promise<Waiting> {
-    return this.storage.save({ ...waiting }, STORE);
+  private put(entry: Waiting): Promise<Waiting> {
+    return this.storage.save({ ...entry }, STORE);
   }
 
   private async isElsewhere(): Promise<boolean> {
@@ -241,43 +368,65 @@ export class Outbox {
     return owner === this.transport.owner();
   }
 
-  private courier(type: string): Courier {
-    return this.couriers.get(type)!;
+  /** One change of the entries at a time: each builds on what it has read. */
+  private change<T>(task: () => Promise<T>): Promise<T> {
+    const change = this.lastChange.then(task);
+    this.lastChange = change.catch(() => undefined);
+    return change;
   }
 
   /** One sending at a time: of two alike, each finds its own record again. */
-  private inTurn(task: () => Promise<void>): Promise<void> {
+  private inTurn<T>(task: () => Promise<T>): Promise<T> {
     const turn = this.lastTurn.then(task);
     this.lastTurn = turn.catch(() => undefined);
     return turn;
   }
 }
 
-function keyOf(type: string, id: number | string): string {
-  return `${type}:${id}`;
+function keyOf({ type, record }: { type: string; record: { id: number | string } }): string {
+  return `${type}:${record.id}`;
 }
 
-/** The page still has the record as it was before it was sent. */
-function takeOver<R extends OutboxRecord>({ record, sent }: Waiting, current: R): R {
-  const isSame = record.id < 0 || record.updateDate === current.updateDate;
-  return isSame && sent ? { ...current, ...identityOf(sent) } : current;
+/** Apart from the page that goes on editing it, and in a form that every device can store. */
+function toPlain<T extends object>(record: T): T {
+  return JSON.parse(JSON.stringify(record));
 }
 
-function identityOf({ id, updateDate }: Saved): Saved {
-  return { id, updateDate };
+function parentsAndOldestFirst(a: Waiting, b: Waiting): number {
+  const rank = ({ parentId }: Waiting) => (parentId === undefined ? 0 : 1);
+  return rank(a) - rank(b) || b.id! - a.id!;
 }
 
 async function inTime<T>(answer: Promise<T>): Promise<T> {
-  const silence = Promise.resolve(sleep(PATIENCE.sending)).then(() => {
-    throw createAppErrorByCode(ErrorCodes.UNKNOWN_NETWORK_ERROR);
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const silence = new Promise<never>((_, reject) => {
+    const error = createAppErrorByCode(ErrorCodes.UNKNOWN_NETWORK_ERROR);
+    timer = setTimeout(() => reject(error), SENDING_PATIENCE_MS);
   });
-  return Promise.race([answer, silence]);
+  return Promise.race([answer, silence]).finally(() => clearTimeout(timer));
+}
+
+/** What the device can keep of an error. */
+function toReason(error: unknown): AppError {
+  if (typeof error === 'string') return { code: ErrorCodes.UNKNOWN_ERROR, message: error };
+  const { code, message, serverCode, details } = (error ?? {}) as Partial<AppError>;
+  return {
+    code: code ?? ErrorCodes.UNKNOWN_ERROR,
+    message: message || 'ERROR.SAVE_ERROR',
+    ...(serverCode ? { serverCode } : {}),
+    ...(typeof details === 'string' ? { details } : {}),
+  };
 }
 
 function isUnavailable(error: unknown): boolean {
-  return (error as AppError).code === ErrorCodes.ENTITY_STORAGE_UNAVAILABLE;
+  return (error as Partial<AppError> | null)?.code === ErrorCodes.ENTITY_STORAGE_UNAVAILABLE;
 }
 
 function isLoggedOut(error: unknown): boolean {
-  return (error as AppError).code === ServerErrorCodes.UNAUTHORIZED;
+  return (error as Partial<AppError> | null)?.code === ServerErrorCodes.UNAUTHORIZED;
+}
+
+/** The server no longer has the record, or its parent. */
+function isGone({ code, serverCode = code }: AppError): boolean {
+  return serverCode === ServerErrorCodes.NOT_FOUND;
 }

@@ -1,0 +1,24 @@
+import { InjectionToken, Type } from '@angular/core';
+
+/** How one type of record reaches the server. It sends, and saves nothing here: the outbox would wait for itself. */
+export interface Courier<R extends object> {
+  /** Type name of the server, which also names the trash and the sequence of its numbers. */
+  readonly type: string;
+  parentOf(record: R): number | null | undefined;
+  /** New: what identifies it. Changed: its number and a hash of what is sent. Texts and numbers only. */
+  contentOf(record: R): unknown;
+  /** New: the numbers of the server's records with this content. Changed: its own when the server has the content. */
+  find(content: unknown): Promise<number[]>;
+  /** Gives the record as the server has saved it. Each mutation names the owner in its context. */
+  send(record: R, owner: string, twin?: number): Promise<R>;
+  /** How the user knows the record. */
+  nameOf?(record: R): string;
+}
+
+/** For each type, the service whose constructor joins its courier to the outbox. */
+export type CourierLoaders = Record<string, () => Promise<Type<unknown>>>;
+
+/** The services of features come only when something of their type waits. */
+export const COURIER_LOADERS = new InjectionToken<CourierLoaders>('COURIER_LOADERS', {
+  factory: () => ({}),
+});

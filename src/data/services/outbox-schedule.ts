@@ -1,0 +1,52 @@
+import { inject, Injectable } from '@angular/core';
+import { startWith } from 'rxjs';
+import { AccountService } from '@core/account/account.service';
+import { isNotNilOrBlank } from '@core/functions';
+import { GraphqlTransport } from '@core/graphql/graphql-transport';
+import { ConnectionSequence } from '@core/network/connection-sequence';
+import { EntitiesStorage } from '@core/storage/entities-storage';
+import { Outbox } from './outbox';
+import { OutboxMessages } from './outbox-messages';
+
+/** Sends what waits after each connection and login, and when this tab gets the offline data. */
+@Injectable({ providedIn: 'root' })
+export class OutboxSchedule {
+  private readonly outbox = inject(Outbox);
+  private readonly messages = inject(OutboxMessages);
+  private readonly accounts = inject(AccountService);
+  private readonly transport = inject(GraphqlTransport);
+  private readonly storage = inject(EntitiesStorage);
+  private readonly sequence = inject(ConnectionSequence);
+  /** The login in which the user was told of what others have recorded. */
+  private toldOwner?: string;
+
+  start(): void {
+    this.sequence.join('records', () => void this.outbox.sendAll());
+    this.storage.onStart.subscribe(() => void this.sendWhenConnected());
+    this.accounts.onLogout.subscribe(() => (this.toldOwner = undefined));
+    this.accounts.onLogin.pipe(startWith(undefined)).subscribe(() => void this.onLogin());
+  }
+
+  private async onLogin(): Promise<void> {
+    await this.sendWhenConnected();
+    await this.tellOfOthers().catch((error) =>
+      console.error('[outbox] Cannot look for records of other users', error),
+    );
+  }
+
+  private async sendWhenConnected(): Promise<void> {
+    await this.sequence.settled();
+    await this.outbox.sendAll();
+  }
+
+  /** On a shared device, nobody else would think of them. A reconnection counts as a login, too. */
+  private async tellOfOthers(): Promise<void> {
+    const owner = this.transport.owner();
+    if (!this.accounts.isLogin() || this.toldOwner === owner) return;
+    this.toldOwner = owner;
+    const entries = await this.outbox.loadOfOthers();
+    if (!entries.length) return;
+    const names = new Set(entries.map(({ ownerName }) => ownerName).filter(isNotNilOrBlank));
+    this.messages.waitForOthers(entries.length, [...names]);
+  }
+}

@@ -1,0 +1,67 @@
+import { AppError, DateValue, toDateISOString } from '@core/functions';
+
+export type Saved<R extends object = object> = R & { id: number };
+
+/** A record that its server does not have in this form yet, or has had for a short time. */
+export interface Waiting<R extends object = object> {
+  id?: number;
+  type: string;
+  /** Of the server; none for a record that has no parent. */
+  parentId?: number;
+  /** Who recorded it, "@" and the server it is for. */
+  owner: string;
+  /** How other users of the device know the owner. */
+  ownerName?: string;
+  /** A new one has a number of the device. */
+  record: Saved<R>;
+  /** Why the server refused it. */
+  error?: AppError;
+  /** As the server has saved it. The record keeps its former number and date. */
+  sent?: Saved<R>;
+}
+
+/**
+ * A list of the server with what waits: changes in their rows, new records before them. Without network, the list may be
+ * older than what was sent since.
+ */
+export function withWaiting<R extends object>(
+  rows: R[],
+  entries: Waiting<R>[],
+  offline: boolean,
+): R[] {
+  const shown = entries.filter(({ sent }) => offline || !sent);
+  const newest = new Map(shown.toSorted(byAge).map((entry) => [contentOf(entry).id, entry]));
+  const created = shown.filter(({ record }) => record.id < 0).map((entry) => contentOf(entry).id);
+  const listed = new Set(rows.map(numberOf));
+  const added = created.filter((id) => !listed.has(id)).map((id) => contentOf(newest.get(id)!));
+  const changed = rows.map((row) => {
+    const entry = newest.get(numberOf(row)!);
+    const isNewer = entry && (!entry.sent || dateOf(entry.sent) > dateOf(row));
+    return isNewer ? contentOf(entry) : row;
+  });
+  return [...added, ...changed];
+}
+
+export function numberOf(record: object): number | undefined {
+  return (record as { id?: number | null }).id ?? undefined;
+}
+
+/** Dates of one server compare as texts. */
+export function dateOf(record: object): string {
+  return toDateISOString((record as { updateDate?: DateValue | null }).updateDate) ?? '';
+}
+
+/** What changes when the server saves a record. */
+export function identityOf(sent: Saved): { id: number; updateDate: unknown } {
+  return { id: sent.id, updateDate: (sent as { updateDate?: unknown }).updateDate };
+}
+
+function contentOf<R extends object>({ sent, record }: Waiting<R>): Saved<R> {
+  return sent ?? record;
+}
+
+/** What still waits is newer than all that the server has. */
+function byAge(a: Waiting, b: Waiting): number {
+  if (!a.sent || !b.sent) return Number(!a.sent) - Number(!b.sent);
+  return dateOf(a.sent).localeCompare(dateOf(b.sent));
+}

@@ -1,0 +1,301 @@
+import { TestBed } from '@angular/core/testing';
+import { firstValueFrom } from 'rxjs';
+import { EntitiesStorage } from '@core/storage/entities-storage';
+import { FakeStorage } from '@core/storage/fake-storage';
+import { Outbox, withWaiting } from './outbox';
+import { FakeLocks, Landing, LandingServer, OutboxDevice, TYPE } from './outbox-fixture';
+
+describe('Outbox', () => {
+  let device: OutboxDevice;
+  let server: LandingServer;
+
+  const outbox = () => TestBed.inject(Outbox);
+  const save = (record: Landing) => outbox().save(TYPE, record);
+  const landing = (vessel: string, comments = 'one'): Landing => ({
+    observedLocationId: 12,
+    vessel,
+    comments,
+  });
+  const entries = () => firstValueFrom(outbox().watch<Landing>(TYPE, 12));
+  const waiting = async () =>
+    (await entries())
+      .filter(({ sent }) => !sent)
+      .map(({ record: { id, vessel, comments }, error }) =>
+        [id, vessel, comments, error && (error.serverCode ?? error.code)].filter(Boolean).join(' '),
+      );
+  const trash = async () =>
+    (await TestBed.inject(EntitiesStorage).loadAll<Landing>(`Trash#${TYPE}`)).data.map(
+      ({ vessel, comments }) => `${vessel} ${comments}`,
+    );
+  async function goOnline(): Promise<void> {
+    await device.reconnect();
+    await outbox().sendAll();
+  }
+
+  beforeEach(() => {
+    device = new OutboxDevice();
+    ({ server } = device);
+  });
+
+  afterEach(() => vi.useRealTimers());
+
+  it.each([
+    ['computer', []],
+    ['phone', ['mobile']],
+  ])('keeps, changes and deletes without network, and creates once: %s', async (_, platforms) => {
+    device.connection.platforms = platforms;
+    await device.start();
+    device.goOffline();
+    const first = await save(landing('Albatros'));
+    const second = await save(landing('Belle'));
+    await save(landing('Corail'));
+    await save({ ...second, comments: 'two' });
+    expect(await outbox().delete(TYPE, first.id)).toBe(true);
+    await device.start();
+    expect(await waiting()).toEqual(['-2 Belle two', '-3 Corail one']);
+    const held = await outbox().load<Landing>(TYPE, -3);
+    await save({ ...held!.record, comments: 'three' });
+    expect(server.content).toEqual([]);
+    await Promise.all([goOnline(), outbox().sendAll()]);
+    expect(server.content).toEqual(['Belle two', 'Corail three']);
+    await device.start();
+    await outbox().sendAll();
+    expect(server.content).toHaveLength(2);
+    expect(await waiting()).toEqual([]);
+    expect(await trash()).toEqual(['Albatros one']);
+  });
+
+  it('creates once when answers are lost, with what was typed since', async () => {
+    await device.start();
+    server.records = [{ ...landing('Albatros', 'of a colleague'), id: 7, updateDate: 'x' }];
+    server.lostAnswers = 1;
+    const held = await save(landing('Albatros'));
+    expect(held.id).toBe(-1);
+    expect(server.records).toHaveLength(2);
+    device.goOffline();
+    await save({ ...held, vessel: 'Belle', comments: 'two' });
+    server.lostAnswers = 1;
+    await goOnline();
+    expect(await waiting()).toEqual(['-1 Belle two']);
+    await device.start();
+    await outbox().sendAll();
+    expect(server.content).toEqual(['Albatros of a colleague', 'Belle two']);
+    expect(await waiting()).toEqual([]);
+  });
+
+  it('creates once wherever the application is killed, and keeps what was typed meanwhile', async () => {
+    for (let writes = 0, killed = true; killed; writes++) {
+      device = new OutboxDevice();
+      ({ server } = device);
+      await device.start();
+      device.goOffline();
+      const saved = await save(landing('Albatros'));
+      const { storage } = device;
+      storage.writesLeft = writes;
+      let typed: Promise<unknown> | undefined;
+      let last = 'one';
+      device.connection.answer = (request) => {
+        if (request.operationName === 'SaveLanding')
+          typed ??= save({ ...saved, comments: 'two' }).then(() => (last = 'two'));
+        return server.answer(request);
+      };
+      let done = false;
+      void goOnline()
+        .then(() => typed)
+        .then(() => (done = true));
+      await vi.waitFor(() => expect(done || storage.writesLeft < 0).toBe(true));
+      await new Promise((resolve) => setTimeout(resolve, 20));
+      killed = !done;
+      device.connection.answer = server.answer;
+      device.storage = new FakeStorage(storage.content);
+      await device.start();
+      await outbox().sendAll();
+      expect(server.records, `killed after ${writes} writes`).toHaveLength(1);
+      if (last === 'two') expect(server.content).toEqual(['Albatros two']);
+      expect(await waiting(), `killed after ${writes} writes`).toEqual([]);
+    }
+  }, 30_000);
+
+  it('sends nothing as another user or to another server, also when they change on the way', async () => {
+    const { connection } = device;
+    connection.servers.set('http://other', '2.0.0');
+    await device.start();
+    device.goOffline();
+    await save(landing('Albatros'));
+    device.login('john');
+    expect(await waiting()).toEqual([]);
+    await goOnline();
+    device.login('jane');
+    connection.answer = (request) => {
+      // The list is asked for right before the record leaves.
+      if (request.operationName === 'Landings') device.login('john');
+      return server.answer(request);
+    };
+    await outbox().sendAll();
+    connection.answer = server.answer;
+    connection.settings.peerUrl = 'http://other';
+    await device.start();
+    await outbox().sendAll();
+    expect(server.records).toEqual([]);
+    connection.settings.peerUrl = 'http://node';
+    await device.start();
+    await outbox().sendAll();
+    expect(server.records).toMatchObject([{ vessel: 'Albatros', by: 'token jane' }]);
+  });
+
+  it('shows what the server refuses until it is corrected or given up, and tells it once', async () => {
+    const told = () => device.connection.toasts.filter(({ type }) => type === 'error');
+    await device.start();
+    device.goOffline();
+    const first = await save(landing('Albatros'));
+    const second = await save(landing('Belle'));
+    server.refusal = { code: 400, message: 'Too late' };
+    await goOnline();
+    await outbox().sendAll();
+    expect(told().map(({ messageParams }) => messageParams)).toEqual([
+      { name: 'Albatros', reason: 'Too late' },
+      { name: 'Belle', reason: 'Too late' },
+    ]);
+    await expect(save({ ...first, comments: 'two' })).rejects.toMatchObject({ code: 252 });
+    await device.start();
+    expect(await waiting()).toEqual(['-1 Albatros one 400', '-2 Belle one 400']);
+    server.refusal = undefined;
+    expect(await save({ ...first, comments: 'two' })).toMatchObject({ id: 301 });
+    expect(await outbox().delete(TYPE, second.id)).toBe(true);
+    expect(await waiting()).toEqual([]);
+    expect(server.content).toEqual(['Albatros two']);
+    // A new record that is refused while its form is open leaves nothing behind.
+    server.refusal = { code: 400, message: 'Too late' };
+    await expect(save(landing('Corail'))).rejects.toMatchObject({ details: 'Too late' });
+    expect(await waiting()).toEqual([]);
+    expect(told()).toHaveLength(2);
+  });
+
+  it('moves a change to the trash when the server no longer has the record', async () => {
+    await device.start();
+    const saved = await save(landing('Albatros'));
+    device.goOffline();
+    await save({ ...saved, comments: 'two' });
+    server.records = [];
+    await goOnline();
+    expect(await waiting()).toEqual([]);
+    expect(await trash()).toEqual(['Albatros two']);
+    expect(device.connection.toasts.at(-1)).toMatchObject({ messageParams: { name: 'Albatros' } });
+  });
+
+  it('lets an open page go on with a record that was sent meanwhile', async () => {
+    await device.start();
+    device.goOffline();
+    const open = await save(landing('Albatros'));
+    await goOnline();
+    expect(await outbox().load(TYPE, open.id)).toMatchObject({ sent: { id: 301 } });
+    await save({ ...open, comments: 'two' });
+    const saved = await save({ ...open, comments: 'three' });
+    device.goOffline();
+    const again = await save({ ...saved, comments: 'four' });
+    await goOnline();
+    // The page still has the date from before it was sent.
+    expect(await save({ ...again, comments: 'five' })).toMatchObject({ id: 301 });
+    expect(server.content).toEqual(['Albatros five']);
+    expect(await outbox().delete(TYPE, open.id)).toBe(false);
+  });
+
+  it('lists without network what was sent in a short connection', async () => {
+    await device.start();
+    device.goOffline();
+    await save(landing('Albatros'));
+    const second = await save(landing('Belle'));
+    await goOnline();
+    const older = server.records;
+    await save({ ...second, comments: 'two' });
+    device.goOffline();
+    await save({ ...older[0], comments: 'three' });
+    await save(landing('Corail'));
+    const held = await entries();
+    const shown = (rows: Landing[], offline: boolean) =>
+      withWaiting(rows, held, offline).map(({ id, vessel, comments }) =>
+        [id, vessel, comments].join(' '),
+      );
+    expect(shown([], true)).toEqual(['301 Albatros three', '302 Belle two', '-3 Corail one']);
+    expect(shown(older, true)).toEqual(['-3 Corail one', '301 Albatros three', '302 Belle two']);
+    const newer = [{ ...older[1], comments: 'of a colleague', updateDate: '2028-01-01T00:00:00Z' }];
+    expect(shown(newer, true)).toContain('302 Belle of a colleague');
+    expect(shown(newer, false)).toEqual(['-3 Corail one', '302 Belle of a colleague']);
+  });
+
+  it('changes a record once when the answer is lost, but not over a colleague', async () => {
+    await device.start();
+    const saved = await save(landing('Albatros'));
+    server.lostAnswers = 1;
+    await save({ ...saved, comments: 'two' });
+    expect(await waiting()).toEqual(['301 Albatros two']);
+    device.goOffline();
+    await save({ ...saved, comments: 'three' });
+    await goOnline();
+    expect(server.content).toEqual(['Albatros three']);
+
+    device.goOffline();
+    const [current] = server.records;
+    await save({ ...current, comments: 'mine' });
+    server.records = [{ ...current, comments: 'of a colleague', updateDate: 'later' }];
+    await goOnline();
+    expect(server.content).toEqual(['Albatros of a colleague']);
+    expect(await waiting()).toEqual(['301 Albatros mine 521']);
+  });
+
+  it('lets no form wait for a slow server, and sends what was typed during the sending', async () => {
+    await device.start();
+    vi.useFakeTimers();
+    let release = () => undefined as void;
+    device.connection.answer = async (request) => {
+      const answer = server.answer(request);
+      if (request.operationName === 'SaveLanding' && server.records.length === 1) {
+        await new Promise<void>((resolve) => (release = resolve));
+      }
+      return answer;
+    };
+    const saving = save(landing('Albatros'));
+    await vi.advanceTimersByTimeAsync(10_000);
+    const slow = await saving;
+    expect(slow.id).toBe(-1);
+    const newer = save({ ...slow, comments: 'two' });
+    await vi.advanceTimersByTimeAsync(10);
+    device.connection.answer = server.answer;
+    release();
+    expect(await newer).toMatchObject({ id: 301, comments: 'two' });
+    expect(server.content).toEqual(['Albatros two']);
+    expect(await waiting()).toEqual([]);
+  });
+
+  it('tries again each minute what got no answer', async () => {
+    await device.start();
+    vi.useFakeTimers();
+    server.lostAnswers = 2;
+    await save(landing('Albatros'));
+    await vi.advanceTimersByTimeAsync(60_000);
+    expect(await waiting()).toEqual(['-1 Albatros one']);
+    await vi.advanceTimersByTimeAsync(60_000);
+    expect(await waiting()).toEqual([]);
+    expect(server.content).toEqual(['Albatros one']);
+  });
+
+  it('serves the tab that has the offline data; another one can send, but not keep', async () => {
+    const locks = new FakeLocks();
+    await device.start('jane', locks);
+    const first = TestBed.inject(EntitiesStorage);
+    device.goOffline();
+    await save(landing('Albatros'));
+    device.connection.changeDevice('wifi');
+    await device.start('jane', locks);
+    expect(await waiting()).toEqual([]);
+    await outbox().sendAll();
+    expect(server.records).toEqual([]);
+    expect(await save(landing('Belle'))).toMatchObject({ id: 301 });
+    device.goOffline();
+    await expect(save(landing('Corail'))).rejects.toMatchObject({ code: 12 });
+    await first.stop();
+    await vi.waitFor(async () => expect(await waiting()).toEqual(['-1 Albatros one']));
+    await goOnline();
+    expect(server.content).toEqual(['Albatros one', 'Belle one']);
+  });
+});
