@@ -1,0 +1,84 @@
+import { Dayjs } from 'dayjs';
+import { fromDateISOString, isNil, toDateISOString } from '@core/functions';
+import {
+  AsObjectOptions,
+  EntitySource,
+  NOT_MINIFY_OPTIONS,
+  Person,
+  PlainObject,
+  ReferentialRef,
+} from '@core/model';
+import { DataRootVesselEntity } from '@data/model/data-root-vessel-entity';
+import { Measurement } from '@data/model/measurement';
+import { MeasurementUtils } from '@data/model/measurement-utils';
+import { Product } from './product';
+import { Sample } from './sample';
+
+/** Where, when and how the catch of a trip was sold, line by line. */
+export class Sale extends DataRootVesselEntity {
+  static readonly TYPENAME = 'SaleVO';
+
+  static fromObject(source: EntitySource<Sale>): Sale;
+  static fromObject(source: EntitySource<Sale> | null | undefined): Sale | undefined;
+  static fromObject(source: EntitySource<Sale> | null | undefined): Sale | undefined {
+    return isNil(source) ? undefined : new Sale().fromObject(source);
+  }
+
+  override __typename?: string = Sale.TYPENAME;
+  saleLocation?: ReferentialRef | null = new ReferentialRef();
+  saleType?: ReferentialRef | null = new ReferentialRef();
+  startDateTime?: Dayjs;
+  endDateTime?: Dayjs;
+  rankOrder?: number;
+  tripId?: number;
+  observedLocationId?: number;
+  samples: Sample[] = [];
+  observers: Person[] = [];
+  measurements: Measurement[] = [];
+  products: Product[] = [];
+
+  copy(target: Sale): Sale {
+    return target.fromObject(this);
+  }
+
+  override asObject(options?: AsObjectOptions): PlainObject {
+    const whole = { ...options, ...NOT_MINIFY_OPTIONS };
+    const target = super.asObject(options);
+    return {
+      ...target,
+      startDateTime: toDateISOString(this.startDateTime),
+      endDateTime: toDateISOString(this.endDateTime),
+      saleLocation: this.saleLocation?.asObject(whole),
+      saleType: this.saleType?.asObject(whole),
+      samples: this.samples.map((sample) => sample.asObject(options)),
+      observers: this.observers.map((observer) => observer.asObject(options)),
+      measurements: this.measurements
+        .filter(MeasurementUtils.isNotEmpty)
+        .map((measurement) => measurement.asObject(options)),
+      products: this.products.map((product) => ({
+        ...product.asObject(options),
+        saleId: target['id'],
+      })),
+    };
+  }
+
+  override fromObject(source: EntitySource<Sale>, options?: unknown): this {
+    super.fromObject(source, options);
+    this.startDateTime = fromDateISOString(source.startDateTime);
+    this.endDateTime = fromDateISOString(source.endDateTime);
+    if (source.saleLocation) this.saleLocation = ReferentialRef.fromObject(source.saleLocation);
+    if (source.saleType) this.saleType = ReferentialRef.fromObject(source.saleType);
+    this.rankOrder = source.rankOrder;
+    this.tripId = source.tripId;
+    this.observedLocationId = source.observedLocationId;
+    this.samples = (source.samples ?? []).map((sample) => Sample.fromObject(sample!));
+    this.observers = (source.observers ?? []).map((observer) => Person.fromObject(observer!));
+    this.measurements = (source.measurements ?? []).map((item) => Measurement.fromObject(item!));
+    this.products = (source.products ?? []).map((item) => {
+      const product = Product.fromObject(item as EntitySource<Product>);
+      product.parent = this;
+      return product;
+    });
+    return this;
+  }
+}
