@@ -92,7 +92,10 @@ export class FakeConnection {
           remove: async (key: string) => void stored.delete(key),
         },
       },
-      { provide: ResponseCache, useValue: { clearAll: vi.fn(async () => undefined) } },
+      {
+        provide: ResponseCache,
+        useValue: { clearAll: vi.fn(async () => undefined), clearGroup: async () => undefined },
+      },
       { provide: Platform, useValue: { is: (name: string) => this.platforms.includes(name) } },
       { provide: TranslateService, useValue: { instant: (key: string) => key } },
       { provide: ToastController, useValue: {} },

@@ -5,6 +5,7 @@ import { firstValueFrom, of } from 'rxjs';
 import { ENVIRONMENT } from '@core/config/environment';
 import { GraphqlService } from '@core/graphql/graphql.service';
 import { Referential } from '@core/model';
+import { NetworkService } from '@core/network/network.service';
 import { PlatformService } from '@core/platform/platform.service';
 import {
   BaseEntityQueries,
@@ -70,15 +71,17 @@ function createService(answer?: unknown, mutations: object = MUTATIONS) {
     subscribe: vi.fn((_: object) => of({ data: null })),
     addManyToQueryCache: vi.fn(),
   };
+  const network = { online: true, offline: false, tryOnline: vi.fn(async () => false) };
   TestBed.resetTestingModule();
   TestBed.configureTestingModule({
     providers: [
       { provide: GraphqlService, useValue: graphql },
+      { provide: NetworkService, useValue: network },
       { provide: PlatformService, useValue: { ready: async () => undefined, mobile: false } },
       { provide: ENVIRONMENT, useValue: { production: true } },
     ],
   });
-  return { service: TestBed.inject(GearService), graphql, sent };
+  return { service: TestBed.inject(GearService), graphql, network, sent };
 }
 
 const gear = (label: string, id?: number) => {
@@ -150,6 +153,15 @@ describe('BaseEntityService', () => {
     const { service: readOnly } = createService(null, {});
     await expect(readOnly.save(gear('a'))).rejects.toThrow('Not implemented');
     await expect(readOnly.deleteAll([gear('a', 1)])).rejects.toThrow('Not implemented');
+  });
+
+  it('deletes nothing while the server cannot be reached', async () => {
+    const { service, network, sent } = createService(true);
+    Object.assign(network, { online: false, offline: true });
+    const refusal = { message: 'ERROR.NETWORK_REQUIRED' };
+    await expect(service.delete(gear('a', 1))).rejects.toEqual(refusal);
+    await expect(service.deleteAll([gear('a', 1)])).rejects.toEqual(refusal);
+    expect(sent).toEqual([]);
   });
 
   it('names its failures as it was told to, else as those of reference data', async () => {

@@ -7,6 +7,8 @@ import { BaseGraphqlService } from '@core/graphql/base-graphql.service';
 import { CachedItem } from '@core/graphql/cached-lists';
 import { FetchPolicy, GraphqlMutateOptions, MutationUpdate } from '@core/graphql/graphql-options';
 import { AsObjectOptions, Entity, EntitySource, EntityUtils, PlainObject } from '@core/model';
+import { NetworkService } from '@core/network/network.service';
+import { requireOnline } from '@core/network/require-online';
 import { PlatformService } from '@core/platform/platform.service';
 import { ReferentialErrorCodes } from './referential-error-codes';
 import { ReferentialFilter } from '@core/model/referential-filter';
@@ -137,6 +139,7 @@ export abstract class BaseEntityService<
   implements TableDataService<T, F>, ListDataService<T, F>, EditorDataService<T>
 {
   protected readonly platform = inject(PlatformService);
+  protected readonly network = inject(NetworkService);
   protected readonly queries: Q;
   protected readonly mutations: M;
   protected readonly subscriptions: S;
@@ -228,6 +231,7 @@ export abstract class BaseEntityService<
       if (!save) throw new Error('Not implemented');
       return inTurn(entities, (entity) => this.save(entity, options));
     }
+    const knownIds = new Set(entities.map(idOf));
     await this.graphql.mutate<Result<EntitySource<T>[]>>({
       mutation: saveAll,
       variables: { data: entities.map((entity) => this.toSavedObject(entity)) },
@@ -237,7 +241,8 @@ export abstract class BaseEntityService<
         const saved = result.data?.data;
         if (saved) {
           this.copyAllIdsAndUpdateDates(saved, entities);
-          this.insertIntoLists(cache, saved);
+          const added = saved.filter((answer) => !knownIds.has(idOf(answer)));
+          this.insertIntoLists(cache, added);
         }
         this.onWritten(cache);
         options?.update?.(cache, result as Result<never>);
@@ -343,6 +348,10 @@ export abstract class BaseEntityService<
     return { query, variables: { id }, fetchPolicy: options?.fetchPolicy, error: this.errors.load };
   }
 
+  private get listQueries(): DocumentNode[] {
+    return [this.queries.loadAll, this.queries.loadAllWithTotal].filter(isNotNil);
+  }
+
   private listQuery(withTotal: boolean, options?: EntityListOptions): DocumentNode {
     const query =
       options?.query ?? (withTotal ? this.queries.loadAllWithTotal : this.queries.loadAll);
@@ -404,24 +413,25 @@ export abstract class BaseEntityService<
   }
 
   private insertIntoLists(cache: Parameters<MutationUpdate>[0], data: EntitySource<T>[]): void {
-    const { loadAll } = this.queries;
-    if (!loadAll) return;
-    this.insertIntoMutableCachedQuery(cache, { query: loadAll, data: data as CachedItem[] });
+    this.insertIntoMutableCachedQuery(cache, {
+      queries: this.listQueries,
+      data: data as CachedItem[],
+    });
   }
 
-  private sendDeletion(
+  private async sendDeletion(
     mutation: DocumentNode,
     variables: OperationVariables,
     ids: number[],
     options?: EntitySaveOptions,
   ): Promise<unknown> {
-    const queries = [this.queries.loadAll, this.queries.loadAllWithTotal].filter(isNotNil);
+    await requireOnline(this.network);
     return this.graphql.mutate({
       mutation,
       variables,
       error: this.errors.delete,
       update: (cache, result) => {
-        if (queries.length) this.removeFromMutableCachedQueryByIds(cache, { queries, ids });
+        this.removeFromMutableCachedQueryByIds(cache, { queries: this.listQueries, ids });
         this.onWritten(cache);
         options?.update?.(cache, result as Result<never>);
       },

@@ -2,6 +2,7 @@ import { TestBed } from '@angular/core/testing';
 import { ENVIRONMENT } from '@core/config/environment';
 import { GraphqlService } from '@core/graphql/graphql.service';
 import { Referential } from '@core/model';
+import { ResponseCache } from '@core/storage/response-cache';
 import { Parameter } from '@referential/model/parameter';
 import { ParameterService } from './parameter.service';
 import { ReferentialService } from './referential.service';
@@ -26,6 +27,7 @@ describe('ParameterService', () => {
         { provide: ENVIRONMENT, useValue: { production: true } },
         { provide: GraphqlService, useValue: { mutate } },
         { provide: ReferentialService, useValue: {} },
+        { provide: ResponseCache, useValue: { clearGroup: async () => undefined } },
       ],
     });
     const values = [value('M', 1), value('F'), value('I'), value('I'), value('renamed')];

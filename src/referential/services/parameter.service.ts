@@ -4,9 +4,11 @@ import { isNil, isNotNil } from '@core/functions';
 import { BaseGraphqlService } from '@core/graphql/base-graphql.service';
 import { EntitySource, EntityUtils, Referential, StatusIds } from '@core/model';
 import { DataServiceOptions, EditorDataService } from '@core/services/data-service';
+import { ResponseCache } from '@core/storage/response-cache';
 import { Parameter } from '@referential/model/parameter';
 import { referentialError } from '@referential/model/referential-errors';
 import { ReferentialFilter } from '@core/model/referential-filter';
+import { dropCachedPrograms } from './cached-programs';
 import { dropCachedReferenceLists } from './cached-reference-lists';
 import { ParameterMutations, ParameterQueries } from './parameter.queries';
 import { ReferentialService } from './referential.service';
@@ -18,6 +20,7 @@ type ValueSource = EntitySource<Referential>;
 @Injectable({ providedIn: 'root' })
 export class ParameterService extends BaseGraphqlService implements EditorDataService<Parameter> {
   private readonly referentials = inject(ReferentialService);
+  private readonly responseCache = inject(ResponseCache);
 
   async existsByLabel(
     label: string | null | undefined,
@@ -54,6 +57,7 @@ export class ParameterService extends BaseGraphqlService implements EditorDataSe
         dropCachedReferenceLists(cache);
       },
     });
+    await dropCachedPrograms(this.responseCache);
     return parameter;
   }
 

@@ -20,6 +20,7 @@ import {
   UserProfileLabels,
 } from '@core/model';
 import { NetworkService } from '@core/network/network.service';
+import { requireOnline } from '@core/network/require-online';
 import { ListDataService, TableDataService } from '@core/services/data-service';
 import { EntitiesStorage } from '@core/storage/entities-storage';
 import { PersonFilter } from '@referential/model/person-filter';
@@ -112,6 +113,7 @@ export class PersonService
   /** The persons receive the identifiers and dates that the server gave them. */
   async saveAll(persons: Person[]): Promise<Person[]> {
     if (isNil(persons)) return persons;
+    await requireOnline(this.network);
     await this.graphql.mutate<{ savePersons?: Source[] | null }>({
       mutation: PersonMutations.saveAll,
       variables: { persons: persons.map((person) => this.asObject(person)) },
@@ -126,6 +128,7 @@ export class PersonService
 
   async deleteAll(persons: Person[]): Promise<unknown> {
     const ids = persons.map(({ id }) => id).filter((id) => isNotNil(id) && id > 0);
+    await requireOnline(this.network);
     return this.graphql.mutate({
       mutation: PersonMutations.deleteAll,
       variables: { ids },

@@ -19,6 +19,7 @@ import { Pmfm } from '@referential/model/pmfm';
 import { referentialError } from '@referential/model/referential-errors';
 import { ReferentialFilter } from '@core/model/referential-filter';
 import { toModels } from '@referential/model/to-models';
+import { dropCachedPrograms } from './cached-programs';
 import { dropCachedReferenceLists } from './cached-reference-lists';
 import { pageVariables } from './page-variables';
 import { PmfmMutations, PmfmQueries } from './pmfm.queries';
@@ -133,7 +134,7 @@ export class PmfmService
         dropCachedReferenceLists(cache);
       },
     });
-    await this.clearCache();
+    await Promise.all([this.clearCache(), dropCachedPrograms(this.cache)]);
     return pmfm;
   }
 

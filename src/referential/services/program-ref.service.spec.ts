@@ -1,9 +1,13 @@
 import { TestBed } from '@angular/core/testing';
 import { BehaviorSubject } from 'rxjs';
+import { Referential } from '@core/model';
 import { NetworkService } from '@core/network/network.service';
 import { ReferentialErrorCodes } from '@core/services/referential-error-codes';
+import { ParameterService } from './parameter.service';
 import { PeerFixture } from './peer-fixture';
+import { PmfmService } from './pmfm.service';
 import { ProgramRefService } from './program-ref.service';
+import { ReferentialService } from './referential.service';
 import { StrategyRefService } from './strategy-ref.service';
 import { StrategyService } from './strategy.service';
 
@@ -121,6 +125,38 @@ describe('ProgramRefService', () => {
     const last = service.listenChanges(1).subscribe();
     await vi.waitFor(async () => expect(await operations()).toEqual(['UpdateProgram']));
     last.unsubscribe();
+  });
+
+  it('follows at once what an administrator changes in the reference data', async () => {
+    const referentials = TestBed.inject(ReferentialService);
+    const pmfms = TestBed.inject(PmfmService);
+    const parameters = TestBed.inject(ParameterService);
+    const shown = async (searched: string) => {
+      const level = { acquisitionLevel: 'OPERATION' };
+      return (await service.loadProgramPmfms('SEA-OBS', level)).find(
+        ({ label }) => label === searched,
+      )!;
+    };
+    const depth = (await pmfms.load((await shown('GEAR_DEPTH')).id!))!;
+    depth.maxValue = 1234;
+    await pmfms.save(depth);
+    expect(await shown('GEAR_DEPTH')).toMatchObject({ maxValue: 1234 });
+
+    const survival = 'SURVIVAL_SAMPLING_TYPE';
+    const { parameter } = (await pmfms.load((await shown(survival)).id!))!;
+    const edited = (await parameters.load(parameter!.id!))!;
+    edited.qualitativeValues![0].name = 'Renamed';
+    await parameters.save(edited);
+    expect((await shown(survival)).qualitativeValues).toContainEqual(
+      expect.objectContaining({ name: 'Renamed' }),
+    );
+
+    const [program] = await referentials.saveAll([
+      new Referential({ entityName: 'Program', label: 'SHORT', name: 'Short-lived' }),
+    ]);
+    expect(await service.existsByLabel('SHORT')).toBe(true);
+    await referentials.deleteAll([program]);
+    expect(await service.existsByLabel('SHORT')).toBe(false);
   });
 
   it("uses the second server's quantities after a change of server", async () => {

@@ -14,7 +14,6 @@ import {
 } from '@core/functions';
 import { FetchPolicy } from '@core/graphql/graphql-options';
 import { EntitySource, ReferentialRef, StatusIds } from '@core/model';
-import { NetworkService } from '@core/network/network.service';
 import { EntitiesStorage } from '@core/storage/entities-storage';
 import { answerOf, ResponseCache, Unkept } from '@core/storage/response-cache';
 import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
@@ -26,6 +25,7 @@ import { ReferentialFilter } from '@core/model/referential-filter';
 import { TaxonGroup, TaxonName } from '@referential/model/taxon';
 import { toModels } from '@referential/model/to-models';
 import { BaseReferentialService } from './base-referential.service';
+import { PROGRAM_CACHE_GROUP } from './cached-programs';
 import { PROGRAM_REF_QUERIES, PROGRAM_REF_SUBSCRIPTIONS } from './program-ref.queries';
 import {
   gearsOf,
@@ -85,7 +85,6 @@ export interface RecordedData {
 
 type ProgramAnswer = ProgramSource | undefined | Unkept<ProgramSource | undefined>;
 
-const CACHE_GROUP = 'program';
 const STORE = Program.TYPENAME;
 const LOAD_PROGRAM_ERROR: AppError = {
   code: ReferentialErrorCodes.LOAD_PROGRAM_ERROR,
@@ -98,7 +97,6 @@ const LOAD_PROGRAM_ERROR: AppError = {
  */
 @Injectable({ providedIn: 'root' })
 export class ProgramRefService extends BaseReferentialService<Program, ProgramRefFilter> {
-  private readonly network = inject(NetworkService);
   private readonly account = inject(AccountService);
   private readonly cache = inject(ResponseCache);
   private readonly entities = inject(EntitiesStorage);
@@ -139,7 +137,7 @@ export class ProgramRefService extends BaseReferentialService<Program, ProgramRe
     const program =
       options?.cache === false || options?.query
         ? answerOf(await load())
-        : await this.cache.getOrSet(programKey(label), load, CACHE_GROUP);
+        : await this.cache.getOrSet(programKey(label), load, PROGRAM_CACHE_GROUP);
     return program ? toProgram(program, options) : undefined;
   }
 
@@ -293,7 +291,7 @@ export class ProgramRefService extends BaseReferentialService<Program, ProgramRe
 
   async clearCache(): Promise<void> {
     console.info(`${this._logPrefix} Clearing program cache...`);
-    await this.cache.clearGroup(CACHE_GROUP);
+    await this.cache.clearGroup(PROGRAM_CACHE_GROUP);
   }
 
   private watchPmfms(
@@ -341,7 +339,7 @@ export class ProgramRefService extends BaseReferentialService<Program, ProgramRe
       );
     if (cache === false) return source().pipe(map(answerOf));
     const key = [name, programLabel, JSON.stringify(others)].join('|');
-    return this.cache.watch<T | undefined>(key, source, CACHE_GROUP);
+    return this.cache.watch<T | undefined>(key, source, PROGRAM_CACHE_GROUP);
   }
 
   /** The plain program; nothing when no program has the label. */
@@ -361,7 +359,11 @@ export class ProgramRefService extends BaseReferentialService<Program, ProgramRe
             })
             .pipe(map((result) => result.data ?? undefined));
     if (options?.cache === false || options?.query) return source().pipe(map(answerOf));
-    return this.cache.watch<ProgramSource | undefined>(programKey(label), source, CACHE_GROUP);
+    return this.cache.watch<ProgramSource | undefined>(
+      programKey(label),
+      source,
+      PROGRAM_CACHE_GROUP,
+    );
   }
 
   private async loadSource(

@@ -106,6 +106,16 @@ describe('ReferentialService', () => {
     expect(saved[1].updateDate?.toISOString()).toBe('2024-01-01T00:00:00.000Z');
   });
 
+  it('refuses changes while the server cannot be reached, and never sends them later', async () => {
+    connection.changeDevice('none');
+    const refusal = { message: 'ERROR.NETWORK_REQUIRED' };
+    await expect(service.saveAll([port(1, 'XLO')])).rejects.toEqual(refusal);
+    await expect(service.deleteAll([port(1, 'XBR')])).rejects.toEqual(refusal);
+    connection.changeDevice('wifi');
+    await TestBed.inject(ConnectionSequence).settled();
+    expect(rows).toMatchObject([{ id: 1, label: 'XBR' }]);
+  });
+
   it('sends nothing that is not of one table', async () => {
     const code = (name: keyof typeof ReferentialErrorCodes) => ({
       code: ReferentialErrorCodes[name],

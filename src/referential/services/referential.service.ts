@@ -1,13 +1,17 @@
-import { Injectable } from '@angular/core';
+import { inject, Injectable } from '@angular/core';
 import type { ApolloCache } from '@apollo/client/core';
 import { map, Observable } from 'rxjs';
 import { isNil, isNotNil, LoadResult, SortDirection } from '@core/functions';
 import { BaseGraphqlService } from '@core/graphql/base-graphql.service';
 import { FetchPolicy } from '@core/graphql/graphql-options';
 import { EntitySource, EntityUtils, Referential, ReferentialUtils, StatusIds } from '@core/model';
+import { NetworkService } from '@core/network/network.service';
+import { requireOnline } from '@core/network/require-online';
 import { DataServiceOptions, ListDataService, TableDataService } from '@core/services/data-service';
+import { ResponseCache } from '@core/storage/response-cache';
 import { referentialError } from '@referential/model/referential-errors';
 import { ReferentialFilter } from '@core/model/referential-filter';
+import { dropCachedPrograms } from './cached-programs';
 import { dropCachedReferenceLists } from './cached-reference-lists';
 import { pageVariables } from './page-variables';
 import { ReferentialMutations, ReferentialQueries } from './referential.queries';
@@ -44,6 +48,9 @@ export class ReferentialService
     TableDataService<Referential, ReferentialFilter>,
     ListDataService<Referential, ReferentialFilter>
 {
+  private readonly network = inject(NetworkService);
+  private readonly responseCache = inject(ResponseCache);
+
   watchAll(
     offset: number,
     size: number,
@@ -94,6 +101,7 @@ export class ReferentialService
       );
     }
     entities.forEach((entity) => this.fillDefaultProperties(entity));
+    await requireOnline(this.network);
     await this.graphql.mutate<{ saveReferentials?: Source[] | null }>({
       mutation: ReferentialMutations.saveAll,
       variables: { referentials: entities.map((entity) => entity.asObject()) },
@@ -104,6 +112,7 @@ export class ReferentialService
         options?.update?.(cache, result);
       },
     });
+    await dropCachedPrograms(this.responseCache);
     return entities;
   }
 
@@ -123,7 +132,8 @@ export class ReferentialService
         'Could not delete referentials: only one entityName is allowed',
       );
     }
-    return this.graphql.mutate({
+    await requireOnline(this.network);
+    const result = await this.graphql.mutate({
       mutation: ReferentialMutations.deleteAll,
       variables: { entityName, ids: saved.map(({ id }) => id) },
       error: referentialError('DELETE_REFERENTIAL_ERROR'),
@@ -132,6 +142,8 @@ export class ReferentialService
         options?.update?.(cache, result);
       },
     });
+    await dropCachedPrograms(this.responseCache);
+    return result;
   }
 
   /** Whether one of the records that the filter selects has the label. */

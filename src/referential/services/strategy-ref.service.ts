@@ -2,7 +2,6 @@ import { inject, Injectable } from '@angular/core';
 import { filter, firstValueFrom, map, Observable } from 'rxjs';
 import { AppError, isNil, isNotNil, toNumber } from '@core/functions';
 import { FetchPolicy } from '@core/graphql/graphql-options';
-import { NetworkService } from '@core/network/network.service';
 import { EntitiesStorage } from '@core/storage/entities-storage';
 import { answerOf, ResponseCache, Unkept } from '@core/storage/response-cache';
 import { Program, ProgramSource } from '@referential/model/program';
@@ -12,6 +11,7 @@ import { ReferentialFilter } from '@core/model/referential-filter';
 import { Strategy } from '@referential/model/strategy';
 import { toModels } from '@referential/model/to-models';
 import { BaseReferentialService } from './base-referential.service';
+import { STRATEGY_CACHE_GROUP } from './cached-programs';
 import { itemsOf, StrategySource } from './program-strategy';
 import { SharedChanges } from './shared-changes';
 import { StrategyRefQueries, StrategyRefSubscriptions } from './strategy-ref.queries';
@@ -27,8 +27,6 @@ export interface StrategyReadOptions {
   debug?: boolean;
 }
 
-const CACHE_GROUP = 'strategy';
-
 export const LOAD_STRATEGY_ERROR: AppError = {
   code: ReferentialErrorCodes.LOAD_STRATEGY_ERROR,
   message: 'ERROR.LOAD_ERROR',
@@ -37,7 +35,6 @@ export const LOAD_STRATEGY_ERROR: AppError = {
 /** Strategies for data entry. Offline they come from the imported programs. */
 @Injectable({ providedIn: 'root' })
 export class StrategyRefService extends BaseReferentialService<Strategy> {
-  private readonly network = inject(NetworkService);
   private readonly cache = inject(ResponseCache);
   private readonly entities = inject(EntitiesStorage);
   private readonly changes = new SharedChanges((programId, interval) =>
@@ -81,7 +78,7 @@ export class StrategyRefService extends BaseReferentialService<Strategy> {
 
   async clearCache(): Promise<void> {
     console.info(`${this._logPrefix} Clearing strategy cache...`);
-    await this.cache.clearGroup(CACHE_GROUP);
+    await this.cache.clearGroup(STRATEGY_CACHE_GROUP);
   }
 
   private watchSource(
@@ -95,7 +92,7 @@ export class StrategyRefService extends BaseReferentialService<Strategy> {
         : this.watchRemotely(label, programId, options?.fetchPolicy);
     if (options?.cache === false) return read().pipe(map(answerOf));
     const key = ['strategyByLabel', label, programId].join('|');
-    return this.cache.watch<StrategySource | undefined>(key, read, CACHE_GROUP);
+    return this.cache.watch<StrategySource | undefined>(key, read, STRATEGY_CACHE_GROUP);
   }
 
   private watchLocally(

@@ -6,6 +6,7 @@ import { AppError, isNilOrBlank, LoadResult, SortDirection } from '@core/functio
 import { FetchPolicy } from '@core/graphql/graphql-options';
 import { AsObjectOptions, EntitySource, PlainObject, ReferentialRef } from '@core/model';
 import { EntityListenOptions, EntitySaveOptions } from '@core/services/base-entity.service';
+import { ResponseCache } from '@core/storage/response-cache';
 import { AppliedStrategy } from '@referential/model/applied-strategy';
 import { PmfmStrategy } from '@referential/model/pmfm-strategy';
 import { ReferentialErrorCodes } from '@core/services/referential-error-codes';
@@ -13,10 +14,10 @@ import { ReferentialFilter } from '@core/model/referential-filter';
 import { Strategy } from '@referential/model/strategy';
 import { toModels } from '@referential/model/to-models';
 import { BaseReferentialService } from './base-referential.service';
+import { dropCachedPrograms } from './cached-programs';
 import { pageVariables } from './page-variables';
-import { ProgramRefService } from './program-ref.service';
 import { copySavedAppliedStrategies, copySavedPmfmStrategies } from './saved-strategy-parts';
-import { LOAD_STRATEGY_ERROR, StrategyRefService } from './strategy-ref.service';
+import { LOAD_STRATEGY_ERROR } from './strategy-ref.service';
 import { StrategyMutations, StrategyQueries, StrategySubscriptions } from './strategy.queries';
 import { suggestReferences } from './suggest-references';
 
@@ -36,8 +37,7 @@ const LOAD_ANALYTIC_REFERENCES_ERROR: AppError = {
 @Injectable({ providedIn: 'root' })
 export class StrategyService extends BaseReferentialService<Strategy, StrategyFilter> {
   private readonly account = inject(AccountService);
-  private readonly programRefs = inject(ProgramRefService);
-  private readonly strategyRefs = inject(StrategyRefService);
+  private readonly responseCache = inject(ResponseCache);
 
   constructor() {
     super(Strategy, {
@@ -180,7 +180,7 @@ export class StrategyService extends BaseReferentialService<Strategy, StrategyFi
 
   /** Data screens read programs and strategies from the server again. */
   async clearCache(): Promise<void> {
-    await Promise.all([this.programRefs.clearCache(), this.strategyRefs.clearCache()]);
+    await dropCachedPrograms(this.responseCache);
   }
 
   protected override onWritten(cache: ApolloCache): void {
