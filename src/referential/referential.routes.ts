@@ -1,7 +1,6 @@
-import { Type } from '@angular/core';
-import { Route, Routes } from '@angular/router';
-import { UserProfile } from '@core/model';
-import { confirmUnsavedChanges, LeavablePage } from '@shared/routing/unsaved-changes.guard';
+import { Routes } from '@angular/router';
+import { recordRoute } from '@shared/routing/record-route';
+import { confirmUnsavedChanges } from '@shared/routing/unsaved-changes.guard';
 
 /** The administration of reference data. The guard above these routes reads their `profile`. */
 export const ReferentialRoutingModule: Routes = [
@@ -21,25 +20,3 @@ export const ReferentialRoutingModule: Routes = [
   ),
   recordRoute('pmfm/:id', 'ADMIN', () => import('./pages/pmfm/pmfm.page').then((m) => m.PmfmPage)),
 ];
-
-/** The page of one record, whose identifier is the last parameter of the path. */
-function recordRoute(
-  path: string,
-  profile: UserProfile,
-  loadComponent: () => Promise<Type<LeavablePage>>,
-): Route {
-  const pathIdParam = path.slice(path.lastIndexOf(':') + 1);
-  return {
-    path,
-    data: { pathIdParam },
-    children: [
-      {
-        path: '',
-        pathMatch: 'full',
-        data: { profile },
-        loadComponent,
-        canDeactivate: [confirmUnsavedChanges],
-      },
-    ],
-  };
-}

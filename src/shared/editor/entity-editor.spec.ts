@@ -19,10 +19,15 @@ import { AppEntityEditor } from './entity-editor';
 
 class Trip extends Entity {
   name?: string;
+  /** The page has no control for them. */
+  comments?: string;
+  program?: string;
 
   override fromObject(source: EntitySource<Trip>): void {
     super.fromObject(source);
     this.name = source.name;
+    this.comments = source.comments;
+    this.program = source.program;
   }
 }
 
@@ -36,6 +41,8 @@ class TripService implements EditorDataService<Trip> {
   readonly trips = new Map([[5, trip(5, 'Spring')]]);
   readonly loads: (DataServiceOptions | undefined)[] = [];
   readonly changes = new Subject<Trip>();
+  readonly saved: Trip[] = [];
+  readonly deleted: Trip[] = [];
   failure?: unknown;
 
   async load(id: number, options?: DataServiceOptions): Promise<Trip | undefined> {
@@ -44,12 +51,14 @@ class TripService implements EditorDataService<Trip> {
   }
   async save(data: Trip): Promise<Trip> {
     if (this.failure) throw this.failure;
+    this.saved.push(data);
     const saved = trip(data.id ?? 100 + this.trips.size, data.name!, 2);
     this.trips.set(saved.id!, saved);
     return saved.clone();
   }
-  async delete({ id }: Trip): Promise<void> {
-    this.trips.delete(id!);
+  async delete(data: Trip): Promise<void> {
+    this.deleted.push(data);
+    this.trips.delete(data.id!);
   }
   listenChanges(): Observable<Trip> {
     return this.changes;
@@ -68,6 +77,7 @@ class TripForm extends AppForm<Trip> {
         id: new FormControl(),
         updateDate: new FormControl(),
         name: new FormControl('', Validators.required),
+        program: new FormControl(),
       }),
     );
   }
@@ -244,6 +254,18 @@ describe('AppEntityEditor', () => {
     expect(url()).toBe('/trips/101?tab=1');
   });
 
+  it('saves what its form does not show, or shows without letting it be changed', async () => {
+    Object.assign(service.trips.get(5)!, { comments: 'Windy', program: 'BIO' });
+    const page = await open('/trips/5');
+    page.form.controls['program'].disable();
+    page.type('Winter');
+
+    expect(await page.save()).toBe(true);
+    expect(service.saved).toMatchObject([
+      { id: 5, name: 'Winter', comments: 'Windy', program: 'BIO' },
+    ]);
+  });
+
   it('saves nothing that is invalid, and shows where', async () => {
     const page = await open('/trips/5?tab=1');
     page.type('');
@@ -320,6 +342,9 @@ describe('AppEntityEditor', () => {
     await page.reload();
     expect(page).toMatchObject({ error: null, enabled: true });
     expect(page.form.value.name).toBe('Found');
+
+    await page.reload();
+    expect(service.loads.at(-1)).toEqual({ tripId: '6' });
   });
 
   it('leaves the page of a deleted entity without a question about its changes', async () => {
@@ -329,7 +354,7 @@ describe('AppEntityEditor', () => {
 
     await page.delete();
     await vi.waitFor(() => expect(url()).toBe(''));
-    expect(service.trips.size).toBe(0);
+    expect(service.deleted).toMatchObject([{ id: 5, name: 'Spring' }]);
     expect(settings.removePageHistory).toHaveBeenCalledWith('/trips/5');
     expect(questions).toHaveLength(1);
   });

@@ -24,6 +24,7 @@ import { DataServiceOptions, EditorDataService } from '@core/services/data-servi
 import { HistoryPageReference, UsageMode } from '@core/settings/local-settings';
 import { LocalSettingsService } from '@core/settings/local-settings.service';
 import { PageHistoryOptions } from '@core/settings/page-history';
+import { overlayForm } from '@shared/forms/overlay-form';
 import { AppTabEditor, AppTabEditorOptions } from './tab-editor';
 
 export abstract class AppEntityEditorOptions extends AppTabEditorOptions {
@@ -198,7 +199,7 @@ export abstract class AppEntityEditor<T extends Entity>
   async reload(): Promise<void> {
     this.markAsLoading();
     // Without data, the first load has failed: the route still knows what to load.
-    await (this.data ? this.load(this.data.id) : this.loadFromRoute());
+    await (this.data ? this.load(this.data.id, this.loadOptions) : this.loadFromRoute());
   }
 
   override unload(): void {
@@ -350,7 +351,7 @@ export abstract class AppEntityEditor<T extends Entity>
     this.error = null;
     this.log('Saving data...');
     try {
-      // Before the page is disabled: a disabled control gives no value.
+      // Before the page is disabled: a disabled table saves none of its rows.
       const data = await this.getValue();
       this.disable();
       const saved = await this.requireService().save(data, options);
@@ -397,9 +398,12 @@ export abstract class AppEntityEditor<T extends Entity>
     else if (this.defaultBackHref) await this.router.navigateByUrl(this.defaultBackHref);
   }
 
-  /** Gives false when the entity was not deleted, and nothing when it was or when the user declined. */
+  /**
+   * Deletes the entity as it was last saved, whatever has been typed since. Gives false when it was not deleted, and
+   * nothing when it was or when the user declined.
+   */
   async delete(event?: Event): Promise<boolean | undefined> {
-    if (this.loading || this.saving) return false;
+    if (this.loading || this.saving || !this.data) return false;
     if (!(await Alerts.askDeleteConfirmation(this.alertCtrl, this.translate, event))) {
       return undefined;
     }
@@ -407,10 +411,9 @@ export abstract class AppEntityEditor<T extends Entity>
     this.markAsSaving();
     this.error = null;
     try {
-      const data = await this.getValue();
-      const { isNewData } = this;
+      const { data } = this;
       this.disable();
-      if (!isNewData) await this.requireService().delete(data);
+      if (!this.isNewData) await this.requireService().delete(data);
       void this.onEntityDeleted(data);
       void this.removePageHistory();
     } catch (error) {
@@ -481,8 +484,12 @@ export abstract class AppEntityEditor<T extends Entity>
     return this.settings.isUsageMode('FIELD') ? 'FIELD' : 'DESK';
   }
 
+  /**
+   * The entity with what its form shows. A page on which a part of the entity can be replaced by a new one overrides this,
+   * since that part keeps its identifier here.
+   */
   protected async getJsonValueToSave(): Promise<EntitySource<T>> {
-    return this.form.value;
+    return overlayForm(this.data, this.form) as EntitySource<T>;
   }
 
   protected async getValue(): Promise<T> {

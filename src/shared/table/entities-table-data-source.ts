@@ -21,8 +21,8 @@ import { AppError, ErrorCodes, isAppError, isNotNil, sleep } from '@core/functio
 import { LoadResult, SortDirection } from '@core/functions/load-result';
 import { Entity } from '@core/model';
 import { DataServiceOptions, TableDataService } from '@core/services/data-service';
+import { overlayForm } from '@shared/forms/overlay-form';
 import { deepCopy } from './deep-copy';
-import { overlayForm } from './overlay-form';
 import { isSameValue } from './same-value';
 import {
   TableDataSource,
