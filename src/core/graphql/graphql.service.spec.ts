@@ -164,6 +164,16 @@ describe('GraphqlService', () => {
     expect(connection.operations).toEqual(['Save']);
   });
 
+  it('aborts the sending of a record that gets no answer for two minutes', async () => {
+    await start('jane');
+    connection.answer = () => new Promise(() => undefined);
+    const saving = expect(
+      save({ tracked: false, owner: 'jane@http://node' }),
+    ).rejects.toMatchObject({ code: 5 });
+    await vi.advanceTimersByTimeAsync(120_000);
+    await saving;
+  });
+
   describe('on a computer, keeps a tracked mutation', () => {
     async function saveOffline(...saves: [MutationContext, Record<string, unknown>?][]) {
       await start('jane');

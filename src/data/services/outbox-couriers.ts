@@ -1,7 +1,7 @@
 import { InjectionToken, Type } from '@angular/core';
 
 /** How one type of record reaches the server. It sends, and saves nothing here: the outbox would wait for itself. */
-export interface Courier<R extends object> {
+export interface Courier<R extends object = object> {
   /** Type name of the server, which also names the trash and the sequence of its numbers. */
   readonly type: string;
   parentOf(record: R): number | null | undefined;

@@ -1,7 +1,7 @@
 import { inject, Injectable } from '@angular/core';
 import { ToastController } from '@ionic/angular/toast-controller';
 import { TranslateService } from '@ngx-translate/core';
-import { AppError } from '@core/functions';
+import { AppError, messageOf } from '@core/functions';
 import { ShowToastOptions, Toasts } from '@core/messages/toasts';
 
 /** What the user is told of records that are sent while no form waits for them. */
@@ -10,8 +10,10 @@ export class OutboxMessages {
   private readonly toastController = inject(ToastController);
   private readonly translate = inject(TranslateService);
 
-  refused(name: string, { message, details }: AppError): void {
-    const reason = typeof details === 'string' ? details : this.translate.instant(message);
+  refused(name: string, error: AppError): void {
+    const { messageParams, details } = error;
+    const text = this.translate.instant(messageOf(error), messageParams);
+    const reason: string = typeof details === 'string' ? details : text;
     this.show({
       type: 'error',
       message: 'NETWORK.ERROR.CHANGE_REFUSED',

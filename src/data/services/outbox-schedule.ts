@@ -7,11 +7,13 @@ import { ConnectionSequence } from '@core/network/connection-sequence';
 import { EntitiesStorage } from '@core/storage/entities-storage';
 import { Outbox } from './outbox';
 import { OutboxMessages } from './outbox-messages';
+import { OutboxStore } from './outbox-store';
 
 /** Sends what waits after each connection and login, and when this tab gets the offline data. */
 @Injectable({ providedIn: 'root' })
 export class OutboxSchedule {
   private readonly outbox = inject(Outbox);
+  private readonly store = inject(OutboxStore);
   private readonly messages = inject(OutboxMessages);
   private readonly accounts = inject(AccountService);
   private readonly transport = inject(GraphqlTransport);
@@ -43,8 +45,9 @@ export class OutboxSchedule {
   private async tellOfOthers(): Promise<void> {
     const owner = this.transport.owner();
     if (!this.accounts.isLogin() || this.toldOwner === owner) return;
+    if (!(await this.store.isAvailable())) return;
     this.toldOwner = owner;
-    const entries = await this.outbox.loadOfOthers();
+    const entries = await this.store.findOfOthers();
     if (!entries.length) return;
     const names = new Set(entries.map(({ ownerName }) => ownerName).filter(isNotNilOrBlank));
     this.messages.waitForOthers(entries.length, [...names]);

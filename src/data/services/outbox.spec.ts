@@ -116,6 +116,17 @@ describe('Outbox', () => {
     }
   }, 30_000);
 
+  it('deletes no record that the server may have after a lost answer', async () => {
+    await device.start();
+    server.lostAnswers = 1;
+    const held = await save(landing('Albatros'));
+    device.goOffline();
+    await expect(outbox().delete(TYPE, held.id)).rejects.toMatchObject({ code: 5 });
+    await device.reconnect();
+    expect(await outbox().delete(TYPE, held.id)).toBe(false);
+    expect(await outbox().load(TYPE, held.id)).toMatchObject({ sent: { id: 301 } });
+  });
+
   it('sends nothing as another user or to another server, also when they change on the way', async () => {
     const { connection } = device;
     connection.servers.set('http://other', '2.0.0');

@@ -1,28 +1,24 @@
 import { inject, Injectable, Injector } from '@angular/core';
-import { catchError, map, Observable, of, startWith, switchMap, throwError } from 'rxjs';
-import { AccountService } from '@core/account/account.service';
+import { map, Observable } from 'rxjs';
 import { AppError, ErrorCodes, ServerErrorCodes, sleep } from '@core/functions';
 import { createAppErrorByCode } from '@core/graphql/error-mapping';
 import { GraphqlTransport } from '@core/graphql/graphql-transport';
-import { personToString } from '@core/model';
 import { NetworkService } from '@core/network/network.service';
-import { EntitiesStorage } from '@core/storage/entities-storage';
 import { Courier, COURIER_LOADERS } from './outbox-couriers';
 import { OutboxMessages } from './outbox-messages';
-import { dateOf, identityOf, numberOf, Saved, Waiting } from './outbox-waiting';
+import { OutboxStore } from './outbox-store';
+import { numberOf, Saved, Waiting } from './outbox-waiting';
 import { isUnanswered, SendingJournal } from './sending-journal';
 
 export type { Courier } from './outbox-couriers';
 export { withWaiting } from './outbox-waiting';
 export type { Waiting } from './outbox-waiting';
 
-const STORE = { entityName: 'Waiting' };
 /** How long a form waits for the server. */
 const FORM_PATIENCE_MS = 10_000;
 /** How long the next record waits for the one before it. */
 const SENDING_PATIENCE_MS = 120_000;
 const RETRY_MS = 60_000;
-const KEPT_SENDINGS = 200;
 
 /** What came of a sending; neither when there was no answer. */
 interface Outcome {
@@ -32,29 +28,27 @@ interface Outcome {
 
 /**
  * What was recorded under a parent of the server, or changed in a record of the server. It is on the device before it is
- * sent, and counts as waiting until the server has it. Records are plain, as `asObject` makes them.
+ * sent, and waits until the server has it. Records are plain, as `asObject` makes them.
  */
 @Injectable({ providedIn: 'root' })
 export class Outbox {
   private readonly injector = inject(Injector);
-  private readonly storage = inject(EntitiesStorage);
+  private readonly store = inject(OutboxStore);
   private readonly journal = inject(SendingJournal);
   private readonly network = inject(NetworkService);
   private readonly transport = inject(GraphqlTransport);
-  private readonly accounts = inject(AccountService);
   private readonly messages = inject(OutboxMessages);
   private readonly loaders = inject(COURIER_LOADERS);
 
-  private readonly couriers = new Map<string, Courier<object>>();
-  /** Entries that are being deleted: none of them may leave meanwhile. */
+  private readonly couriers = new Map<string, Courier>();
+  /** Records that are being deleted: none of them may leave meanwhile. */
   private readonly givenUp = new Set<string>();
-  private lastChange: Promise<unknown> = Promise.resolve();
   private lastTurn: Promise<unknown> = Promise.resolve();
   private round?: { owner: string; end: Promise<void> };
   private retry?: ReturnType<typeof setTimeout>;
 
   join<R extends object>(courier: Courier<R>): void {
-    this.couriers.set(courier.type, courier as unknown as Courier<object>);
+    this.couriers.set(courier.type, courier as unknown as Courier);
   }
 
   /**
@@ -64,19 +58,10 @@ export class Outbox {
   async save<R extends object>(type: string, record: R): Promise<Saved<R>> {
     const courier = await this.findCourier(type);
     if (!courier) throw new Error(`[outbox] Nobody can send a ${type}`);
-    if (await this.isElsewhere()) return this.sendUnkept(courier, record);
-    const { entry, before } = await this.change(() => this.keep(courier, toPlain(record)));
-    if (this.network.online) {
-      const sending = this.inTurn(() => this.sendOne(entry.id!));
-      const outcome = await Promise.race([sending, sleep(FORM_PATIENCE_MS)]);
-      if (!outcome) void sending.then((late) => this.conclude(entry, late));
-      if (outcome?.refusal) {
-        await this.change(() => this.putBack(entry, before));
-        throw outcome.refusal;
-      }
-      if (outcome?.saved) return outcome.saved as Saved<R>;
-    }
-    return entry.record as Saved<R>;
+    const saved = (await this.store.isAvailable())
+      ? await this.keepAndSend(courier, toPlain(record))
+      : await this.sendUnkept(courier, toPlain(record));
+    return saved as Saved<R>;
   }
 
   /**
@@ -84,42 +69,32 @@ export class Outbox {
    * since: that waits under the number in `sent`.
    */
   async load<R extends object>(type: string, id: number): Promise<Waiting<R> | undefined> {
-    if (await this.isElsewhere()) return undefined;
-    const entry =
-      (await this.find(type, id)) ??
-      (await this.findMine((other) => other.type === type && other.sent?.id === id)).at(-1);
+    if (!(await this.store.isAvailable())) return undefined;
+    const entry = (await this.store.find(type, id)) ?? (await this.store.findSent(type, id));
     return entry as Waiting<R> | undefined;
   }
 
   /** The oldest first; of one parent, or all. Empty while another tab has the offline data. */
   watch<R extends object>(type: string, parentId?: number): Observable<Waiting<R>[]> {
-    const filter = (entry: Waiting) =>
-      entry.type === type &&
-      (parentId === undefined || entry.parentId === parentId) &&
-      this.isMine(entry);
-    const entries = this.storage
-      .watchAll<Waiting>(STORE.entityName, { filter, sortBy: 'id', sortDirection: 'desc' })
-      .pipe(
-        map(({ data }) => data as Waiting<R>[]),
-        catchError((error) => (isUnavailable(error) ? of([]) : throwError(() => error))),
-      );
-    return this.storage.onStart.pipe(
-      startWith(undefined),
-      switchMap(() => entries),
-    );
+    return this.store
+      .watch(
+        (entry) => entry.type === type && (parentId === undefined || entry.parentId === parentId),
+      )
+      .pipe(map((entries) => entries as Waiting<R>[]));
   }
 
   /**
-   * Gives up what waits: it goes into the trash. False when the server has the record, or nothing waits; without network
-   * it is then no longer listed.
+   * Gives up what waits: it goes into the trash. False when the server has the record, under the number in `sent` of
+   * `load`. Fails without network when an answer was lost: the server may have it.
    */
   async delete(type: string, id: number): Promise<boolean> {
-    if (await this.isElsewhere()) return false;
-    const key = keyOf({ type, record: { id } });
+    if (!(await this.store.isAvailable())) return false;
+    const key = keyOf(type, id);
     this.givenUp.add(key);
     try {
       await this.journal.settled(key);
-      return await this.change(() => this.discard(type, id));
+      await this.findLost(type, id);
+      return await this.store.moveToTrash(type, id);
     } finally {
       this.givenUp.delete(key);
     }
@@ -128,36 +103,55 @@ export class Outbox {
   /** All that waits for the current user and server, also what was refused before. Never fails. */
   sendAll(): Promise<void> {
     const owner = this.transport.owner();
-    if (this.round?.owner !== owner) {
-      const round = { owner, end: this.sendWaiting(() => true) };
-      this.round = round;
-      void round.end.then(() => {
-        if (this.round === round) this.round = undefined;
-      });
-    }
-    return this.round!.end;
-  }
-
-  /** What other users of this device have recorded for the present server. */
-  async loadOfOthers(): Promise<Waiting[]> {
-    if (await this.isElsewhere()) return [];
-    const server = `@${this.transport.peerUrl}`;
-    return this.findAll(
-      (entry) => !entry.sent && !this.isMine(entry) && entry.owner.endsWith(server),
-    );
+    if (this.round?.owner === owner) return this.round.end;
+    const round = { owner, end: this.sendWaiting(() => true) };
+    this.round = round;
+    void round.end.then(() => {
+      if (this.round === round) this.round = undefined;
+    });
+    return round.end;
   }
 
   private async sendWaiting(accepts: (entry: Waiting) => boolean): Promise<void> {
     try {
-      if (this.network.offline || (await this.isElsewhere())) return;
-      const waiting = await this.findMine((entry) => !entry.sent && accepts(entry));
+      if (this.network.offline || !(await this.store.isAvailable())) return;
+      const waiting = (await this.store.findWaiting()).filter(accepts);
       for (const entry of waiting.sort(parentsAndOldestFirst)) {
-        const outcome = await this.inTurn(() => this.sendOne(entry.id!));
-        await this.conclude(entry, outcome);
+        await this.conclude(entry, await this.inTurn(() => this.sendOne(entry.id!)));
       }
     } catch (error) {
       console.error('[outbox] Cannot send what waits', error);
     }
+  }
+
+  private async keepAndSend(courier: Courier, record: object): Promise<Saved> {
+    const parentOf = (current: object) => courier.parentOf(current);
+    const { entry, before } = await this.store.keep(courier.type, record, parentOf);
+    if (this.network.offline) return entry.record;
+    const sending = this.inTurn(() => this.sendOne(entry.id!));
+    const outcome = await Promise.race([sending, sleep(FORM_PATIENCE_MS)]);
+    if (!outcome) void sending.then((late) => this.conclude(entry, late));
+    if (outcome?.refusal) {
+      await this.store.putBack(entry, before);
+      throw outcome.refusal;
+    }
+    return outcome?.saved ?? entry.record;
+  }
+
+  /** Another tab has the offline data: the record can be sent, but not kept. */
+  private async sendUnkept(courier: Courier, record: object): Promise<Saved> {
+    if (this.network.offline) await this.store.requireAvailable();
+    const id = numberOf(record);
+    const content = courier.contentOf(record);
+    const owner = this.transport.owner();
+    const saved = await this.journal.send(
+      keyOf(courier.type, id ?? JSON.stringify(content)),
+      content,
+      (sought) => courier.find(sought),
+      (twin) => courier.send(record, owner, twin),
+      id === undefined || id < 0,
+    );
+    return toPlain(saved) as Saved;
   }
 
   private async sendOne(entryId: number): Promise<Outcome> {
@@ -173,27 +167,27 @@ export class Outbox {
 
   /** Nothing when it need not be sent any more, or can't be now. */
   private async sendLatest(entryId: number): Promise<Saved | undefined> {
-    // A sending that took too long may still be under way.
-    const earlier = await this.loadEntry(entryId);
-    if (earlier) await this.journal.settled(keyOf(earlier));
+    const earlier = await this.store.load(entryId);
     const courier = earlier && (await this.findCourier(earlier.type));
-    const entry = await this.loadEntry(entryId);
-    if (!entry || !courier || !this.isMine(entry)) return undefined;
-    if (entry.sent) return entry.sent;
-    if (this.network.offline || this.givenUp.has(keyOf(entry))) return undefined;
-    return this.send(courier, entry);
+    if (!courier) return undefined;
+    // A sending that took too long may still be under way.
+    await this.journal.settled(keyOf(earlier.type, earlier.record.id));
+    const entry = await this.store.load(entryId);
+    if (!entry || entry.sent) return entry?.sent;
+    const isGivenUp = this.givenUp.has(keyOf(entry.type, entry.record.id));
+    return isGivenUp || this.network.offline ? undefined : this.send(courier, entry);
   }
 
-  private send(courier: Courier<object>, entry: Waiting): Promise<Saved> {
-    const { record, owner } = entry;
+  private send(courier: Courier, entry: Waiting): Promise<Saved> {
+    const { type, record, owner } = entry;
     return this.journal.send(
-      keyOf(entry),
+      keyOf(type, record.id),
       courier.contentOf(record),
       (content) => courier.find(content),
       async (twin) => {
         const saved = toPlain(await courier.send(record, owner, twin)) as Saved;
         // Before the journal forgets the sending: cut off between them, the record is found, not sent again.
-        await this.change(() => this.settle(entry, saved));
+        await this.store.settle(entry, saved);
         return saved;
       },
       record.id < 0,
@@ -208,118 +202,30 @@ export class Outbox {
     }, RETRY_MS);
   }
 
-  /** The record is on the device when this settles. */
-  private async keep(
-    courier: Courier<object>,
-    record: object,
-  ): Promise<{ entry: Waiting; before?: Waiting }> {
-    const { type } = courier;
-    const current = await this.catchUp(type, record);
-    const before = await this.find(type, numberOf(current));
-    const id = numberOf(current) ?? (await this.storage.nextValue(type));
-    const entry = await this.put({
-      id: before?.id,
-      type,
-      owner: this.transport.owner(),
-      ownerName: personToString(this.accounts.person),
-      parentId: courier.parentOf(current) ?? undefined,
-      record: { ...current, id },
-    });
-    return { entry, before };
-  }
-
-  /** An open page has the number and the date from before its record was sent. */
-  private async catchUp(type: string, record: object): Promise<object> {
-    const entry = await this.find(type, numberOf(record));
-    if (!entry?.sent) return record;
-    const wasNew = entry.record.id < 0;
-    if (!wasNew && dateOf(entry.record) !== dateOf(record)) return record;
-    const current = { ...record, ...identityOf(entry.sent) };
-    return wasNew ? this.catchUp(type, current) : current;
-  }
-
-  /** The server has the record, as it was when it left. */
-  private async settle(entry: Waiting, sent: Saved): Promise<void> {
-    const latest = await this.loadEntry(entry.id!);
-    if (latest && latest.record !== entry.record) {
-      // What was typed since then is now a change of the server's record.
-      await this.put({ ...latest, record: { ...latest.record, ...identityOf(sent) } });
-      if (entry.record.id < 0) await this.put({ ...entry, id: undefined, error: undefined, sent });
-    } else {
-      await this.put({ ...entry, error: undefined, sent });
-    }
-    await this.forgetOldest();
-  }
-
-  private async forgetOldest(): Promise<void> {
-    const sent = await this.findAll((entry) => !!entry.sent);
-    if (sent.length <= KEPT_SENDINGS) return;
-    const byDate = sent.sort((a, b) => dateOf(b.sent!).localeCompare(dateOf(a.sent!)));
-    const ids = byDate.slice(KEPT_SENDINGS).map(({ id }) => id!);
-    await this.storage.deleteMany(ids, STORE);
-  }
-
   /** Of what no form waits for, the entry holds the reason, and the user is told once. */
   private async conclude(entry: Waiting, { refusal }: Outcome): Promise<void> {
     if (!refusal) return;
-    const { type, record } = entry;
-    const name = this.nameOf(entry);
+    const { type, record, error } = entry;
+    const name = this.couriers.get(type)?.nameOf?.(record) ?? String(record.id);
     if (isGone(refusal)) {
-      if (await this.delete(type, record.id)) this.messages.movedToTrash(name);
+      if (await this.store.moveToTrash(type, record.id)) this.messages.movedToTrash(name);
       return;
     }
-    const isKnown = entry.error?.message === refusal.message;
-    await this.change(async () => {
-      const latest = await this.loadEntry(entry.id!);
-      if (latest?.record === record) await this.put({ ...latest, error: refusal });
-    });
+    await this.store.refuse(entry, refusal);
+    const isKnown = error?.message === refusal.message && error.details === refusal.details;
     if (!isKnown) this.messages.refused(name, refusal);
   }
 
-  /** As it was before a save that the server has refused, unless there was another one since. */
-  private async putBack(entry: Waiting, before: Waiting | undefined): Promise<void> {
-    const latest = await this.loadEntry(entry.id!);
-    if (latest?.record !== entry.record) return;
-    await (before ? this.put(before) : this.storage.deleteMany([entry.id!], STORE));
+  /** A new record whose answer was lost may be on the server: it then counts as sent. */
+  private async findLost(type: string, id: number): Promise<void> {
+    const entry = id < 0 ? await this.store.find(type, id) : undefined;
+    const courier = entry && !entry.sent && (await this.findCourier(type));
+    if (!courier) return;
+    const twin = await this.journal.findLost(keyOf(type, id), (content) => courier.find(content));
+    if (twin !== undefined) await this.store.settle(entry, { ...entry.record, id: twin });
   }
 
-  private async discard(type: string, id: number): Promise<boolean> {
-    const entry = await this.find(type, id);
-    if (entry && !entry.sent) {
-      // As all that is deleted on the device: without number, and with the date of the deletion.
-      const copy = { ...entry.record, id: undefined, updateDate: new Date().toISOString() };
-      await this.storage.saveToTrash(copy, { entityName: type });
-      await this.storage.persist();
-      await this.storage.deleteMany([entry.id!], STORE);
-      return true;
-    }
-    const serverId = entry?.sent?.id ?? id;
-    const sent = await this.findMine((other) => other.type === type && other.sent?.id === serverId);
-    await this.storage.deleteMany(
-      sent.map((other) => other.id!),
-      STORE,
-    );
-    return false;
-  }
-
-  /** Another tab has the offline data: the record can be sent, but not kept. */
-  private async sendUnkept<R extends object>(courier: Courier<object>, record: R) {
-    // Fails with the reason why it can't wait.
-    if (this.network.offline) await this.storage.currentValue(STORE.entityName);
-    const id = numberOf(record);
-    const content = courier.contentOf(record);
-    const owner = this.transport.owner();
-    const saved = await this.journal.send(
-      keyOf({ type: courier.type, record: { id: id ?? JSON.stringify(content) } }),
-      content,
-      (sought) => courier.find(sought),
-      (twin) => courier.send(record, owner, twin),
-      id === undefined || id < 0,
-    );
-    return saved as Saved<R>;
-  }
-
-  private async findCourier(type: string): Promise<Courier<object> | undefined> {
+  private async findCourier(type: string): Promise<Courier | undefined> {
     if (!this.couriers.has(type)) {
       const service = await this.loaders[type]?.();
       if (service) this.injector.get(service);
@@ -327,52 +233,6 @@ export class Outbox {
     const courier = this.couriers.get(type);
     if (!courier) console.error(`[outbox] No service sends records of the type ${type}`);
     return courier;
-  }
-
-  private nameOf({ type, record }: Waiting): string {
-    return this.couriers.get(type)?.nameOf?.(record) ?? String(record.id);
-  }
-
-  private loadEntry(id: number): Promise<Waiting | undefined> {
-    return this.storage.load<Waiting>(id, STORE.entityName);
-  }
-
-  private async find(type: string, id: number | undefined): Promise<Waiting | undefined> {
-    if (id === undefined) return undefined;
-    return (await this.findMine((entry) => entry.type === type && entry.record.id === id))[0];
-  }
-
-  private findMine(accepts: (entry: Waiting) => boolean): Promise<Waiting[]> {
-    return this.findAll((entry) => this.isMine(entry) && accepts(entry));
-  }
-
-  private async findAll(filter: (entry: Waiting) => boolean): Promise<Waiting[]> {
-    return (await this.storage.loadAll<Waiting>(STORE.entityName, { filter })).data;
-  }
-
-  private put(entry: Waiting): Promise<Waiting> {
-    return this.storage.save({ ...entry }, STORE);
-  }
-
-  private async isElsewhere(): Promise<boolean> {
-    try {
-      await this.storage.currentValue(STORE.entityName);
-      return false;
-    } catch (error) {
-      if (isUnavailable(error)) return true;
-      throw error;
-    }
-  }
-
-  private isMine({ owner }: Waiting): boolean {
-    return owner === this.transport.owner();
-  }
-
-  /** One change of the entries at a time: each builds on what it has read. */
-  private change<T>(task: () => Promise<T>): Promise<T> {
-    const change = this.lastChange.then(task);
-    this.lastChange = change.catch(() => undefined);
-    return change;
   }
 
   /** One sending at a time: of two alike, each finds its own record again. */
@@ -383,8 +243,8 @@ export class Outbox {
   }
 }
 
-function keyOf({ type, record }: { type: string; record: { id: number | string } }): string {
-  return `${type}:${record.id}`;
+function keyOf(type: string, id: number | string): string {
+  return `${type}:${id}`;
 }
 
 /** Apart from the page that goes on editing it, and in a form that every device can store. */
@@ -409,17 +269,14 @@ async function inTime<T>(answer: Promise<T>): Promise<T> {
 /** What the device can keep of an error. */
 function toReason(error: unknown): AppError {
   if (typeof error === 'string') return { code: ErrorCodes.UNKNOWN_ERROR, message: error };
-  const { code, message, serverCode, details } = (error ?? {}) as Partial<AppError>;
+  const { code, message, messageParams, serverCode, details } = (error ?? {}) as Partial<AppError>;
   return {
     code: code ?? ErrorCodes.UNKNOWN_ERROR,
     message: message || 'ERROR.SAVE_ERROR',
+    ...(messageParams ? { messageParams } : {}),
     ...(serverCode ? { serverCode } : {}),
     ...(typeof details === 'string' ? { details } : {}),
   };
-}
-
-function isUnavailable(error: unknown): boolean {
-  return (error as Partial<AppError> | null)?.code === ErrorCodes.ENTITY_STORAGE_UNAVAILABLE;
 }
 
 function isLoggedOut(error: unknown): boolean {
