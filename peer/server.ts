@@ -70,7 +70,12 @@ export async function startPeer(options: PeerOptions = {}): Promise<RunningPeer>
     if (options.test && path.startsWith('/test/')) {
       return answerTest(peer, path, request, response, sockets.closeAll);
     }
-    if (peer.switches.values.silent) return undefined;
+    const { portal, silent } = peer.switches.values;
+    if (silent) return undefined;
+    if (portal) {
+      response.writeHead(portal, { 'Content-Type': 'text/html' });
+      return void response.end('<h1>Welcome aboard: please log in</h1>');
+    }
     if (path === '/graphql') return answerGraphql(request, response);
     if (path === '/api/node/info') return sendJson(response, 200, nodeInfo(peer));
     if (path === '/api/favicon') return sendImage(response, 'favicon.svg');

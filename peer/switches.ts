@@ -10,6 +10,8 @@ const OFF = {
   delay: null as { ms: number; operation?: string } | null,
   /** Requests stay without any answer. */
   silent: false,
+  /** Everything is answered with this status and the page of a portal that wants a login. */
+  portal: null as number | null,
   /** Operations that fail when they come next; without a name, the next one. */
   failures: [] as { operation?: string; code?: number; message?: string }[],
   /** Operations that are carried out, but whose answer gets lost. */

@@ -1,4 +1,4 @@
-import { ApplicationConfig } from '@angular/core';
+import { ApplicationConfig, inject, provideEnvironmentInitializer } from '@angular/core';
 import { provideServiceWorker } from '@angular/service-worker';
 import { Capacitor } from '@capacitor/core';
 import { provideCore } from '@core/core.providers';
@@ -9,6 +9,7 @@ import { provideShared } from '@shared/shared.providers';
 import { APP_COURIERS } from './app-couriers';
 import { AppRoutingModule } from './app.routes';
 import { HOME_BUTTON } from './home/home-button';
+import { MissingCode } from './install/missing-code';
 import { APP_HOME_BUTTONS, APP_MENU_ITEMS } from './menu/app-menu-items';
 import { MENU_ITEMS } from './menu/menu-items';
 
@@ -18,9 +19,10 @@ export const AppModule: ApplicationConfig = {
     provideCore(),
     provideAppRouter(AppRoutingModule),
     // Opens the application without network. The Android application has its files on the device already.
-    provideServiceWorker('ngsw-worker.js', {
+    provideServiceWorker('service-worker.js', {
       enabled: environment.production && !Capacitor.isNativePlatform(),
     }),
+    provideEnvironmentInitializer(() => inject(MissingCode).watch()),
     { provide: MENU_ITEMS, useValue: APP_MENU_ITEMS },
     { provide: HOME_BUTTON, useValue: APP_HOME_BUTTONS },
     { provide: COURIER_LOADERS, useValue: APP_COURIERS },

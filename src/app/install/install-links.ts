@@ -1,7 +1,7 @@
 import { Configuration } from '@core/config/configuration';
 import { CoreConfigOptions } from '@core/config/core-config-options';
 import { Environment } from '@core/config/environment';
-import { isNilOrBlank, VersionUtils } from '@core/functions';
+import { isNilOrBlank, isWebAddress, VersionUtils } from '@core/functions';
 import { PlatformName } from '@core/platform/platform.service';
 
 /** Where the application for a device can be downloaded. */
@@ -24,8 +24,9 @@ export function getAllInstallLinks(config: Configuration, environment: Environme
       { name: defaultName, url: environment.defaultAndroidInstallUrl || '', platform: 'android' },
     ];
   }
+  const url = isWebAddress(address) ? address : '';
   const version = config.getProperty(CoreConfigOptions.APP_MIN_VERSION);
-  return [{ name: config.label || defaultName, url: address, platform: 'android', version }];
+  return [{ name: config.label || defaultName, url, platform: 'android', version }];
 }
 
 /** Nothing while the running version is new enough for the server. */

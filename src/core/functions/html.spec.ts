@@ -1,4 +1,4 @@
-import { escapeHtmlParameters } from '.';
+import { escapeHtmlParameters, toSimpleMarkup } from '.';
 
 it('escapes texts at any depth and leaves other values', () => {
   expect(
@@ -8,4 +8,12 @@ it('escapes texts at any depth and leaves other values', () => {
     count: 2,
     vessel: { name: 'A&lt;B' },
   });
+});
+
+it('keeps simple formatting, and nothing that loads, links or covers other things', () => {
+  const markup = `<p class="cover" style="position: fixed">Data of <b onclick="steal()">Brest</b><br>&lt;1 kg</p>
+    <a href="https://elsewhere"><i>here</i></a><img src="https://elsewhere/seen"><style>* {}</style><!-- -->`;
+  expect(toSimpleMarkup(markup).replace(/\s+/g, ' ')).toBe(
+    '<p>Data of <b>Brest</b><br>&lt;1 kg</p> <i>here</i>',
+  );
 });

@@ -18,3 +18,4 @@ export * from './suggest';
 export * from './texts';
 export * from './values';
 export * from './versions';
+export * from './web-address';

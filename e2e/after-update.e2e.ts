@@ -1,0 +1,34 @@
+import { Page } from '@playwright/test';
+import { expect, login, test } from './fixtures';
+
+/** As on a server that was updated: what the page has not fetched yet is gone. */
+async function update(page: Page): Promise<void> {
+  await page.route('**/*.js', (route) => route.fulfill({ status: 404 }));
+}
+
+test('offers a reload when a screen can no longer be fetched', async ({ page }) => {
+  await page.goto('/');
+  const logIn = page.getByRole('button', { name: 'Log In' });
+  await expect(logIn).toBeVisible();
+  await update(page);
+  await logIn.click();
+  const reload = page.getByRole('button', { name: 'Reload' });
+  await expect(reload).toBeVisible();
+  await page.unroute('**/*.js');
+  await reload.click();
+  await expect(reload).toHaveCount(0);
+  await logIn.click();
+  await expect(page.getByRole('textbox', { name: 'Password' })).toBeVisible();
+});
+
+test('asks about changes before that reload', async ({ page, peer }) => {
+  await login(page, peer.accounts[3], peer.password);
+  const firstName = page.getByLabel('First name');
+  await firstName.fill('Solenn');
+  await update(page);
+  await page.getByText('| About').click();
+  await page.getByRole('button', { name: 'Reload' }).click();
+  await expect(page.locator('ion-alert')).toBeVisible();
+  await page.keyboard.press('Escape');
+  await expect(firstName).toHaveValue('Solenn');
+});
