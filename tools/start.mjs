@@ -18,6 +18,7 @@ const children = [];
 process.on('exit', () => children.forEach((child) => child.kill()));
 for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => process.exit(0));
 
+console.log('Starting the development peer…');
 // Options of the peer can be given: npm start -- --fresh
 const peer = run(
   'The development peer',
@@ -25,6 +26,7 @@ const peer = run(
   'pipe',
 );
 const { accounts, password } = await firstAnswer(peer);
+console.log('Building the application, which takes a minute or two…');
 const hasOwnAccount = existsSync(join(root, 'src/environments/development-account.ts'));
 run('The application', [
   'node_modules/@angular/cli/bin/ng.js',

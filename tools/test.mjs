@@ -13,6 +13,7 @@ const env = {
   FORCE_COLOR: undefined,
 };
 
+// These run side by side, so each shows what it printed when it has ended; the later ones report as they go.
 await Promise.all([
   step('Lint', ['node_modules/eslint/bin/eslint.js', '.']),
   step('Formatting', ['node_modules/prettier/bin/prettier.cjs', '--check', '.']),
@@ -24,23 +25,23 @@ await Promise.all([
     'peer/vitest.config.ts',
   ]),
 ]);
-await tests('Unit tests', [ng, 'test', '--watch=false']);
-if (await step('Production build', ['tools/build.mjs'])) {
-  await tests('Browser tests', ['node_modules/@playwright/test/cli.js', 'test']);
+await tests('Unit tests', [ng, 'test', '--watch=false'], true);
+if (await step('Production build', ['tools/build.mjs'], true)) {
+  await tests('Browser tests', ['node_modules/@playwright/test/cli.js', 'test'], true);
 }
 
 console.log(`\n${total.passed} passed, ${total.failed} failed`);
 process.exit(total.failed ? 1 : 0);
 
-/** Runs a command and shows what it printed when it has ended. A step without tests counts only when it fails. */
-async function step(name, args) {
-  const { code } = await run(name, args);
+/** A step without tests counts only when it fails. */
+async function step(name, args, isAlone) {
+  const { code } = await run(name, args, isAlone);
   if (code !== 0) total.failed++;
   return code === 0;
 }
 
-async function tests(name, args) {
-  const { code, output } = await run(name, args);
+async function tests(name, args, isAlone) {
+  const { code, output } = await run(name, args, isAlone);
   const passed = count(output, 'passed') + count(output, 'flaky');
   const failed = count(output, 'failed');
   total.passed += passed;
@@ -56,8 +57,9 @@ function count(output, word) {
     .reduce((sum, n) => sum + n, 0);
 }
 
-function run(name, args) {
+function run(name, args, isAlone = false) {
   const started = Date.now();
+  console.log(`${isAlone ? '\n' : ''}== ${name}…`);
   return new Promise((resolve) => {
     let output = '';
     const child = spawn(process.execPath, args, {
@@ -65,13 +67,16 @@ function run(name, args) {
       env,
       stdio: ['ignore', 'pipe', 'pipe'],
     });
-    for (const stream of [child.stdout, child.stderr])
-      stream.on('data', (data) => (output += data));
+    for (const stream of [child.stdout, child.stderr]) {
+      stream.on('data', (data) => {
+        output += data;
+        if (isAlone) process.stdout.write(data);
+      });
+    }
     child.on('close', (code) => {
       const seconds = Math.round((Date.now() - started) / 1000);
-      console.log(
-        `\n== ${name}: ${code === 0 ? 'done' : 'FAILED'} (${seconds} s)\n${output.trim()}`,
-      );
+      const result = `${name}: ${code === 0 ? 'done' : 'FAILED'} (${seconds} s)`;
+      console.log(isAlone ? `== ${result}` : `\n== ${result}\n${output.trim()}`);
       resolve({ code, output });
     });
   });
