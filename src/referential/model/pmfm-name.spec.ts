@@ -2,6 +2,7 @@ import { EntitySource } from '@core/model';
 import { DenormalizedPmfmStrategy } from './denormalized-pmfm-strategy';
 import { Pmfm } from './pmfm';
 import { getPmfmName, PmfmNameOptions } from './pmfm-name';
+import { PmfmStrategy } from './pmfm-strategy';
 
 const length: EntitySource<DenormalizedPmfmStrategy> = {
   name: 'Length / total',
@@ -33,5 +34,6 @@ it('a whole PMFM is called by its parameter, or by all the parts that it has', (
     unit: { label: 'kg' },
   });
   expect(getPmfmName(pmfm)).toBe('Weight (kg)');
+  expect(getPmfmName(PmfmStrategy.fromObject({ pmfm }))).toBe('Weight (kg)');
   expect(getPmfmName(pmfm, { withDetails: true })).toBe('Weight - Batch - Measured (kg)');
 });

@@ -1,6 +1,7 @@
 import { escapeHtml, isNotNilOrBlank } from '@core/functions';
 import { DenormalizedPmfmStrategy } from './denormalized-pmfm-strategy';
 import { Pmfm, PMFM_NAME_REGEXP } from './pmfm';
+import { PmfmStrategy } from './pmfm-strategy';
 import { PmfmUtils } from './pmfm-utils';
 
 export interface PmfmNameOptions {
@@ -14,10 +15,11 @@ export interface PmfmNameOptions {
 
 /** The name of a quantity for labels, column headers and placeholders. */
 export function getPmfmName(
-  pmfm: DenormalizedPmfmStrategy | Pmfm | object | null | undefined,
+  pmfm: DenormalizedPmfmStrategy | PmfmStrategy | Pmfm | object | null | undefined,
   options: PmfmNameOptions = {},
 ): string | undefined {
   const toText = (text: string) => (options.html ? escapeHtml(text) : text);
+  if (pmfm instanceof PmfmStrategy) return getPmfmName(pmfm.pmfm, options);
   if (pmfm instanceof DenormalizedPmfmStrategy) {
     if (options.withDetails && pmfm.completeName) return toText(pmfm.completeName);
     const [, shortName] = PMFM_NAME_REGEXP.exec(pmfm.name ?? '') ?? [];

@@ -13,6 +13,11 @@ export interface PmfmLike {
   label?: string;
   type?: string;
   methodId?: number;
+  unitLabel?: string;
+  required?: boolean;
+  minValue?: number;
+  maxValue?: number;
+  maximumNumberDecimals?: number;
   defaultValue?: unknown;
   qualitativeValues?: QualitativeValue[];
   parameter?: { label?: string; qualitativeValues?: QualitativeValue[] } | null;

@@ -32,7 +32,9 @@ describe('A measured value', () => {
     ['integer', '7', 7],
     ['integer', 'twelve', null],
     ['qualitative_value', '12', male],
-    ['qualitative_value', '13', null],
+    ['qualitative_value', '13', { id: 13, label: '13', name: '13' }],
+    ['qualitative_value', { id: 13, label: 'X', name: 'Unsure' }, { label: 'X', name: 'Unsure' }],
+    ['qualitative_value', 'M', null],
     ['boolean', 0, false],
     ['boolean', 'yes', null],
     ['string', '', null],
@@ -45,6 +47,8 @@ describe('A measured value', () => {
   it("is the quantity's default when there is none", () => {
     expect(PmfmValueUtils.fromModelValue(null, pmfm('integer', 3))).toBe(3);
     expect(PmfmValueUtils.fromModelValue(0, pmfm('integer', 3))).toBe(0);
+    expect(PmfmValueUtils.fromModelValue(null, pmfm('qualitative_value', 12))).toMatchObject(male);
+    expect(PmfmValueUtils.fromModelValue(null, pmfm('qualitative_value', 13))).toBeNull();
   });
 
   it.each<[PmfmType, unknown, unknown]>([
@@ -52,7 +56,7 @@ describe('A measured value', () => {
     ['boolean', 0, '&#x2718;'],
     ['double', 2.5, 2.5],
     ['qualitative_value', '12', 'Male'],
-    ['qualitative_value', '13', null],
+    ['qualitative_value', '13', '13'],
   ])('of type %s: %o is shown as %o', (type, value, text) =>
     expect(PmfmValueUtils.valueToString(value, { pmfm: pmfm(type) })).toBe(text),
   );

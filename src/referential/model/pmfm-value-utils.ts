@@ -39,13 +39,15 @@ export class PmfmValueUtils {
     }
   }
 
-  /** Without a value, the PMFM's default. */
+  /** Without a value, the PMFM's default, unless that is a qualitative value which can't be chosen any more. */
   static fromModelValue(value: unknown, pmfm: PmfmLike | null | undefined): PmfmFormValue | null {
     if (!pmfm) return value as PmfmFormValue;
     const stored = value ?? pmfm.defaultValue;
     switch (pmfm.type) {
       case 'qualitative_value':
-        return findQualitativeValue(stored, pmfm);
+        return isNil(value)
+          ? (findQualitativeValue(stored, pmfm) ?? null)
+          : toQualitativeValue(value, pmfm);
       case 'integer':
         return nullIfNaN(parseInt(toDecimalPoint(stored), 10));
       case 'double':
@@ -119,11 +121,26 @@ function toBooleanValue(
   return undefined;
 }
 
-function findQualitativeValue(value: unknown, pmfm: PmfmLike): QualitativeValue | null {
-  if (isNil(value)) return null;
+function qualitativeIdOf(value: unknown): number | undefined {
+  if (isNil(value)) return undefined;
   const id = typeof value === 'object' ? idOf(value) : parseInt(String(value), 10);
+  return Number.isNaN(id) ? undefined : id;
+}
+
+function findQualitativeValue(value: unknown, pmfm: PmfmLike): QualitativeValue | undefined {
+  const id = qualitativeIdOf(value);
   const allowed = pmfm.qualitativeValues ?? pmfm.parameter?.qualitativeValues;
-  return allowed?.find((item) => item.id === id) ?? null;
+  return isNil(id) ? undefined : allowed?.find((item) => item.id === id);
+}
+
+/** A value that was measured stays, though the list may have lost it since: its identifier stands for its name. */
+function toQualitativeValue(value: unknown, pmfm: PmfmLike): QualitativeValue | null {
+  const listed = findQualitativeValue(value, pmfm);
+  if (listed) return listed;
+  const id = qualitativeIdOf(value);
+  if (isNil(id)) return null;
+  const { label, name } = value as QualitativeValue;
+  return { id, label: label ?? `${id}`, name: name ?? `${id}` };
 }
 
 function qualitativeValueToString(
@@ -132,7 +149,7 @@ function qualitativeValueToString(
   propertyNames?: string[],
 ): string | null {
   const item =
-    typeof value === 'object' ? (value as QualitativeValue) : findQualitativeValue(value, pmfm);
+    typeof value === 'object' ? (value as QualitativeValue) : toQualitativeValue(value, pmfm);
   if (!item) return null;
   const text = propertyNames && joinPropertiesPath(item, propertyNames);
   return text || item.name || item.label || null;
