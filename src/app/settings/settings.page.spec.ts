@@ -3,6 +3,7 @@ import { provideRouter } from '@angular/router';
 import { provideTranslateService } from '@ngx-translate/core';
 import { BehaviorSubject, Subject } from 'rxjs';
 import { AccountService } from '@core/account/account.service';
+import { Alerts } from '@core/messages/alerts';
 import { NetworkService } from '@core/network/network.service';
 import { Peer } from '@core/network/peer';
 import { PlatformService } from '@core/platform/platform.service';
@@ -30,10 +31,12 @@ describe('SettingsPage', () => {
   let restarts: string[];
   let probed: string[];
   let account: object | undefined;
+  let cleared: string[];
   const network = {
     offline: false,
     onNetworkStatusChanges: new BehaviorSubject('wifi'),
     checkPeerAlive: async (url: string) => void probed.push(url),
+    clearCache: async () => void cleared.push('cache'),
     restart: async (peer: Peer) => void restarts.push(peer.url),
   };
   const logins = new Subject<void>();
@@ -60,6 +63,7 @@ describe('SettingsPage', () => {
     failure = undefined;
     restarts = [];
     probed = [];
+    cleared = [];
     account = { settings: { locale: 'fr', latLongFormat: 'DD' } };
     network.offline = false;
     TestBed.configureTestingModule({
@@ -94,6 +98,7 @@ describe('SettingsPage', () => {
               if (failure) throw failure;
               record = { ...record, ...changes };
             },
+            outdateOfflineFeatures: () => cleared.push('dates of imports'),
           },
         },
       ],
@@ -132,6 +137,13 @@ describe('SettingsPage', () => {
       'DDMM',
       true,
     ]);
+  });
+
+  it('clears the cache, and keeps the imports that an offline login needs', async () => {
+    vi.spyOn(Alerts, 'askActionConfirmation').mockResolvedValue(true);
+    await open();
+    await page.clearCache();
+    expect(cleared).toEqual(['cache', 'dates of imports']);
   });
 
   it('fills in what an incomplete record lacks', async () => {

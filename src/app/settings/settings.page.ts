@@ -223,7 +223,7 @@ export class SettingsPage extends FormPage<LocalSettings> {
     const { alertCtrl, translate } = this;
     if (!(await Alerts.askActionConfirmation(alertCtrl, translate, true, event))) return;
     await this.network.clearCache();
-    this.settings.removeOfflineFeatures();
+    this.settings.outdateOfflineFeatures();
   }
 
   override cancel(): void {

@@ -47,6 +47,7 @@ it.each([
 
 it('shows a stored day as that day in every time zone, and times in the time of the device', () => {
   const day = fromDateISOString('2021-03-04')!;
+  const endOfDay = fromDateISOString('2021-03-04T23:59:59Z')!;
   const moment = dayjs(new Date(2021, 2, 4, 23, 30));
   for (const hours of [-11, 0, 13]) {
     // Stands for the device's time zone.
@@ -54,6 +55,7 @@ it('shows a stored day as that day in every time zone, and times in the time of 
       return this.utcOffset(hours * 60);
     });
     expect(formatDate(day, 'DD/MM/YYYY')).toBe('04/03/2021');
+    expect(formatDate(endOfDay, 'DD/MM/YYYY')).toBe('04/03/2021');
   }
   vi.restoreAllMocks();
   expect(formatDate(moment, 'DD/MM/YYYY')).toBe('04/03/2021');

@@ -35,6 +35,10 @@ export function toDateISOString(value: DateValue | null | undefined): string | u
   return date?.isValid() ? date.toISOString() : undefined;
 }
 
+export function isDate(value: unknown): value is Dayjs | Date {
+  return value instanceof Date || dayjs.isDayjs(value);
+}
+
 /** Never throws: what can't be read is logged and gives nothing. */
 export function fromDateISOString(value: DateValue | null | undefined): Dayjs | undefined {
   if (!value) return undefined;
@@ -68,8 +72,8 @@ export function toDuration(
 }
 
 /**
- * How dates are shown everywhere. A pattern without time shows a stored day (00:00 in UTC) as that day, wherever the
- * device is; all else is shown in the device's time.
+ * How dates are shown everywhere. A pattern without time shows a stored day as that day, wherever the device is; all else
+ * is shown in the device's time.
  */
 export function formatDate(value: DateValue | null | undefined, pattern: string): string {
   const date = fromDateISOString(value);
@@ -78,9 +82,10 @@ export function formatDate(value: DateValue | null | undefined, pattern: string)
   return shown.locale(dayjs.locale()).format(pattern);
 }
 
-/** The date in the time zone in which its day is shown. */
+/** The date in the time zone in which its day is shown. The last day of a period ends at 23:59:59 in UTC. */
 export function toShownDay(date: Dayjs): Dayjs {
-  return date.valueOf() % 86_400_000 === 0 ? date.utc() : date.local();
+  const time = date.utc().format('HH:mm:ss.SSS');
+  return time === '00:00:00.000' || time.startsWith('23:59:59') ? date.utc() : date.local();
 }
 
 function hasTime(pattern: string): boolean {

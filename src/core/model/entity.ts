@@ -1,5 +1,5 @@
 import { Dayjs } from 'dayjs';
-import { DateValue, fromDateISOString, isNotNil, toDateISOString } from '@core/functions';
+import { DateValue, fromDateISOString, isDate, isNotNil, toDateISOString } from '@core/functions';
 
 /** What goes into the JSON form of an entity. Models add their own options. */
 export interface AsObjectOptions {
@@ -54,6 +54,10 @@ export class Entity {
 
   asObject(options?: AsObjectOptions): PlainObject {
     const target: PlainObject = { ...(this as object) };
+    // On the device, a date object would lose its methods.
+    for (const [name, value] of Object.entries(target)) {
+      if (isDate(value)) target[name] = toDateISOString(value);
+    }
     if (options?.keepTypename !== true) delete target['__typename'];
     if (options?.keepLocalId === false && isNotNil(this.id) && this.id < 0) delete target['id'];
     target['updateDate'] = toDateISOString(this.updateDate);

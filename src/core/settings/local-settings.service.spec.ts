@@ -138,6 +138,8 @@ describe('LocalSettingsService', () => {
         { name: 'trip', lastSyncDate: '2024-05-01T10:00:00.000Z' },
         { name: 'observedlocation' },
       ]);
+      service.markOfflineFeatureAsSync('trip', dayjs('2024-05-01T09:30:00Z'));
+      expect(service.getOfflineFeature('trip')?.lastSyncDate).toBe('2024-05-01T09:30:00.000Z');
     });
 
     it('keeps them, out of date, when the server changes', async () => {

@@ -12,11 +12,13 @@ import {
 } from '@core/config/option-values';
 import { hasTouchInterface } from '@core/device/touch-interface';
 import {
+  DateValue,
   fromDateISOString,
   getPropertyByPath,
   isNil,
   isNilOrBlank,
   toBoolean,
+  toDateISOString,
 } from '@core/functions';
 import { Peer } from '@core/network/peer';
 import { KeyValueStorage } from '@core/storage/key-value-storage';
@@ -261,24 +263,19 @@ export class LocalSettingsService {
     void this.persistLocally();
   }
 
-  markOfflineFeatureAsSync(name: string): void {
+  /** @param date when the import began: what the server has changed since then is not in it */
+  markOfflineFeatureAsSync(name: string, date: DateValue = new Date()): void {
     const feature = this.getOfflineFeature(name) ?? { name };
-    this.saveOfflineFeature({ ...feature, lastSyncDate: new Date().toISOString() });
+    this.saveOfflineFeature({ ...feature, lastSyncDate: toDateISOString(date) });
   }
 
-  /** Makes the lists offer a new import: what was imported came from another server. */
+  /** Makes the lists offer a new import. Without any feature, nobody could log in offline. */
   outdateOfflineFeatures(): void {
     if (!this.data.offlineFeatures?.length) return;
     this.data.offlineFeatures = this.data.offlineFeatures.map((feature) => ({
       ...readFeature(feature),
       lastSyncDate: new Date(0).toISOString(),
     }));
-    void this.persistLocally();
-  }
-
-  removeOfflineFeatures(): void {
-    if (!this.data.offlineFeatures) return;
-    this.data.offlineFeatures = [];
     void this.persistLocally();
   }
 
