@@ -172,11 +172,16 @@ export abstract class BaseGraphqlService {
 
   private reuse(
     { id, queryRef, variables }: MutableWatchQueryInfo,
-    { fetchPolicy }: { fetchPolicy?: FetchPolicy },
+    options: { fetchPolicy?: FetchPolicy },
   ): ObservableQuery<unknown> {
     if (this._debug) console.debug(`${this._logPrefix} Reusing mutable watch query: ${id}`);
+    const fetchPolicy = this.graphql.fetchPolicy(options);
+    const answer =
+      fetchPolicy === 'cache-first'
+        ? queryRef.reobserve({ fetchPolicy })
+        : fetchPolicy && queryRef.refetch(variables);
     // A failure reaches the watchers as a result.
-    if (fetchPolicy && fetchPolicy !== 'cache-first') queryRef.refetch(variables).catch(() => {});
+    answer?.catch(() => {});
     return queryRef;
   }
 }

@@ -12,6 +12,7 @@ import { ConnectionSequence } from '@core/network/connection-sequence';
 import { ConnectionType, NetworkService } from '@core/network/network.service';
 import type { Peer } from '@core/network/peer';
 import { StorageService } from '@core/storage/storage.service';
+import { EarlierReadings } from './earlier-readings';
 import { createAppErrorByCode, mapFailure } from './error-mapping';
 import { GraphqlTransport } from './graphql-transport';
 import { RefusedMutation } from './links/mutation-tracker-link';
@@ -35,6 +36,8 @@ export abstract class GraphqlClientService {
   private readonly translate = inject(TranslateService);
 
   private apollo?: ApolloClient;
+  private readings?: EarlierReadings;
+  private persistence?: CachePersistence;
   private isStarted = false;
   private pendingStart?: Promise<void>;
   private readonly starts = new Subject<void>();
@@ -56,7 +59,7 @@ export abstract class GraphqlClientService {
     this.network.on('resetCache', () => this.ready().then(() => this.clearCache()));
     this.network.on<ConnectionType | null>(
       'statusChanged',
-      (type) => type === 'none' && this.holdMutations(),
+      (type) => type === 'none' && this.onNetworkLost(),
     );
     this.networkErrors.pipe(throttleTime(300)).subscribe(() => void this.checkPeer());
     this.transport.tracker.onRestored.subscribe(() => this.sendWaitingMutations());
@@ -93,7 +96,11 @@ export abstract class GraphqlClientService {
   }
 
   async restart(peer?: Peer): Promise<void> {
-    if (this.isStarted) await this.stop();
+    if (this.isStarted) {
+      if (!peer || peer.url === this.transport.peerUrl) this.readings?.keep();
+      else this.readings?.forget();
+      await this.stop();
+    }
     return this.start(peer);
   }
 
@@ -117,6 +124,7 @@ export abstract class GraphqlClientService {
 
   async clearCache(client = this.apollo): Promise<void> {
     const start = Date.now();
+    this.readings?.forget();
     // Not the client's own reset, which rejects the queries under way.
     await client?.cache.reset();
     if (client && this.debug) console.debug(`[graphql] Cache cleared in ${Date.now() - start}ms`);
@@ -144,6 +152,7 @@ export abstract class GraphqlClientService {
     console.info('[graphql] Starting graphql...');
     try {
       await this.connect(chosenPeer ?? (await this.findPeer()));
+      if (this.network.offline) this.recallReadings();
       this.isStarted = true;
       this.starts.next();
       console.info('[graphql] Starting graphql [OK]');
@@ -169,7 +178,8 @@ export abstract class GraphqlClientService {
 
   private async createClient(): Promise<ApolloClient> {
     const cache = new ObservableCache({ typePolicies: this.typePolicies ?? undefined });
-    if (this.environment.persistCache) await this.persistCache(cache);
+    this.readings = new EarlierReadings(cache);
+    if (this.environment.persistCache) await this.persistCache(cache, this.readings);
     return new ApolloClient({
       cache,
       link: this.transport.link,
@@ -177,10 +187,16 @@ export abstract class GraphqlClientService {
     });
   }
 
-  private async persistCache(cache: ObservableCache): Promise<void> {
+  private async persistCache(cache: ObservableCache, readings: EarlierReadings): Promise<void> {
     console.info('[graphql] Starting persistence cache...');
-    const persistence = new CachePersistence(cache, this.storage, () => this.transport.peerUrl);
+    const persistence = new CachePersistence(
+      cache,
+      readings,
+      this.storage,
+      () => this.transport.peerUrl,
+    );
     await persistence.restore();
+    this.persistence = persistence;
     persistence.follow(this.platform.is('android') ? pageHidden : undefined);
   }
 
@@ -200,6 +216,17 @@ export abstract class GraphqlClientService {
   private async checkPeer(): Promise<void> {
     if (this.network.offline || (await this.network.checkPeerAlive())) return;
     await this.network.setForceOffline(true, { showToast: true });
+  }
+
+  private onNetworkLost(): void {
+    this.recallReadings();
+    this.holdMutations();
+  }
+
+  /** At once on the device, too: at sea, the application may be closed at any time. */
+  private recallReadings(): void {
+    this.readings?.recall();
+    void this.persistence?.write();
   }
 
   private holdMutations(): void {

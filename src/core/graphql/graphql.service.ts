@@ -76,6 +76,12 @@ export class GraphqlService extends GraphqlClientService {
     } as ApolloClient.WatchQueryOptions<T, V>);
   }
 
+  /** Without network, the failure of its second half would take away the list that the cache has given. */
+  fetchPolicy({ fetchPolicy }: { fetchPolicy?: FetchPolicy }): FetchPolicy | undefined {
+    const policy = fetchPolicy ?? this.environment.defaultFetchPolicy;
+    return policy === 'cache-and-network' && this.network.offline ? 'cache-first' : policy;
+  }
+
   /** Goes on after a restart of the client, which ends its watches. */
   queryRefValuesChanges<T, V extends OperationVariables = OperationVariables>(
     queryRef: ObservableQuery<T, V>,
@@ -184,10 +190,6 @@ export class GraphqlService extends GraphqlClientService {
   private get requiredClient(): ApolloClient {
     if (!this.client) throw new Error('[graphql] The service has not started yet');
     return this.client;
-  }
-
-  private fetchPolicy({ fetchPolicy }: { fetchPolicy?: FetchPolicy }): FetchPolicy | undefined {
-    return fetchPolicy ?? this.environment.defaultFetchPolicy;
   }
 
   private async answerOffline<T>(

@@ -1,13 +1,13 @@
-import { InMemoryCache, InMemoryCacheConfig, NormalizedCacheObject } from '@apollo/client/cache';
+import { InMemoryCache, InMemoryCacheConfig } from '@apollo/client/cache';
 import { Observable, Subject, debounce, timer } from 'rxjs';
 import { KeyValueStorage } from '@core/storage/key-value-storage';
+import type { EarlierReadings, KeptReadings } from './earlier-readings';
 
 const STORAGE_KEY = 'graphqlCache';
 
-interface StoredCache {
+interface StoredCache extends KeptReadings {
   /** Address of the server that the data comes from. */
   peerUrl: string;
-  data: NormalizedCacheObject;
 }
 
 /** A cache that tells when its content has changed. */
@@ -40,6 +40,7 @@ export class ObservableCache extends InMemoryCache {
 export class CachePersistence {
   constructor(
     private readonly cache: ObservableCache,
+    private readonly readings: EarlierReadings,
     private readonly storage: KeyValueStorage,
     private readonly peerUrl: () => string,
   ) {}
@@ -48,7 +49,7 @@ export class CachePersistence {
   async restore(): Promise<void> {
     try {
       const stored = await this.storage.get<StoredCache>(STORAGE_KEY);
-      if (stored?.peerUrl === this.peerUrl()) this.cache.restore(stored.data);
+      if (stored?.peerUrl === this.peerUrl()) this.readings.restore(stored);
     } catch (error) {
       console.error('[graphql] Unable to restore the persisted cache: ', error);
       await this.remove();
@@ -58,11 +59,11 @@ export class CachePersistence {
   /** Writes the cache 1000 ms after its last change, or when told to. */
   follow(writeNow?: Observable<unknown>): void {
     this.cache.onChange.pipe(debounce(() => writeNow ?? timer(1000))).subscribe(() => this.write());
-    this.cache.onReset.subscribe(() => void this.remove());
+    this.cache.onReset.subscribe(() => void (this.readings.isEmpty ? this.remove() : this.write()));
   }
 
-  private async write(): Promise<void> {
-    const stored = { peerUrl: this.peerUrl(), data: this.cache.extract() };
+  async write(): Promise<void> {
+    const stored = { peerUrl: this.peerUrl(), ...this.readings.toStored() };
     await this.storage.set<StoredCache>(STORAGE_KEY, stored).catch(logWriteFailure);
   }
 

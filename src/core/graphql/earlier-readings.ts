@@ -1,0 +1,85 @@
+import type { NormalizedCacheObject } from '@apollo/client/cache';
+import type { ObservableCache } from './persistent-cache';
+
+type CachedRecord = NonNullable<NormalizedCacheObject[string]>;
+
+/** The client's cache as the device keeps it. */
+export interface KeptReadings {
+  data: NormalizedCacheObject;
+  earlier?: NormalizedCacheObject;
+}
+
+/** More than that would take the memory of the device, and seconds to write. */
+const MAX_RECORDS = 100_000;
+
+/**
+ * What was read in earlier connections to a server. Each connection begins with an empty cache, so that lists and records
+ * are asked for anew; without network, all that was read counts.
+ */
+export class EarlierReadings {
+  private earlier: NormalizedCacheObject = {};
+  private isRecalled = false;
+
+  constructor(private readonly cache: ObservableCache) {}
+
+  /** Before the cache is emptied for a new connection. */
+  keep(): void {
+    const present = this.cache.extract();
+    const all = layOver(this.earlier, present);
+    this.earlier = Object.keys(all).length > MAX_RECORDS ? present : all;
+    this.isRecalled = false;
+  }
+
+  /** When there is no network. */
+  recall(): void {
+    if (this.isRecalled) return;
+    this.isRecalled = true;
+    if (this.isEmpty) return;
+    this.cache.restore(layOver(this.earlier, this.cache.extract()));
+    this.earlier = {};
+  }
+
+  forget(): void {
+    this.earlier = {};
+  }
+
+  get isEmpty(): boolean {
+    return Object.keys(this.earlier).length === 0;
+  }
+
+  /** A run that starts with a network must not take for present what was only recalled. */
+  toStored(): KeptReadings {
+    const present = this.cache.extract();
+    return this.isRecalled
+      ? { data: {}, earlier: present }
+      : { data: present, earlier: this.earlier };
+  }
+
+  restore({ data, earlier = {} }: KeptReadings): void {
+    this.cache.restore(data);
+    this.earlier = earlier;
+  }
+}
+
+function layOver(
+  older: NormalizedCacheObject,
+  newer: NormalizedCacheObject,
+): NormalizedCacheObject {
+  const merged = { ...older, ...newer };
+  for (const [key, record] of Object.entries(newer)) {
+    const before = older[key];
+    if (before && record) merged[key] = mergeRecord(before, record);
+  }
+  return merged;
+}
+
+/**
+ * A record that was read only in part since it changed keeps its former date: the server then refuses an edit of it, which
+ * would else write the old rest over the new one.
+ */
+function mergeRecord(older: CachedRecord, newer: CachedRecord): CachedRecord {
+  const merged = { ...older, ...newer };
+  const isPart = Object.keys(older).some((field) => !(field in newer));
+  if (isPart && older['updateDate']) merged['updateDate'] = older['updateDate'];
+  return merged;
+}
