@@ -1,0 +1,73 @@
+import { Dayjs } from 'dayjs';
+import { fromDateISOString, isNil, isNilOrBlank, toDateISOString } from '@core/functions';
+import {
+  AsObjectOptions,
+  Entity,
+  EntitySource,
+  NOT_MINIFY_OPTIONS,
+  PlainObject,
+  ReferentialRef,
+} from '@core/model';
+
+/** Under which codes, and where, a vessel was registered from one day to another. */
+export class VesselRegistration extends Entity {
+  static readonly TYPENAME = 'VesselRegistrationVO';
+
+  static fromObject(source: EntitySource<VesselRegistration>): VesselRegistration;
+  static fromObject(
+    source: EntitySource<VesselRegistration> | null | undefined,
+  ): VesselRegistration | undefined;
+  static fromObject(
+    source: EntitySource<VesselRegistration> | null | undefined,
+  ): VesselRegistration | undefined {
+    if (isNil(source)) return undefined;
+    return source instanceof VesselRegistration
+      ? source
+      : new VesselRegistration().fromObject(source);
+  }
+
+  override __typename?: string = VesselRegistration.TYPENAME;
+  vesselId?: number;
+  registrationCode?: string;
+  /** International. */
+  intRegistrationCode?: string;
+  startDate?: Dayjs;
+  /** Empty for the present registration. */
+  endDate?: Dayjs;
+  registrationLocation?: ReferentialRef | null = null;
+
+  get empty(): boolean {
+    return (
+      isNil(this.id) &&
+      isNilOrBlank(this.registrationCode) &&
+      isNilOrBlank(this.intRegistrationCode) &&
+      isNil(this.registrationLocation?.id) &&
+      isNil(this.startDate)
+    );
+  }
+
+  copy(target: VesselRegistration): VesselRegistration {
+    return target.fromObject(this);
+  }
+
+  override asObject(options?: AsObjectOptions): PlainObject {
+    const whole = { ...options, ...NOT_MINIFY_OPTIONS };
+    return {
+      ...super.asObject(options),
+      registrationLocation: this.registrationLocation?.asObject(whole),
+      startDate: toDateISOString(this.startDate),
+      endDate: toDateISOString(this.endDate),
+    };
+  }
+
+  override fromObject(source: EntitySource<VesselRegistration>): this {
+    super.fromObject(source);
+    this.vesselId = source.vesselId;
+    this.registrationCode = source.registrationCode;
+    this.intRegistrationCode = source.intRegistrationCode;
+    this.startDate = fromDateISOString(source.startDate);
+    this.endDate = fromDateISOString(source.endDate);
+    this.registrationLocation = ReferentialRef.fromObject(source.registrationLocation);
+    return this;
+  }
+}
