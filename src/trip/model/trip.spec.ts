@@ -2,7 +2,7 @@ import { EntitySource, PlainObject, SAVE_LOCALLY_AS_OBJECT_OPTIONS } from '@core
 import { Batch } from './batch';
 import { Operation } from './operation';
 import { takeIds } from './take-ids';
-import { toServer } from './to-server';
+import { toServer } from '@data/model/to-server';
 import { Trip } from './trip';
 
 const AT_SEA = {

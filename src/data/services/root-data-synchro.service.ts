@@ -1,0 +1,234 @@
+import { Directive, inject } from '@angular/core';
+import dayjs, { Dayjs } from 'dayjs';
+import { concat, defer, finalize, map, Observable, shareReplay, tap } from 'rxjs';
+import { AppError, ErrorCodes, Job, JobOptions, JobUtils, isNil, isNotNil } from '@core/functions';
+import {
+  EntitySource,
+  EntityUtils,
+  PlainObject,
+  SAVE_LOCALLY_AS_OBJECT_OPTIONS,
+} from '@core/model';
+import {
+  BaseEntityQueries,
+  BaseEntitySubscriptions,
+  EntityLoadOptions,
+  EntitySaveOptions,
+} from '@core/services/base-entity.service';
+import { LocalSettingsService } from '@core/settings/local-settings.service';
+import { EntitiesStorage } from '@core/storage/entities-storage';
+import { dataError } from '@data/model/data-error-codes';
+import { DataRootEntityUtils } from '@data/model/data-root-entity-utils';
+import { RootDataEntity } from '@data/model/root-data-entity';
+import { SynchronizationStatusEnum } from '@data/model/synchronization-status';
+import { PersonService } from '@referential/services/person.service';
+import { ReferentialRefService } from '@referential/services/referential-ref.service';
+import { VesselSnapshotService } from '@referential/services/vessel-snapshot.service';
+import { BaseRootDataService, RootEntityMutations } from './base-root-data.service';
+import { SendingJournal } from './sending-journal';
+
+export interface DeleteOptions extends EntitySaveOptions {
+  /** True by default: what is deleted on the device can be restored there. */
+  trash?: boolean;
+}
+
+/** A service whose records can be made on the device and sent later. */
+export interface DataSynchroService<T extends RootDataEntity> {
+  load(id: number, options?: EntityLoadOptions): Promise<T | undefined>;
+  executeImport(options?: JobOptions): Observable<number>;
+  synchronizeById(id: number): Promise<T | undefined>;
+  synchronize(entity: T, options?: EntitySaveOptions): Promise<T>;
+  lastUpdateDate(): Promise<Dayjs | undefined>;
+}
+
+export function isRootDataSynchroService(
+  object: unknown,
+): object is DataSynchroService<RootDataEntity> {
+  const names = ['load', 'executeImport', 'synchronizeById', 'synchronize', 'lastUpdateDate'];
+  const members = object as Record<string, unknown> | null | undefined;
+  return !!members && names.every((name) => typeof members[name] === 'function');
+}
+
+/**
+ * Base of the services of root records that are worked on without network: it imports what that takes, and keeps, completes
+ * and deletes records on the device. How they reach the server is each service's own.
+ */
+@Directive()
+export abstract class RootDataSynchroService<
+  T extends RootDataEntity,
+  F = unknown,
+  Q extends BaseEntityQueries = BaseEntityQueries,
+  M extends RootEntityMutations = RootEntityMutations,
+  S extends BaseEntitySubscriptions = BaseEntitySubscriptions,
+>
+  extends BaseRootDataService<T, F, Q, M, S>
+  implements DataSynchroService<T>
+{
+  /** Under this name the device remembers when it was made ready for work without network. */
+  protected abstract readonly featureName: string;
+  /** While a record is being loaded. It only informs. */
+  loading = false;
+
+  protected readonly entities = inject(EntitiesStorage);
+  protected readonly settings = inject(LocalSettingsService);
+  protected readonly journal = inject(SendingJournal);
+  protected readonly referentialRefs = inject(ReferentialRefService);
+  private readonly persons = inject(PersonService);
+  private readonly vesselSnapshots = inject(VesselSnapshotService);
+
+  private importing?: Observable<number>;
+
+  /** Sends a record of the device, with all that belongs to it, and removes it there. */
+  abstract synchronize(entity: T, options?: EntitySaveOptions): Promise<T>;
+
+  protected get typeName(): string {
+    return new this.dataType().__typename!;
+  }
+
+  /** Imports what work without network needs. While it runs, all who ask share it, and it ends also when they leave. */
+  executeImport(options?: JobOptions): Observable<number> {
+    this.importing ??= this.createImport(options?.maxProgression || 100);
+    return this.importing;
+  }
+
+  async hasOfflineData(): Promise<boolean> {
+    if (this.settings.hasOfflineFeature(this.featureName)) return true;
+    try {
+      const { total } = await this.entities.loadAll(this.typeName, { offset: 0, size: 0 });
+      return !!total;
+    } catch (error) {
+      // Another tab has the offline data.
+      if ((error as AppError).code === ErrorCodes.ENTITY_STORAGE_UNAVAILABLE) return false;
+      throw error;
+    }
+  }
+
+  lastUpdateDate(): Promise<Dayjs | undefined> {
+    return this.referentialRefs.lastUpdateDate();
+  }
+
+  override async load(id: number, options?: EntityLoadOptions): Promise<T | undefined> {
+    if (isNil(id)) throw new Error("Missing argument 'id'");
+    this.loading = true;
+    try {
+      return id < 0 ? await this.loadLocally(id, options) : await super.load(id, options);
+    } finally {
+      this.loading = false;
+    }
+  }
+
+  async terminateById(id: number): Promise<T> {
+    return this.terminate((await this.load(id))!);
+  }
+
+  /** A record of the device is then ready to be sent; nothing leaves. */
+  override async terminate(entity: T): Promise<T> {
+    if (!EntityUtils.isLocal(entity)) return super.terminate(entity);
+    await this.settled(entity.id!);
+    // Rows of lists lack what their table does not show.
+    const whole = (await this.loadLocally(entity.id!))!;
+    whole.synchronizationStatus = SynchronizationStatusEnum.READY_TO_SYNC;
+    await this.entities.save(this.asObject(whole, SAVE_LOCALLY_AS_OBJECT_OPTIONS), {
+      entityName: this.typeName,
+    });
+    entity.synchronizationStatus = whole.synchronizationStatus;
+    return entity;
+  }
+
+  /** Nothing for a record of the server. */
+  async synchronizeById(id: number): Promise<T | undefined> {
+    const entity = await this.load(id);
+    return entity && EntityUtils.isLocal(entity) ? this.synchronize(entity) : undefined;
+  }
+
+  /** Of a mixed list, only the records of the device. */
+  override async deleteAll(entities: T[], options?: DeleteOptions): Promise<unknown> {
+    const local = entities.filter(DataRootEntityUtils.isLocal);
+    return local.length
+      ? this.deleteAllLocally(local, options)
+      : super.deleteAll(entities, options);
+  }
+
+  async deleteAllLocally(entities: T[], options?: DeleteOptions): Promise<unknown> {
+    const ids = entities
+      .filter(DataRootEntityUtils.isLocal)
+      .map(({ id }) => id)
+      .filter(isNotNil);
+    for (const id of ids) await this.settled(id);
+    if (!ids.length) return undefined;
+    const entityName = this.typeName;
+    if (options?.trash === false) return this.entities.deleteMany(ids, { entityName });
+    const updateDate = dayjs().toISOString();
+    return this.entities.moveManyToTrash<PlainObject>(ids, {
+      entityName,
+      change: (record) => ({ ...record, updateDate }),
+    });
+  }
+
+  /** Any change has to be completed again. */
+  async fillOfflineDefaultProperties(entity: T): Promise<void> {
+    if (isNil(entity.id)) entity.id = await this.entities.nextValue(this.typeName);
+    entity.synchronizationStatus = SynchronizationStatusEnum.DIRTY;
+  }
+
+  /** Nothing on the device may change while the record is on its way. */
+  protected settled(id: number): Promise<void> {
+    return this.journal.settled(`${this.typeName}:${id}`);
+  }
+
+  protected async loadLocally(id: number, options?: EntityLoadOptions): Promise<T | undefined> {
+    const source = await this.entities.load<EntitySource<T> & object>(id, this.typeName);
+    if (!source) throw dataError('LOAD_ENTITY_ERROR');
+    return this.convert(source, options);
+  }
+
+  protected getImportJobs(options: JobOptions): Observable<number>[] {
+    const jobs: Job[] = [
+      (progression, given) => this.referentialRefs.executeImport(progression, given),
+      (progression, given) => this.persons.executeImport(progression, given),
+      (progression, given) => this.vesselSnapshots.executeImport(progression, given),
+      (progression, given) => this.programs.executeImport(progression, given),
+    ];
+    return JobUtils.defers(jobs, options);
+  }
+
+  /** What changes on the server during an import is offered by the next one. */
+  protected async finishImport(startDate: Dayjs): Promise<void> {
+    this.settings.markOfflineFeatureAsSync(this.featureName, startDate);
+  }
+
+  private createImport(maximum: number): Observable<number> {
+    const options: JobOptions = {};
+    const jobs = [
+      JobUtils.defer(() => this.network.clearCache(), options),
+      ...this.getImportJobs(options),
+      JobUtils.defer(() => this.entities.persist(), options),
+    ];
+    // The jobs read their share when they run.
+    const share = Math.trunc(maximum / jobs.length);
+    options.maxProgression = share;
+    const startDate = dayjs();
+    let current = 0;
+    const steps = jobs.map((job, index) =>
+      defer(() => {
+        current = index + 1;
+        return job.pipe(map((progress) => index * share + Math.min(progress ?? 0, share)));
+      }),
+    );
+    const end = defer(async () => {
+      await this.finishImport(startDate);
+      return maximum;
+    });
+    return concat(...steps, end).pipe(
+      map((progress) => Math.min(progress, maximum)),
+      tap({
+        error: (error: AppError) =>
+          console.error(
+            `[root-data-service] Import failed at job #${current}: ${error?.message}`,
+            error,
+          ),
+      }),
+      finalize(() => (this.importing = undefined)),
+      shareReplay({ bufferSize: 1, refCount: false }),
+    );
+  }
+}
