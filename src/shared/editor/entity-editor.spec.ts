@@ -92,7 +92,7 @@ class TripForm extends AppForm<Trip> {
       (selectedTabChange)="onTabChange($event)"
     >
       <mat-tab label="Trip" />
-      <mat-tab label="Gears" />
+      <mat-tab label="Gears" [disabled]="data?.name === 'Without gears'" />
     </mat-tab-group>
   `,
   changeDetection: ChangeDetectionStrategy.OnPush,
@@ -264,6 +264,13 @@ describe('AppEntityEditor', () => {
     expect(service.saved).toMatchObject([
       { id: 5, name: 'Winter', comments: 'Windy', program: 'BIO' },
     ]);
+  });
+
+  it('leaves the tab of the address when it is disabled for this entity', async () => {
+    service.trips.set(6, trip(6, 'Without gears'));
+    const page = await open('/trips/6?tab=1');
+    await vi.waitFor(() => expect(url()).toBe('/trips/6?tab=0'));
+    expect(page.selectedTabIndex).toBe(0);
   });
 
   it('saves nothing that is invalid, and shows where', async () => {

@@ -193,7 +193,7 @@ export abstract class AppEntityEditor<T extends Entity>
       this.selectedTabIndex = 0;
     }
     this.markAsLoaded({ emitEvent: false });
-    this.markForCheck();
+    this.leaveDisabledTab();
   }
 
   async reload(): Promise<void> {
@@ -236,6 +236,7 @@ export abstract class AppEntityEditor<T extends Entity>
     if (!this.leaving) {
       if (updateRoute) await this.updateTabAndRoute(data, { openTabIndex });
       else this.updateTabIndex(openTabIndex);
+      if (!this.loading) this.leaveDisabledTab();
     }
     await this.updateTitle(data);
     this.onUpdateView.emit(data);

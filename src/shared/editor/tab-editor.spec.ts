@@ -1,5 +1,6 @@
 import { ChangeDetectionStrategy, Component } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
+import { MatTab, MatTabGroup } from '@angular/material/tabs';
 import { provideRouter } from '@angular/router';
 import { AlertController } from '@ionic/angular';
 import { provideTranslateService } from '@ngx-translate/core';
@@ -8,7 +9,17 @@ import { ChildForm } from '@core/form/child-form';
 import { GestureEvent } from '@shared/gestures/gestures.directive';
 import { AppTabEditor } from './tab-editor';
 
-@Component({ template: '', changeDetection: ChangeDetectionStrategy.OnPush })
+@Component({
+  imports: [MatTab, MatTabGroup],
+  template: `
+    <mat-tab-group #tabGroup>
+      <mat-tab label="General" />
+      <mat-tab label="Measures" disabled />
+      <mat-tab label="Operations" />
+    </mat-tab-group>
+  `,
+  changeDetection: ChangeDetectionStrategy.OnPush,
+})
 class GearEditor extends AppTabEditor {
   readonly isNewData = false;
   readonly load = vi.fn();
@@ -33,7 +44,9 @@ describe('AppTabEditor', () => {
         { provide: AlertController, useValue: { create: async () => alert } },
       ],
     });
-    editor = TestBed.createComponent(GearEditor).componentInstance;
+    const fixture = TestBed.createComponent(GearEditor);
+    fixture.detectChanges();
+    editor = fixture.componentInstance;
   });
 
   const child = (state: Partial<ChildForm>): ChildForm => ({
@@ -80,6 +93,7 @@ describe('AppTabEditor', () => {
   it.each<{ from: number; type: GestureEvent['type']; pointerType: string; to: number }>([
     { from: 0, type: 'swiperight', pointerType: 'touch', to: 2 },
     { from: 2, type: 'swipeleft', pointerType: 'touch', to: 0 },
+    { from: 0, type: 'swipeleft', pointerType: 'touch', to: 2 },
     { from: 0, type: 'swipeleft', pointerType: 'mouse', to: 0 },
   ])('on $type by $pointerType goes from tab $from to $to', ({ from, type, pointerType, to }) => {
     vi.useFakeTimers();

@@ -1,7 +1,9 @@
 import {
+  afterNextRender,
   ChangeDetectorRef,
   Directive,
   inject,
+  Injector,
   Input,
   OnDestroy,
   OnInit,
@@ -66,6 +68,7 @@ export abstract class AppTabEditor implements ChildForm, LeavablePage, OnInit, O
   protected readonly translate = inject(TranslateService);
   /** Given by subclasses that show toasts. */
   protected readonly toastController?: ToastController;
+  private readonly viewInjector = inject(Injector);
 
   /** Query parameter that holds the selected tab: "tab" unless given. */
   @Input() queryTabIndexParamName?: string;
@@ -242,7 +245,7 @@ export abstract class AppTabEditor implements ChildForm, LeavablePage, OnInit, O
     return this.onTabChange(event, 'subtab');
   }
 
-  /** Gives true when the swipe changes the tab. */
+  /** Opens the next enabled tab. Gives true when the swipe changes the tab. */
   onSwipeTab(event?: GestureEvent): boolean {
     if (!this.enableSwipe || !event || event.srcEvent.defaultPrevented) return false;
     if (event.pointerType !== 'touch') return false;
@@ -251,7 +254,8 @@ export abstract class AppTabEditor implements ChildForm, LeavablePage, OnInit, O
       console.error('[tab-page] Unknown swipe action: ' + event.type);
       return false;
     }
-    const index = (this.selectedTabIndex + step + this.tabCount) % this.tabCount;
+    const index = this.findEnabledTab(step);
+    if (index === undefined) return false;
     this.later(() => {
       this.selectedTabIndex = index;
       this.markForCheck();
@@ -358,6 +362,19 @@ export abstract class AppTabEditor implements ChildForm, LeavablePage, OnInit, O
     this.subscription.remove(subscription);
   }
 
+  /** The address may name a disabled tab. Which tabs are, shows only once they have been drawn for the page's data. */
+  protected leaveDisabledTab(): void {
+    this.markForCheck();
+    afterNextRender(
+      () => {
+        if (!this.destroyed && this.isTabDisabled(this.selectedTabIndex)) {
+          this.setSelectedTabIndex(0);
+        }
+      },
+      { injector: this.viewInjector },
+    );
+  }
+
   protected markForCheck(): void {
     this.cd.markForCheck();
   }
@@ -401,9 +418,23 @@ export abstract class AppTabEditor implements ChildForm, LeavablePage, OnInit, O
       if (index !== undefined) {
         this.selectedTabIndex = index;
         this.markForCheck();
+        if (!this.loading) this.leaveDisabledTab();
       }
     }
     this.later(() => this.tabGroup?.realignInkBar(), INK_BAR_DELAY);
+  }
+
+  /** Seen from the selected tab, and round the end. */
+  private findEnabledTab(step: number): number | undefined {
+    for (let count = 1; count < this.tabCount; count++) {
+      const index = (this.selectedTabIndex + count * (this.tabCount + step)) % this.tabCount;
+      if (!this.isTabDisabled(index)) return index;
+    }
+    return undefined;
+  }
+
+  private isTabDisabled(index: number): boolean {
+    return this.tabGroup?._tabs?.get(index)?.disabled ?? false;
   }
 
   private async ask(messageKey: string, answers: Answer[]): Promise<string | undefined> {

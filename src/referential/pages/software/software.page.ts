@@ -5,14 +5,14 @@ import { EXTRA_CONFIG_OPTIONS } from '@core/config/core-config-options';
 import { Software } from '@core/config/software';
 import { SoftwareService } from '@core/config/software.service';
 import { HistoryPageReference } from '@core/settings/local-settings';
+import { AbstractSoftwarePage } from '@referential/form/abstract-software.page';
 import { ReferentialForm } from '@referential/form/referential.form';
+import { SoftwareValidatorService } from '@referential/form/software.validator';
 import { EntityMetadataComponent } from '@shared/editor/entity-metadata.component';
 import { TabLabelComponent } from '@shared/editor/tab-label.component';
 import { PropertiesForm } from '@shared/forms/properties.form';
 import { SharedModule } from '@shared/shared.module';
 import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
-import { AbstractSoftwarePage } from './abstract-software.page';
-import { SoftwareValidatorService } from './software.validator';
 
 /** Edits one program that works with the server, and its options. */
 @Component({

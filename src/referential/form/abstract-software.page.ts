@@ -5,12 +5,12 @@ import { Software } from '@core/config/software';
 import { EntitySource, EntityUtils } from '@core/model';
 import { PlatformService } from '@core/platform/platform.service';
 import { DataServiceOptions, EditorDataService } from '@core/services/data-service';
-import { ReferentialEditor } from '@referential/form/referential-editor';
 import { ReferentialRefService } from '@referential/services/referential-ref.service';
 import { AppEntityEditorOptions } from '@shared/editor/entity-editor';
 import { FormFieldDefinition, FormFieldDefinitionMap } from '@core/form/form-field-definition';
-import { optionToReference } from '@shared/forms/option-values';
 import { PropertiesForm } from '@shared/forms/properties.form';
+import { loadReferences, withSuggestions } from './option-references';
+import { ReferentialEditor } from './referential-editor';
 import { SoftwareValidatorService } from './software.validator';
 
 export interface SoftwareDataService<T> extends EditorDataService<T> {
@@ -43,7 +43,7 @@ export abstract class AbstractSoftwarePage<T extends Software> extends Referenti
     super(dataType, dataService, { i18nPrefix: 'CONFIGURATION.', ...options });
     this.form = validatorService.getFormGroup();
     this.propertyDefinitions = Object.values({ ...CoreConfigOptions, ...extraDefinitions }).map(
-      (definition) => this.withSuggestions(definition),
+      (definition) => withSuggestions(definition, this.referentialRefs),
     );
   }
 
@@ -84,11 +84,11 @@ export abstract class AbstractSoftwarePage<T extends Software> extends Referenti
   }
 
   protected override async onEntityLoaded(data: T): Promise<void> {
-    await this.loadReferences(data);
+    await this.showReferences(data);
   }
 
   protected override async onEntitySaved(data: T): Promise<void> {
-    await this.loadReferences(data);
+    await this.showReferences(data);
   }
 
   protected canUserWrite(_data: T): boolean {
@@ -111,28 +111,8 @@ export abstract class AbstractSoftwarePage<T extends Software> extends Referenti
     return { ...(await super.getJsonValueToSave()), properties: this.optionsForm.value };
   }
 
-  /** Puts the records into the options that are stored as a mere reference to one. */
-  private async loadReferences({ properties }: T): Promise<void> {
-    const references = this.propertyDefinitions.filter(
-      ({ key, type }) => type === 'entity' && properties[key],
-    );
-    await Promise.all(
-      references.map(async (definition) => {
-        const reference = await optionToReference(properties[definition.key], definition);
-        (properties as Record<string, unknown>)[definition.key] = reference;
-      }),
-    );
-  }
-
-  /** A copy: the definitions belong to the whole application. */
-  private withSuggestions(definition: FormFieldDefinition): FormFieldDefinition {
-    if (definition.type !== 'entity') return definition;
-    return {
-      ...definition,
-      autocomplete: {
-        ...definition.autocomplete,
-        suggestFn: (value, filter) => this.referentialRefs.suggest(value, filter as object),
-      },
-    };
+  private async showReferences(data: T): Promise<void> {
+    const properties = await loadReferences(data.properties, this.propertyDefinitions);
+    data.properties = properties as T['properties'];
   }
 }

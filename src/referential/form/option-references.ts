@@ -1,0 +1,37 @@
+import { FormFieldDefinition } from '@core/form/form-field-definition';
+import { isNilOrBlank } from '@core/functions';
+import { PropertyMap } from '@core/model';
+import { ReferentialRefService } from '@referential/services/referential-ref.service';
+import { optionToReference } from '@shared/forms/option-values';
+
+/** A copy that suggests reference data, if the option refers to some: definitions belong to the whole application. */
+export function withSuggestions(
+  definition: FormFieldDefinition,
+  referentialRefs: ReferentialRefService,
+): FormFieldDefinition {
+  if (definition.type !== 'entity') return definition;
+  return {
+    ...definition,
+    autocomplete: {
+      ...definition.autocomplete,
+      suggestFn: (value, filter) => referentialRefs.suggest(value, filter as object),
+    },
+  };
+}
+
+/** A copy of the options that holds the records themselves where a text refers to one, as their fields need them. */
+export async function loadReferences(
+  properties: PropertyMap,
+  definitions: readonly FormFieldDefinition[],
+): Promise<PropertyMap> {
+  const references = definitions.filter(
+    ({ key, type }) => type === 'entity' && !isNilOrBlank(properties[key]),
+  );
+  const records = await Promise.all(
+    references.map(async (definition) => [
+      definition.key,
+      await optionToReference(String(properties[definition.key]), definition),
+    ]),
+  );
+  return { ...properties, ...Object.fromEntries(records) };
+}
