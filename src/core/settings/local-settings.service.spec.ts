@@ -3,6 +3,7 @@ import { Platform } from '@ionic/angular';
 import { provideTranslateService } from '@ngx-translate/core';
 import dayjs from 'dayjs';
 import { ENVIRONMENT, Environment } from '@core/config/environment';
+import { Toasts } from '@core/messages/toasts';
 import { KeyValueStorage } from '@core/storage/key-value-storage';
 import { LocalSettings } from './local-settings';
 import { LocalSettingsService } from './local-settings.service';
@@ -12,10 +13,12 @@ const ENVIRONMENT_VALUES: Partial<Environment> = { production: true, defaultLoca
 describe('LocalSettingsService', () => {
   let stored: string | null;
   let writes: number;
+  let unreadable: Error | undefined;
 
   beforeEach(() => {
     stored = null;
     writes = 0;
+    unreadable = undefined;
     vi.useFakeTimers();
   });
   afterEach(() => vi.useRealTimers());
@@ -33,7 +36,10 @@ describe('LocalSettingsService', () => {
         {
           provide: KeyValueStorage,
           useValue: {
-            get: async () => stored,
+            get: async () => {
+              if (unreadable) throw unreadable;
+              return stored;
+            },
             set: async (_key: string, value: string) => {
               writes++;
               stored = value;
@@ -71,6 +77,14 @@ describe('LocalSettingsService', () => {
     await service.ready();
     expect(service.settings).toMatchObject(expected);
     expect(emitted).toEqual([service.settings]);
+  });
+
+  it('starts with the defaults and says so when the device cannot give the record', async () => {
+    const toasts = vi.spyOn(Toasts, 'show').mockResolvedValue(undefined);
+    unreadable = new Error('damaged');
+    const service = await startWith({ locale: 'fr' });
+    expect(service.settings).toMatchObject({ locale: 'en', latLongFormat: 'DDMM' });
+    expect(toasts).toHaveBeenCalledTimes(1);
   });
 
   it('writes once after several changes, and at once when asked', async () => {

@@ -1,5 +1,6 @@
-import { inject, Injectable } from '@angular/core';
+import { inject, Injectable, Injector } from '@angular/core';
 import { Platform } from '@ionic/angular/platform';
+import { ToastController } from '@ionic/angular/toast-controller';
 import { TranslateService } from '@ngx-translate/core';
 import { Dayjs } from 'dayjs';
 import { debounceTime, filter, Observable, Subject } from 'rxjs';
@@ -20,6 +21,7 @@ import {
   toBoolean,
   toDateISOString,
 } from '@core/functions';
+import { Toasts } from '@core/messages/toasts';
 import { Peer } from '@core/network/peer';
 import { KeyValueStorage } from '@core/storage/key-value-storage';
 import { FormFieldDefinition } from '@core/form/form-field-definition';
@@ -51,6 +53,7 @@ export class LocalSettingsService {
   private readonly storage = inject(KeyValueStorage);
   private readonly platform = inject(Platform);
   private readonly translate = inject(TranslateService);
+  private readonly injector = inject(Injector);
   private readonly environment = inject(ENVIRONMENT);
   private readonly defaults: LocalSettings = {
     accountInheritance: true,
@@ -298,7 +301,7 @@ export class LocalSettingsService {
   }
 
   async restoreLocally(): Promise<LocalSettings> {
-    const stored = parseSettings(await this.storage.get<string>(SETTINGS_STORAGE_KEY));
+    const stored = await this.readStored();
     if (stored) {
       console.info('[settings] Restoring previous settings...');
       // The device itself knows these two.
@@ -349,6 +352,21 @@ export class LocalSettingsService {
     return this.data;
   }
 
+  /** What cannot be read counts as none: the next write replaces it, and nobody is locked out of the application. */
+  private async readStored(): Promise<LocalSettings | undefined> {
+    try {
+      return parseSettings(await this.storage.get<string>(SETTINGS_STORAGE_KEY));
+    } catch (error) {
+      console.error('[settings] Unable to read the stored settings. Using the defaults', error);
+      Toasts.show(this.injector.get(ToastController), this.translate, {
+        type: 'warning',
+        message: 'SETTINGS.ERROR.UNREADABLE',
+        showCloseButton: true,
+      }).catch((toastError) => console.error('[settings] Cannot show an error', toastError));
+      return undefined;
+    }
+  }
+
   private async persist(): Promise<void> {
     this.debug('Store local settings');
     await this.storage.set(SETTINGS_STORAGE_KEY, JSON.stringify(this.data));
@@ -363,15 +381,9 @@ function pageKey(pageId: string): string {
   return pageId.replace(/\//g, '__');
 }
 
-/** An unreadable text counts as none: the next write replaces it, and nobody is locked out of the application. */
 function parseSettings(text: string | null): LocalSettings | undefined {
   if (isNilOrBlank(text)) return undefined;
-  try {
-    const value: unknown = JSON.parse(text);
-    if (value && typeof value === 'object') return value as LocalSettings;
-    throw new Error('Not a record');
-  } catch (error) {
-    console.error('[settings] Unable to read the stored settings. Using the defaults', error);
-    return undefined;
-  }
+  const value: unknown = JSON.parse(text);
+  if (value && typeof value === 'object') return value as LocalSettings;
+  throw new Error('Not a record');
 }

@@ -4,7 +4,7 @@ import { TranslateService } from '@ngx-translate/core';
 import { firstValueFrom } from 'rxjs';
 import { ENVIRONMENT } from '@core/config/environment';
 import { Toasts } from '@core/messages/toasts';
-import { EntitiesStorage } from './entities-storage';
+import { EntitiesStorage, EntitiesStorageOptions } from './entities-storage';
 import { LOCAL_STORAGE_TYPE_POLICIES } from './entity-store-policy';
 import { FakeStorage } from './fake-storage';
 import { StorageService } from './storage.service';
@@ -23,6 +23,8 @@ const operation = (id?: number): Operation => ({
   batches: [`batch of ${id}`],
 });
 const OPERATIONS = { entityName: 'OperationVO' };
+const photo = (name: string): { id?: number; name: string } => ({ name });
+const PHOTOS: EntitiesStorageOptions = { entityName: 'PhotoVO' };
 
 /** Grants each lock to one holder at a time, in the order of the requests. */
 function createLocks(): LockManager {
@@ -209,25 +211,78 @@ describe('EntitiesStorage', () => {
     });
   });
 
-  it('leaves a store alone that it cannot read, and opens the others', async () => {
-    await entities.save({ name: 'damaged' }, { entityName: 'PhotoVO' });
-    await entities.save(operation());
-    await entities.persist();
-    const before = new Map(storage.content);
-    const read = storage.get.bind(storage);
-    storage.get = (key) =>
-      key === 'entities#PhotoVO' ? Promise.reject(new Error('damaged')) : read(key);
-
-    const reopened = open(storage);
-    await reopened.ready();
-    expect(toasts).toHaveBeenCalledTimes(1);
-    await expect(reopened.save({ name: 'new' }, { entityName: 'PhotoVO' })).rejects.toMatchObject({
-      message: 'ERROR.ENTITY_STORE_UNREADABLE',
+  describe('when the device cannot give what it holds', () => {
+    beforeEach(async () => {
+      await entities.save(operation());
+      await entities.save(photo('old'), PHOTOS);
+      await entities.persist();
     });
-    await reopened.deleteById(-1, OPERATIONS);
-    await reopened.persist();
-    expect(storage.content.get('entities')).toEqual(['PhotoVO', 'OperationVO']);
-    expect(storage.content.get('entities#PhotoVO')).toEqual(before.get('entities#PhotoVO'));
+
+    it.each([
+      { damage: 'refuses a store', key: 'entities#PhotoVO', value: undefined },
+      { damage: 'has no list for a store', key: 'entities#PhotoVO', value: { 0: 'old' } },
+    ])('works on beside a store when it $damage, until it can be read again', async (damaged) => {
+      const before = storage.content.get(damaged.key);
+      const read = storage.get.bind(storage);
+      if (damaged.value) storage.content.set(damaged.key, damaged.value);
+      else storage.get = (key) => (key === damaged.key ? Promise.reject(new Error()) : read(key));
+      const left = storage.content.get(damaged.key);
+
+      const first = open(storage);
+      expect((await first.save(photo('new'), PHOTOS)).id).toBe(-2);
+      expect(toasts).toHaveBeenCalledTimes(1);
+      const second = open(storage);
+      expect((await second.save(photo('newer'), PHOTOS)).id).toBe(-3);
+      expect((await second.loadAll('OperationVO')).total).toBe(1);
+      await second.persist();
+      expect(storage.content.get(damaged.key)).toEqual(left);
+      expect(storage.content.has('entities#PhotoVO#2')).toBe(true);
+
+      storage.get = read;
+      storage.content.set(damaged.key, before);
+      const healed = open(storage);
+      const names = [
+        { id: -1, name: 'old' },
+        { id: -2, name: 'new' },
+        { id: -3, name: 'newer' },
+      ];
+      expect((await healed.loadAll('PhotoVO')).data).toEqual(names);
+      await healed.persist();
+      expect(storage.content.has('entities#PhotoVO#2')).toBe(false);
+      expect((await open(storage).loadAll('PhotoVO')).data).toEqual(names);
+    });
+
+    it.each([
+      { damage: 'damaged', get: () => Promise.resolve('damaged') },
+      { damage: 'refused', get: () => Promise.reject(new Error('refused')) },
+    ])('finds all stores when their list is $damage', async ({ get }) => {
+      const read = storage.get.bind(storage);
+      storage.get = (key) => (key === 'entities' ? get() : read(key)) as Promise<never>;
+      const reopened = open(storage);
+      expect((await reopened.loadAll('PhotoVO')).total).toBe(1);
+      expect((await reopened.loadAll('OperationVO')).total).toBe(1);
+      await reopened.persist();
+      expect(storage.content.get('entities')).toEqual(['OperationVO', 'PhotoVO']);
+    });
+
+    it('gives no number twice when those in use are not known', async () => {
+      await entities.deleteById(-1, PHOTOS);
+      await entities.persist();
+      const read = storage.get.bind(storage);
+      storage.get = (key) =>
+        key === 'local-numbers' ? Promise.reject(new Error('refused')) : read(key);
+      const { id } = await open(storage).save(photo('new'), PHOTOS);
+      expect(id).toBeLessThan(-1);
+    });
+  });
+
+  it('lists a store at its next save when the device has refused the list', async () => {
+    storage.refuses = (key) => key === 'entities';
+    await entities.save(operation());
+    storage.refuses = () => false;
+    await entities.save(operation());
+    // Killed: nothing more is written.
+    expect((await open(storage).loadAll('OperationVO')).total).toBe(2);
   });
 
   it('persists what was saved while an earlier write was under way', async () => {

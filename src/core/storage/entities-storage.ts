@@ -24,6 +24,7 @@ import { ProgressBarService } from '@core/messages/progress-bar.service';
 import { Toasts } from '@core/messages/toasts';
 import { EntityUtils } from '@core/model';
 import { DeviceCopy } from './device-copy';
+import { findStoreNames, isSpare, spareOf } from './entity-store-names';
 import {
   EntityStore,
   EntityStoreOptions,
@@ -72,14 +73,17 @@ export class EntitiesStorage {
   private readonly lock = new TabLock(inject(TAB_LOCKS), 'brenthal-entities');
   private readonly debug = !inject(ENVIRONMENT).production;
 
+  /** By the name that callers use; the store may be a spare one. */
   private readonly stores = new Map<string, EntityStore<object>>();
-  /** Stores that this run could not read, and must therefore never write. */
+  /** Names of which this run could read neither the store nor the spare one: it must never write them. */
   private readonly unreadable = new Set<string>();
   /** Names for the device's list: only these stores are read at the next start. */
   private readonly listed = new Set<string>();
   private readonly list = new DeviceCopy(this.storage, STORE_NAMES_KEY, () => [...this.listed]);
   /** The lowest local identifier that each store has ever used. */
   private readonly lowestNumbers: Record<string, number> = {};
+  /** Stands in for the numbers that are not known. */
+  private lowestUnknown = 0;
   private readonly numbers = new DeviceCopy(this.storage, LOCAL_NUMBERS_KEY, () =>
     this.noteNumbers(),
   );
@@ -346,8 +350,7 @@ export class EntitiesStorage {
     }
     let store = this.stores.get(name);
     if (!store && options?.create !== false) {
-      store = new EntityStore(name, this.storage, this.policies[name]);
-      store.continueFrom(this.lowestNumbers[name] ?? 0);
+      store = this.createStore(name);
       this.stores.set(name, store);
     }
     return store as unknown as EntityStore<T> | undefined;
@@ -359,6 +362,13 @@ export class EntitiesStorage {
     const name = (value as { __typename?: string } | null)?.__typename || model?.TYPENAME;
     if (!name) throw new Error(`Unable to detect entityName of object: ${value}`);
     return name;
+  }
+
+  /** @param storeName where the device keeps the records */
+  private createStore(name: string, storeName = name): EntityStore<object> {
+    const store = new EntityStore<object>(storeName, this.storage, this.policies[name]);
+    store.continueFrom(this.lowestNumber(name));
+    return store;
   }
 
   private storeOf<T extends object>(entity: T, options?: EntitiesStorageOptions): EntityStore<T> {
@@ -446,23 +456,44 @@ export class EntitiesStorage {
 
   private async restoreLocally(): Promise<void> {
     await this.restoreNumbers();
-    const names = (await this.list.read()) ?? [];
+    const names = await this.readNames();
     names.forEach((name) => this.listed.add(name));
-    const problems = await Promise.all(names.map((name) => this.restoreStore(name)));
+    const problems = await Promise.all(
+      names.filter((name) => !isSpare(name)).map((name) => this.restoreStore(name)),
+    );
     const problem = problems.find((message) => message);
     if (problem) this.showError(problem);
   }
 
-  private async restoreNumbers(): Promise<void> {
-    Object.assign(this.lowestNumbers, await this.numbers.read());
-    for (const store of this.stores.values()) {
-      store.continueFrom(this.lowestNumbers[store.name] ?? 0);
+  /** A store that the list no longer named would be overwritten by the next save. */
+  private async readNames(): Promise<string[]> {
+    try {
+      const names = await this.list.read();
+      if (Array.isArray(names)) return names;
+    } catch (error) {
+      console.error('[entities-storage] Cannot read the list of stores', error);
     }
+    return findStoreNames(this.storage);
+  }
+
+  private async restoreNumbers(): Promise<void> {
+    try {
+      Object.assign(this.lowestNumbers, await this.numbers.read());
+    } catch (error) {
+      console.error('[entities-storage] Cannot read the numbers in use', error);
+      // Numbers are used up more slowly than seconds go by.
+      this.lowestUnknown = -Math.floor(Date.now() / 1000);
+    }
+    for (const [name, store] of this.stores) store.continueFrom(this.lowestNumber(name));
+  }
+
+  private lowestNumber(name: string): number {
+    return this.lowestNumbers[name] ?? this.lowestUnknown;
   }
 
   private noteNumbers(): Record<string, number> {
-    for (const store of this.stores.values()) {
-      if (store.currentValue()) this.lowestNumbers[store.name] = store.currentValue();
+    for (const [name, store] of this.stores) {
+      if (store.currentValue()) this.lowestNumbers[name] = store.currentValue();
     }
     return this.lowestNumbers;
   }
@@ -473,14 +504,42 @@ export class EntitiesStorage {
     try {
       const count = await store.restore();
       if (this.debug) console.debug(`[entities-storage] ${count} ${name} restored`);
+      if (this.listed.has(spareOf(name)) && store.name === name) await this.emptySpare(store);
       return undefined;
     } catch (error) {
       console.error(`[entities-storage] Cannot restore ${name}`, error);
       // After a failed change of layout, the records are there and will be written again.
       if (store.dirty) return (error as AppError).message;
+      await this.replaceBySpare(name);
+      return UNREADABLE;
+    }
+  }
+
+  /** What cannot be read is never written over: work goes on in a store beside it. */
+  private async replaceBySpare(name: string): Promise<void> {
+    const spare = this.createStore(name, spareOf(name));
+    try {
+      await spare.restore();
+      this.stores.set(name, spare);
+    } catch (error) {
+      console.error(`[entities-storage] Cannot restore ${spare.name}`, error);
       this.stores.delete(name);
       this.unreadable.add(name);
-      return UNREADABLE;
+    }
+  }
+
+  /** The store can be read again: it takes what was saved beside it. On a failure, the next start tries again. */
+  private async emptySpare(store: EntityStore<object>): Promise<void> {
+    const spare = this.createStore(store.name, spareOf(store.name));
+    try {
+      await spare.restore();
+      const { data } = await spare.loadAll(undefined, { fullLoad: true });
+      store.takeOver(data);
+      await store.persist();
+      spare.reset();
+      this.stores.set(spare.name, spare);
+    } catch (error) {
+      console.error(`[entities-storage] Cannot empty ${spare.name}`, error);
     }
   }
 

@@ -9,9 +9,11 @@ export interface StoreLayout<T> {
   remove(): Promise<void>;
 }
 
+/** Fails for what is no list: taken for an empty store, it would be overwritten. */
 async function readArray<V>(storage: KeyValueStorage, key: string): Promise<V[] | null> {
   const value = await storage.get<V[]>(key);
-  return Array.isArray(value) ? value : null;
+  if (value !== null && !Array.isArray(value)) throw new Error(`No list under ${key}`);
+  return value;
 }
 
 function hasId<T extends Partial<Identified>>(record: T | null | undefined): record is T {

@@ -120,6 +120,15 @@ export class EntityStore<T extends object = PlainObject> {
     return saved;
   }
 
+  /** Records keep their identifiers, also those that `save` would take for handed out: other records name them. */
+  takeOver(records: T[]): void {
+    for (const record of records) {
+      const id = idOf(record)!;
+      this.keep(record, id, this.index.get(id)?.position ?? this.positions.length);
+    }
+    this.markAsDirty();
+  }
+
   delete(id: number, options?: EntityStoreOptions): T | undefined {
     return this.deleteMany([id], options)[0];
   }
