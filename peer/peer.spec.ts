@@ -354,14 +354,14 @@ it('serves a built application, with its start page at the address of every page
   mkdirSync(join(folder, 'app'));
   writeFileSync(join(folder, 'secret.txt'), 'Not part of the application');
   writeFileSync(join(folder, 'app/index.html'), '<app-root></app-root>');
-  writeFileSync(join(folder, 'app/main-AB12CD34.js'), 'start()');
+  writeFileSync(join(folder, 'app/chunk-C-ZMeoUP.js'), 'start()');
   const { url, close } = await startPeer({ app: join(folder, 'app') });
   const ask = async (path: string) => {
     const response = await fetch(url + path);
     return [response.status, response.headers.get('cache-control'), await response.text()];
   };
   expect(await ask('/trips/12')).toEqual([200, 'no-cache', '<app-root></app-root>']);
-  expect(await ask('/main-AB12CD34.js')).toEqual([
+  expect(await ask('/chunk-C-ZMeoUP.js')).toEqual([
     200,
     expect.stringContaining('immutable'),
     'start()',

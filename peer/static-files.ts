@@ -46,7 +46,7 @@ export async function sendAppFile(
   const file = extname(path) ? path.slice(1) : 'index.html';
   const content = await readInside(folder, file);
   if (!content) return void response.writeHead(404).end();
-  const isHashed = /[-.][A-Z0-9]{8}\.\w+$/.test(file);
+  const isHashed = /-[\w-]{8}\.(css|js|woff2?)$/.test(file);
   response.setHeader('Content-Type', TYPES[extname(file)] ?? 'application/octet-stream');
   response.setHeader('Cache-Control', isHashed ? 'max-age=31536000, immutable' : 'no-cache');
   const accepts = String(request.headers['accept-encoding']).includes('br');

@@ -53,7 +53,10 @@ export class MissingCode {
       message: 'INFO.RELOAD_APP',
       duration: 0,
       showCloseButton: true,
-      buttons: [{ text: this.translate.instant('COMMON.BTN_RELOAD'), role: 'reload' }],
+      buttons: [
+        { text: this.translate.instant('COMMON.BTN_RELOAD'), role: 'reload' },
+        { text: 'COMMON.BTN_CLOSE', role: 'close' },
+      ],
     });
     if (answer?.role === 'reload' && (await this.mayLeave())) this.document.location.reload();
   }
