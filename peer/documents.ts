@@ -24,10 +24,10 @@ interface Template {
   parts: (string | null)[];
 }
 
-/** Every gql`…` of the application's code, tests left out. */
+/** Every gql`…` of the application's code, tests and their fixtures left out. */
 function findTemplates(folder: string): Template[] {
   return readdirSync(folder, { recursive: true, encoding: 'utf8' })
-    .filter((file) => file.endsWith('.ts') && !file.endsWith('.spec.ts'))
+    .filter((file) => file.endsWith('.ts') && !/[.-](spec|fixture)\.ts$/.test(file))
     .map((file) => join(folder, file))
     .filter((file) => readFileSync(file, 'utf8').includes('gql`'))
     .flatMap((file) => templatesOf(file, relative(folder, file)));
