@@ -31,6 +31,7 @@ export const LEVELS: Record<string, string | null> = {
 
 /** Names of fields that do not tell the table of the record that they refer to. */
 const SPECIAL: Record<string, string> = {
+  depthGradient: 'DepthToCoastGradient',
   observer: 'Person',
   partner: 'Department',
   pmfmStrategy: '',

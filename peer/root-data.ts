@@ -106,3 +106,34 @@ export function qualityOperations(kind: string) {
     Object.entries(CHECKS).map(([name, check]) => [name + kind, operationOf(check)]),
   );
 }
+
+/** A record that was validated, and all beneath it, stays as it is until somebody takes that back. */
+export function requireOpen({ validationDate }: Pick<RootDoc, 'validationDate'>): void {
+  if (validationDate) throw codedError(Codes.DATA_LOCKED, 'This record was validated');
+}
+
+export interface RootFilter {
+  programLabel?: string | null;
+  startDate?: string | null;
+  endDate?: string | null;
+  recorderDepartmentId?: number | null;
+  recorderPersonId?: number | null;
+}
+
+/** What the filters of all collected records have in common. A record lies between two instants. */
+export function rootFilter<T extends RootDoc>(
+  { store }: Context,
+  filter: RootFilter | null | undefined,
+  start: (record: T) => string | null | undefined,
+  end: (record: T) => string | null | undefined,
+): (record: T) => boolean {
+  const { programLabel, startDate, endDate, recorderDepartmentId, recorderPersonId } = filter ?? {};
+  const program = programLabel && store.find('Program', ({ label }) => label === programLabel);
+  const dayAfter = endDate && new Date(Date.parse(endDate) + 86_400_000).toISOString();
+  return (record) =>
+    (!programLabel || (!!program && record.program?.id === program.id)) &&
+    (!startDate || (end(record) ?? start(record) ?? '') >= startDate) &&
+    (!dayAfter || (start(record) ?? '') < dayAfter) &&
+    (recorderDepartmentId == null || record.recorderDepartment?.id === recorderDepartmentId) &&
+    (recorderPersonId == null || record.recorderPerson?.id === recorderPersonId);
+}

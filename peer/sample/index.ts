@@ -1,6 +1,7 @@
 import type { Store } from '../store';
 import { fillGears } from './gears';
 import { fillMany } from './many';
+import { fillLandings } from './landings';
 import { fillLocations } from './locations';
 import { fillPersons } from './persons';
 import { fillPmfms } from './pmfms';
@@ -9,6 +10,7 @@ import { fillSmallTables } from './small-tables';
 import { fillSoftware } from './software';
 import { fillSpecies } from './species';
 import { fillTrash } from './trash';
+import { fillTrips } from './trips';
 import { fillVessels } from './vessels';
 
 /** Fills an empty store with data that looks like that of a fisheries institute. */
@@ -23,6 +25,8 @@ export function fillWithSamples(store: Store, large = false): void {
     fillPmfms(store);
     fillPrograms(store);
     fillVessels(store);
+    fillTrips(store);
+    fillLandings(store);
     fillTrash(store);
     if (large) fillMany(store);
   });

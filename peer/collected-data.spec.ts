@@ -1,0 +1,143 @@
+import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest';
+import { startPeer, type RunningPeer } from './server';
+import { TestClient } from './test-client';
+
+type Item = Record<string, never> & { id: number; updateDate: string };
+
+const TRIP = `id updateDate controlDate validationDate comments returnDateTime vesselSnapshot { id name }
+  gears { id rankOrder gear { id label } } sale { id saleType { id } } landing { id }`;
+const SAVE_TRIP = `mutation ($trip: TripVOInput!, $options: TripSaveOptionsInput) {
+  saveTrip(trip: $trip, options: $options) { ${TRIP} }
+}`;
+const OPERATIONS = `query ($tripId: Int, $size: Int) {
+  operations(filter: { tripId: $tripId }, size: $size, sortBy: "startDateTime") {
+    id updateDate physicalGearId physicalGear { id rankOrder } measurements { id pmfmId }
+    batches { id parentId label } samples { id parentId label }
+  }
+}`;
+
+let peer: RunningPeer;
+let user: TestClient;
+let supervisor: TestClient;
+
+beforeAll(async () => {
+  peer = await startPeer({ test: true });
+  user = await TestClient.login(peer.url, 'user@example.org');
+  supervisor = await TestClient.login(peer.url, 'supervisor@example.org');
+});
+beforeEach(() => user.test('reset'));
+afterAll(() => peer.close());
+
+const newTrip = {
+  program: { id: 1 },
+  vesselSnapshot: { id: 2, name: 'Bag Ruz' },
+  departureDateTime: '2026-09-01T04:00:00.000Z',
+  returnDateTime: '2026-09-03T04:00:00.000Z',
+  departureLocation: { id: 30 },
+  gears: [
+    { rankOrder: 1, gear: { id: 1 } },
+    { rankOrder: 2, gear: { id: 1 } },
+  ],
+};
+
+function operation(rankOrder: number) {
+  return {
+    startDateTime: `2026-09-01T0${rankOrder}:00:00.000Z`,
+    physicalGear: { rankOrder, gear: { id: 1 } },
+    catchBatch: {
+      label: 'CATCH_BATCH',
+      children: [{ label: 'SORTING_BATCH#1', measurementValues: { 2: '12.5' } }],
+    },
+    samples: [{ label: 'SURVIVAL_TEST#1', children: [{ label: 'INDIVIDUAL_RELEASE#1' }] }],
+  };
+}
+
+async function codeOf(client: TestClient, query: string, variables: object): Promise<number> {
+  const { errors } = await client.send(query, variables as Record<string, unknown>);
+  return errors ? JSON.parse(errors[0].message).code : 0;
+}
+
+describe('a trip', () => {
+  const save = (trip: object, options?: object) =>
+    user.read<Item>(SAVE_TRIP, { trip, options: { withOperation: true, ...options } });
+
+  it('arrives with its operations, each with its own gear, in one piece', async () => {
+    const trip = await save({ ...newTrip, operations: [operation(1), operation(2)] });
+    const saved = await user.read<Item[]>(OPERATIONS, { tripId: trip.id });
+    expect(saved.map(({ physicalGear }) => physicalGear['rankOrder'])).toEqual([1, 2]);
+    const { batches, samples } = saved[0] as unknown as Record<string, Item[]>;
+    expect(batches[1]['parentId']).toBe(batches[0].id);
+    expect(samples[1]['parentId']).toBe(samples[0].id);
+  });
+
+  it('leaves nothing behind when one of its operations is refused', async () => {
+    const count = '{ tripsCount }';
+    const before = await user.read(count);
+    const bad = { ...operation(1), physicalGear: { rankOrder: 9, gear: { id: 1 } } };
+    const trip = { ...newTrip, operations: [operation(1), bad] };
+    expect(await codeOf(user, SAVE_TRIP, { trip, options: { withOperation: true } })).toBe(400);
+    expect(await user.read(count)).toBe(before);
+  });
+
+  it('loses what is emptied, and keeps its operations when they are not sent', async () => {
+    const { id, updateDate } = await save({ ...newTrip, operations: [operation(1)] });
+    const gears = newTrip.gears.slice(0, 1);
+    const changed = { ...newTrip, id, updateDate, gears, returnDateTime: undefined };
+    const again = await save(changed, { withOperation: false });
+    expect(again.returnDateTime).toBeNull();
+    expect(await user.read(OPERATIONS, { tripId: id })).toHaveLength(1);
+    const withoutGear = { ...changed, updateDate: again.updateDate, gears: [] };
+    expect(await codeOf(user, SAVE_TRIP, { trip: withoutGear })).toBe(522);
+    expect(await codeOf(user, SAVE_TRIP, { trip: changed })).toBe(521);
+  });
+
+  it('is closed with all beneath it once it was validated', async () => {
+    const trip = await save(newTrip);
+    const check = (action: string) =>
+      `mutation ($trip: TripVOInput!) { ${action}Trip(trip: $trip) { ${TRIP} } }`;
+    await user.read(check('control'), { trip: { ...newTrip, id: trip.id } });
+    await supervisor.read(check('validate'), { trip: { ...newTrip, id: trip.id } });
+    const saveOperation = `mutation ($operations: [OperationVOInput]!) {
+      saveOperations(operations: $operations) { id }
+    }`;
+    const operations = [{ ...operation(1), tripId: trip.id }];
+    expect(await codeOf(user, saveOperation, { operations })).toBe(520);
+  });
+
+  it('goes into the trash whole', async () => {
+    const trip = await save({ ...newTrip, operations: [operation(1)] });
+    await user.read('mutation ($ids: [Int]!) { deleteTrips(ids: $ids) }', { ids: [trip.id] });
+    const [trashed] = await user.read<Item[]>(
+      '{ trips(trash: true, sortBy: "updateDate", sortDirection: "desc", size: 1) { id } }',
+    );
+    const text = await user.read<string>(
+      `{ trashEntity(entityName: "Trip", id: "${trashed.id}") }`,
+    );
+    expect(JSON.parse(text).operations).toHaveLength(1);
+  });
+});
+
+describe('a landing', () => {
+  const SAVE = `mutation ($landing: LandingVOInput!) {
+    saveLanding(landing: $landing) { id updateDate rankOrderOnVessel samples { label } }
+  }`;
+
+  it('is numbered among those of its vessel, and keeps samples that are not sent', async () => {
+    const [stored] = await user.read<Item[]>(
+      `{ landings(filter: { observedLocationId: 1, vesselId: 5 }) {
+        id updateDate rankOrderOnVessel samples { label } } }`,
+    );
+    const landing = { vesselSnapshot: { id: 5 }, observedLocationId: 1, program: { id: 2 } };
+    const added = await supervisor.read<Item>(SAVE, { landing });
+    expect(added.rankOrderOnVessel).toBe(Number(stored.rankOrderOnVessel) + 2);
+    const changed = { ...landing, id: stored.id, updateDate: stored.updateDate };
+    expect(await supervisor.read(SAVE, { landing: changed })).toMatchObject({
+      samples: stored.samples,
+    });
+  });
+
+  it('is refused for a device number of its parent', async () => {
+    const landing = { vesselSnapshot: { id: 5 }, observedLocationId: -1 };
+    expect(await codeOf(user, SAVE, { landing })).toBe(400);
+  });
+});

@@ -1,0 +1,114 @@
+import { flattenTrees, numberChildren, requireRecord, type Child } from '../children';
+import type { Context } from '../context';
+import { Codes, codedError } from '../errors';
+import { pageOf, type Page } from '../lists';
+import { changes } from '../notifications';
+import type { Input } from '../records';
+import {
+  refuseLocalNumbers,
+  requireOpen,
+  requireWriter,
+  saveRoot,
+  type RootDoc,
+} from '../root-data';
+import type { Gear, Trip } from './trips';
+
+interface Reference {
+  id: number;
+}
+
+export interface Operation extends RootDoc {
+  tripId: number;
+  startDateTime: string;
+  physicalGearId?: number;
+}
+
+type OperationInput = Input & {
+  tripId?: number | null;
+  physicalGearId?: number | null;
+  physicalGear?: { id?: number | null; rankOrder?: number; gear?: Reference } | null;
+} & Partial<Record<'positions' | 'measurements' | 'samples' | 'fishingAreas', Child[] | null>> & {
+    catchBatch?: Child | null;
+  };
+
+interface Filter {
+  tripId?: number | null;
+  excludeId?: number | null;
+}
+
+/** By its number, else by what it is: a gear of a new trip gets its number with the trip. */
+function gearOf(
+  { gears }: Trip,
+  { physicalGear, physicalGearId }: OperationInput,
+): Gear | undefined {
+  const id = physicalGearId ?? physicalGear?.id;
+  if (id == null && !physicalGear) return undefined;
+  const found = gears.find((gear) =>
+    id == null
+      ? gear.gear.id === physicalGear?.gear?.id && gear.rankOrder === physicalGear?.rankOrder
+      : gear.id === id,
+  );
+  if (!found) throw codedError(Codes.BAD_REQUEST, 'The operation has a gear that its trip lacks');
+  return found;
+}
+
+export function saveOperation(input: Input, context: Context): Operation {
+  const { store } = context;
+  const { physicalGear: _gear, catchBatch, ...operation } = input as OperationInput;
+  refuseLocalNumbers(input);
+  const trip = requireRecord<Trip>(context, 'Trip', operation.tripId);
+  requireWriter(context, trip);
+  requireOpen(trip);
+  const stored = store.get<Operation>('Operation', operation.id);
+  const now = store.now(stored?.updateDate);
+  const isOfGear = ({ entityName }: Child) => String(entityName).startsWith('Gear');
+  const measurements = numberChildren(store, 'Measurement', operation.measurements, now);
+  return saveRoot<Operation>(context, 'Operation', {
+    ...operation,
+    rankOrderOnPeriod: operation['rankOrderOnPeriod'] ?? stored?.['rankOrderOnPeriod'],
+    physicalGearId: gearOf(trip, input as OperationInput)?.id,
+    positions: numberChildren(store, 'VesselPosition', operation.positions, now),
+    measurements: measurements.filter((measurement) => !isOfGear(measurement as Child)),
+    gearMeasurements: measurements.filter((measurement) => isOfGear(measurement as Child)),
+    samples: flattenTrees(store, 'Sample', operation.samples, now),
+    batches: flattenTrees(store, 'Batch', catchBatch ? [catchBatch] : [], now),
+    fishingAreas: numberChildren(store, 'FishingArea', operation.fishingAreas, now),
+  } as Input);
+}
+
+export const fishingOperations = {
+  operation: ({ id }: Reference, { store }: Context) => store.get('Operation', id),
+
+  operations({ filter, ...page }: Page & { filter?: Filter | null }, { store }: Context) {
+    const operations = store
+      .all<Operation>('Operation')
+      .filter(
+        ({ id, tripId }) =>
+          (filter?.tripId == null || tripId === filter.tripId) && id !== filter?.excludeId,
+      );
+    return pageOf(store, operations, page);
+  },
+
+  /** Answered in the order sent. */
+  saveOperations: ({ operations }: { operations: Input[] }, context: Context) =>
+    operations.map((operation) => saveOperation(operation, context)),
+
+  deleteOperations({ ids }: { ids: number[] }, context: Context): boolean {
+    for (const id of ids) {
+      const operation = context.store.get<Operation>('Operation', id);
+      if (!operation) continue;
+      const trip = requireRecord<Trip>(context, 'Trip', operation.tripId);
+      requireWriter(context, trip);
+      requireOpen(trip);
+      context.store.remove('Operation', id);
+    }
+    return true;
+  },
+
+  updateOperation: ({ id }: Reference, { store }: Context) =>
+    changes(
+      store,
+      (change) => change.kind === 'Operation' && change.id === id,
+      () => ({ updateOperation: store.get('Operation', id) }),
+    ),
+};

@@ -1,0 +1,149 @@
+import { flattenTrees, requireRecord, type Child } from '../children';
+import type { Context } from '../context';
+import { pageOf, type Page } from '../lists';
+import { changes } from '../notifications';
+import type { Input } from '../records';
+import {
+  refuseLocalNumbers,
+  requireOpen,
+  requireWriter,
+  rootFilter,
+  saveRoot,
+  type RootDoc,
+  type RootFilter,
+} from '../root-data';
+
+interface Reference {
+  id: number;
+}
+
+export interface Landing extends RootDoc {
+  vesselSnapshot: Reference;
+  location?: Reference;
+  dateTime?: string;
+  rankOrder?: number;
+  rankOrderOnVessel?: number;
+  observedLocationId?: number | null;
+  tripId?: number | null;
+}
+
+interface LandingFilter extends RootFilter {
+  observedLocationId?: number | null;
+  tripId?: number | null;
+  vesselId?: number | null;
+  excludeVesselIds?: number[] | null;
+  locationId?: number | null;
+  locationIds?: number[] | null;
+}
+
+type ListArgs = Page & { filter?: LandingFilter | null };
+
+function select(context: Context, { filter }: ListArgs): Landing[] {
+  const { observedLocationId, tripId, vesselId, excludeVesselIds, locationId } = filter ?? {};
+  const locationIds = locationId == null ? filter?.locationIds : [locationId];
+  const dateOf = ({ dateTime }: Landing) => dateTime;
+  const isFound = rootFilter<Landing>(context, filter, dateOf, dateOf);
+  return context.store
+    .all<Landing>('Landing')
+    .filter(
+      (landing) =>
+        (observedLocationId == null || landing.observedLocationId === observedLocationId) &&
+        (tripId == null || landing.tripId === tripId) &&
+        (vesselId == null || landing.vesselSnapshot.id === vesselId) &&
+        !excludeVesselIds?.includes(landing.vesselSnapshot.id) &&
+        (!locationIds?.length || locationIds.includes(landing.location?.id ?? NaN)) &&
+        isFound(landing),
+    );
+}
+
+/** Whoever may write the observed location or trip may write its landings. */
+function requireOpenParent(
+  context: Context,
+  { observedLocationId, tripId }: Partial<Landing>,
+): void {
+  const parents = [
+    observedLocationId != null &&
+      requireRecord<RootDoc>(context, 'ObservedLocation', observedLocationId),
+    tripId != null && requireRecord<RootDoc>(context, 'Trip', tripId),
+  ];
+  for (const parent of parents) if (parent) requireOpen(parent);
+}
+
+function nextRank(
+  context: Context,
+  filter: LandingFilter,
+  rank: 'rankOrder' | 'rankOrderOnVessel',
+) {
+  return Math.max(0, ...select(context, { filter }).map((landing) => landing[rank] ?? 0)) + 1;
+}
+
+/** What a client did not read, it does not send: that stays as it is. */
+const KEPT = [
+  'samples',
+  'observers',
+  'rankOrder',
+  'rankOrderOnVessel',
+  'observedLocationId',
+  'tripId',
+];
+
+export function saveLanding(input: Input, context: Context): Landing {
+  refuseLocalNumbers(input);
+  const { store } = context;
+  const landing = input as Partial<Landing>;
+  const vesselId = requireRecord(context, 'Vessel', landing.vesselSnapshot?.id).id;
+  const stored = store.get<Landing>('Landing', input.id);
+  requireOpenParent(context, { ...stored, ...landing });
+  const isSameVessel = stored?.vesselSnapshot.id === vesselId;
+  const samples = landing['samples'] as Child[] | undefined;
+  const { observedLocationId, tripId } = landing;
+  return saveRoot<Landing>(
+    context,
+    'Landing',
+    {
+      ...input,
+      ...(!stored &&
+        !landing.rankOrder && {
+          rankOrder: nextRank(context, { observedLocationId, tripId }, 'rankOrder'),
+        }),
+      rankOrderOnVessel: isSameVessel
+        ? stored.rankOrderOnVessel
+        : nextRank(context, { vesselId }, 'rankOrderOnVessel'),
+      ...(samples && {
+        samples: flattenTrees(store, 'Sample', samples, store.now(stored?.updateDate)),
+      }),
+    } as Input,
+    KEPT,
+  );
+}
+
+export function deleteLanding(context: Context, id: number): void {
+  const landing = context.store.get<Landing>('Landing', id);
+  if (!landing) return;
+  requireWriter(context, landing);
+  requireOpenParent(context, landing);
+  context.store.remove('Landing', id);
+}
+
+export const landingOperations = {
+  landing: ({ id }: Reference, { store }: Context) => store.get('Landing', id),
+  landings: (args: ListArgs, context: Context) =>
+    pageOf(context.store, select(context, args), args),
+  landingsCount: (args: ListArgs, context: Context) => select(context, args).length,
+
+  saveLanding: ({ landing }: { landing: Input }, context: Context) => saveLanding(landing, context),
+  saveLandings: ({ landings }: { landings: Input[] }, context: Context) =>
+    landings.map((landing) => saveLanding(landing, context)),
+
+  deleteLandings({ ids }: { ids: number[] }, context: Context): boolean {
+    ids.forEach((id) => deleteLanding(context, id));
+    return true;
+  },
+
+  updateLanding: ({ id }: Reference, { store }: Context) =>
+    changes(
+      store,
+      (change) => change.kind === 'Landing' && change.id === id,
+      () => ({ updateLanding: store.get('Landing', id) }),
+    ),
+};

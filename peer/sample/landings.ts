@@ -1,0 +1,58 @@
+import { PmfmIds } from '../../src/core/model/model-constants';
+import { flattenTrees, type Child } from '../children';
+import type { Store } from '../store';
+import { fill, idOf, SAMPLE_DATE } from './fill';
+
+/** A morning in a port with the landings of 25 vessels, and one that was validated. */
+export function fillLandings(store: Store): void {
+  const program = { id: idOf(store, 'Program', 'BIO-PORT') };
+  const location = { id: idOf(store, 'Location', 'FRGVC') };
+  const recorder = { recorderDepartment: { id: 3 }, recorderPerson: { id: 8 } };
+  const common = { entityName: undefined, program, location, ...recorder };
+  fill(store, 'ObservedLocation', [
+    {
+      ...common,
+      startDateTime: '2026-02-10T05:00:00.000Z',
+      endDateTime: '2026-02-10T11:00:00.000Z',
+      measurementValues: {},
+      observers: [{ id: 8 }],
+    },
+    {
+      ...common,
+      startDateTime: '2026-03-05T05:00:00.000Z',
+      endDateTime: '2026-03-05T10:00:00.000Z',
+      measurementValues: {},
+      observers: [{ id: 8 }],
+      controlDate: '2026-03-09T08:00:00.000Z',
+      validationDate: '2026-03-10T08:00:00.000Z',
+    },
+  ]);
+  const landing = (observedLocationId: number, vesselId: number, day: string) => ({
+    ...common,
+    observedLocationId,
+    vesselSnapshot: { id: vesselId },
+    dateTime: `${day}T05:00:00.000Z`,
+    rankOrder: vesselId,
+    rankOrderOnVessel: observedLocationId,
+    observers: [{ id: 8 }],
+    measurementValues: { [PmfmIds.STRATEGY_LABEL]: '2026-BIO-0001' },
+    samples: vesselId % 5 ? [] : samplesOf(store, vesselId),
+  });
+  const vessels = Array.from({ length: 25 }, (_, index) => index + 1);
+  fill(store, 'Landing', [
+    ...vessels.map((id) => landing(1, id, '2026-02-10')),
+    ...vessels.slice(0, 6).map((id) => landing(2, id, '2026-03-05')),
+  ]);
+}
+
+function samplesOf(store: Store, vesselId: number) {
+  const taxonName = store.find('TaxonName', ({ name }) => name === 'Solea solea');
+  const samples = [1, 2, 3].map((rankOrder) => ({
+    label: `2026-BIO-0001-${String(vesselId * 10 + rankOrder).padStart(4, '0')}`,
+    rankOrder,
+    sampleDate: '2026-02-10T05:00:00.000Z',
+    taxonName: { id: taxonName!.id },
+    measurementValues: { [PmfmIds.AGE]: String(2 + rankOrder) },
+  }));
+  return flattenTrees(store, 'Sample', samples as unknown as Child[], SAMPLE_DATE);
+}

@@ -1,0 +1,247 @@
+import {
+  PmfmIds,
+  QualitativeLabels,
+  QualitativeValueIds,
+} from '../../src/core/model/model-constants';
+import { flattenTrees, numberChildren, type Child } from '../children';
+import type { Store } from '../store';
+import { fill, idOf, lines, SAMPLE_DATE } from './fill';
+
+const { LANDING, DISCARD } = QualitativeValueIds.DISCARD_OR_LANDING;
+const HOUR = 3_600_000;
+
+/** Vessel, day of departure, days at sea, port, metier, gears, number of operations, and how far it was checked. */
+const TRIPS = `
+  1  | 2026-03-02 | 12 | FRGVC | OTT_CRU | OTT, OTB | 40  | qualified
+  1  | 2026-04-13 | 5  | FRGVC | OTB_DEF | OTB      | 6   | validated
+  2  | 2026-04-20 | 6  | FRGVC | OTB_DEF | OTB      | 9   | validated
+  3  | 2026-05-04 | 3  | FRLOC | OTT_CRU | OTT      | 5   | controlled
+  4  | 2026-05-11 | 30 | FRSGR | OTB_MCD | OTB, OTT | 300 | controlled
+  6  | 2026-05-18 | 1  | FRBES | GTR_DEF | GTR, FPO | 4   | controlled
+  9  | 2026-06-01 | 1  | FRCOC | GNS_DEF | GNS      | 3   |
+  10 | 2026-06-08 | 4  | FRLRT | OTT_CRU | OTT      | 8   |
+  12 | 2026-06-15 | 1  | FRROS | FPO_CRU | FPO      | 3   |
+  15 | 2026-06-22 | 8  | FRSML | OTB_DEF | OTB      | 12  | qualified
+  1  | 2026-07-06 | 6  | FRGVC | OTB_DEF | OTB      | 10  |
+  24 | 2026-07-13 | 10 | FRSJL | GNS_DEF | GNS, GTR | 14  |
+`;
+
+const WORDS = ['vessel', 'day', 'days', 'port', 'metier', 'gears', 'operations', 'state'] as const;
+
+const CHECKS: Record<string, object> = {
+  controlled: { controlDate: '2026-08-01T08:00:00.000Z' },
+  validated: {
+    controlDate: '2026-08-01T08:00:00.000Z',
+    validationDate: '2026-08-03T08:00:00.000Z',
+  },
+  qualified: {
+    controlDate: '2026-08-01T08:00:00.000Z',
+    validationDate: '2026-08-03T08:00:00.000Z',
+    qualificationDate: '2026-08-05T08:00:00.000Z',
+    qualityFlagId: 1,
+  },
+};
+
+/** Species with the kilograms that a haul brings up, landed and discarded. */
+const CATCH = [
+  ['MNZ', 120, 8],
+  ['HKE', 75, 12],
+  ['SOL', 14, 2],
+  ['NEP', 38, 21],
+] as const;
+
+const iso = (time: number) => new Date(time).toISOString();
+
+export function fillTrips(store: Store): void {
+  const trips = lines(TRIPS, ...WORDS).map((trip, index) => ({
+    ...(trip as Record<(typeof WORDS)[number], string>),
+    id: index + 1,
+  }));
+  fill(
+    store,
+    'Trip',
+    trips.map(({ id, vessel, day, days, port, metier, gears, state }) => {
+      const departure = Date.parse(`${day}T04:30:00.000Z`);
+      const location = { id: idOf(store, 'Location', port) };
+      return {
+        id,
+        entityName: undefined,
+        program: { id: idOf(store, 'Program', 'SEA-OBS') },
+        vesselSnapshot: { id: Number(vessel) },
+        departureDateTime: iso(departure),
+        returnDateTime: iso(departure + Number(days) * 24 * HOUR - 12 * HOUR),
+        departureLocation: location,
+        returnLocation: location,
+        recorderDepartment: { id: 2 },
+        recorderPerson: { id: id % 3 ? 3 : 6 },
+        observers: [{ id: id % 3 ? 3 : 6 }],
+        metiers: [{ id: idOf(store, 'Metier', metier) }],
+        gears: gearsOf(store, gears.split(', ')),
+        measurements: numberChildren(
+          store,
+          'Measurement',
+          [
+            {
+              pmfmId: idOf(store, 'Pmfm', 'CREW_COUNT'),
+              numericalValue: 5,
+              rankOrder: 1,
+              entityName: 'VesselUseMeasurement',
+            } as unknown as Child,
+          ],
+          SAMPLE_DATE,
+        ),
+        operationGroups: [],
+        ...CHECKS[state ?? ''],
+      };
+    }),
+  );
+  let nextId = 1;
+  for (const { id, day, days, metier, operations } of trips) {
+    const count = Number(operations);
+    const start = Date.parse(`${day}T07:00:00.000Z`);
+    const step = Math.floor(((Number(days) - 0.8) * 24 * HOUR) / count);
+    const ids = Array.from({ length: count }, () => nextId++);
+    fillOperations(store, { id, ids, start, step, metierId: idOf(store, 'Metier', metier) });
+  }
+}
+
+function gearsOf(store: Store, labels: string[]) {
+  const mesh = idOf(store, 'Pmfm', 'MESH_SIZE');
+  const gears = labels.map((label, index) => ({
+    gear: { id: idOf(store, 'Gear', label, 1) },
+    rankOrder: index + 1,
+    measurementValues: label === 'FPO' ? {} : { [mesh]: label.startsWith('G') ? '120' : '80' },
+    recorderDepartment: { id: 2 },
+  }));
+  return numberChildren(store, 'PhysicalGear', gears as unknown as Child[], SAMPLE_DATE);
+}
+
+interface Plan {
+  id: number;
+  ids: number[];
+  start: number;
+  step: number;
+  metierId: number;
+}
+
+/** The first trip has individuals and survival tests; the last operation of each is still under way. */
+function fillOperations(store: Store, { id: tripId, ids, start, step, metierId }: Plan): void {
+  const { gears } = store.get(`Trip`, tripId) as unknown as { gears: { id: number }[] };
+  const depth = idOf(store, 'Pmfm', 'BOTTOM_DEPTH');
+  fill(
+    store,
+    'Operation',
+    ids.map((id, index) => {
+      const begin = start + index * step;
+      const end = begin + Math.min(step * 0.7, 4 * HOUR);
+      const isUnderWay = index === ids.length - 1 && ids.length > 5;
+      const positions = [begin, ...(isUnderWay ? [] : [end])].map((time, place) => ({
+        dateTime: iso(time),
+        latitude: Number((47.2 + ((index * 7) % 40) / 25 + place * 0.05).toFixed(4)),
+        longitude: Number((-4.6 - ((index * 11) % 50) / 25 - place * 0.08).toFixed(4)),
+      }));
+      return {
+        id,
+        entityName: undefined,
+        tripId,
+        metier: { id: metierId },
+        physicalGearId: gears[index % gears.length].id,
+        rankOrderOnPeriod: index + 1,
+        startDateTime: iso(begin),
+        endDateTime: isUnderWay ? iso(begin) : iso(end),
+        hasCatch: true,
+        recorderDepartment: { id: 2 },
+        positions: numberChildren(
+          store,
+          'VesselPosition',
+          positions as unknown as Child[],
+          SAMPLE_DATE,
+        ),
+        measurements: numberChildren(
+          store,
+          'Measurement',
+          [{ pmfmId: depth, numericalValue: 90 + (index % 30), rankOrder: 1 } as unknown as Child],
+          SAMPLE_DATE,
+        ),
+        gearMeasurements: [],
+        samples: tripId === 1 ? survivalTests(store, index) : [],
+        batches: isUnderWay ? [] : catchOf(store, index, tripId === 1),
+        fishingAreas: [],
+      };
+    }),
+  );
+}
+
+function catchOf(store: Store, index: number, withIndividuals: boolean) {
+  const groups = CATCH.slice(0, 2 + (index % 3)).map(([species, landed, discarded], rank) => {
+    const label = `SORTING_BATCH#${rank + 1}`;
+    const part = (code: string, value: number, weight: number, rankOrder: number) => ({
+      label: `${label}.${code}`,
+      rankOrder,
+      measurementValues: {
+        [PmfmIds.DISCARD_OR_LANDING]: String(value),
+        [PmfmIds.BATCH_MEASURED_WEIGHT]: String(weight + (index % 7)),
+      },
+      children: withIndividuals && rankOrder === 1 ? individuals(`${label}.${code}`, index) : [],
+    });
+    const { DISCARD_OR_LANDING: codes } = QualitativeLabels;
+    return {
+      label,
+      rankOrder: rank + 1,
+      taxonGroup: { id: idOf(store, 'TaxonGroup', species) },
+      measurementValues: {},
+      children: [
+        part(codes.LANDING, LANDING, landed, 1),
+        part(codes.DISCARD, DISCARD, discarded, 2),
+      ],
+    };
+  });
+  const root = { label: 'CATCH_BATCH', rankOrder: 1, measurementValues: {}, children: groups };
+  return flattenTrees(store, 'Batch', [root as unknown as Child], SAMPLE_DATE);
+}
+
+/** A tenth of the part was measured, fish by fish. */
+function individuals(label: string, index: number) {
+  const children = [0, 1, 2, 3, 4].map((n) => ({
+    label: `SORTING_BATCH_INDIVIDUAL#${n + 1}`,
+    rankOrder: n + 1,
+    individualCount: 1,
+    measurementValues: { [PmfmIds.LENGTH_TOTAL_CM]: String(30 + ((index * 5 + n * 3) % 25)) },
+  }));
+  return [
+    {
+      label: `${label}.%`,
+      rankOrder: 1,
+      samplingRatio: 0.1,
+      samplingRatioText: '10%',
+      individualCount: children.length,
+      measurementValues: {},
+      children,
+    },
+  ];
+}
+
+/** Every fifth operation, two tagged fish, of which the first was released. */
+function survivalTests(store: Store, index: number) {
+  if (index % 5) return [];
+  const taxonGroup = { id: idOf(store, 'TaxonGroup', 'SOL') };
+  const tests = [1, 2].map((rankOrder) => {
+    const tag = { [PmfmIds.TAG_ID]: `AB${index + 10}${rankOrder}` };
+    const release = {
+      label: 'INDIVIDUAL_RELEASE#1',
+      rankOrder: 1,
+      sampleDate: SAMPLE_DATE,
+      taxonGroup,
+      measurementValues: { ...tag, [PmfmIds.IS_DEAD]: 'false' },
+    };
+    return {
+      label: `SURVIVAL_TEST#${rankOrder}`,
+      rankOrder,
+      sampleDate: SAMPLE_DATE,
+      taxonGroup,
+      measurementValues: { ...tag, [PmfmIds.LENGTH_TOTAL_CM]: '31', [PmfmIds.IS_DEAD]: 'false' },
+      children: rankOrder === 1 ? [release] : [],
+    };
+  });
+  return flattenTrees(store, 'Sample', tests as unknown as Child[], SAMPLE_DATE);
+}
