@@ -6,13 +6,24 @@ async function update(page: Page): Promise<void> {
   await page.route('**/*.js', (route) => route.fulfill({ status: 404 }));
 }
 
+test.beforeEach(({ page }) =>
+  // Who saves data gets no screen ahead of the click.
+  page.addInitScript(() =>
+    Object.defineProperty(navigator, 'connection', { value: { saveData: true } }),
+  ),
+);
+
 test('offers a reload when a screen can no longer be fetched', async ({ page }) => {
-  await page.goto('/');
   const logIn = page.getByRole('button', { name: 'Log In' });
+  const reload = page.getByRole('button', { name: 'Reload' });
+  await page.goto('/');
   await expect(logIn).toBeVisible();
   await update(page);
   await logIn.click();
-  const reload = page.getByRole('button', { name: 'Reload' });
+  await page.getByRole('button', { name: 'Close' }).click();
+  await expect(reload).toHaveCount(0);
+
+  await page.getByRole('link', { name: 'Settings' }).click();
   await expect(reload).toBeVisible();
   await page.unroute('**/*.js');
   await reload.click();

@@ -1,4 +1,4 @@
-import { ApplicationConfig, inject, provideEnvironmentInitializer } from '@angular/core';
+import { ApplicationConfig, ErrorHandler, provideBrowserGlobalErrorListeners } from '@angular/core';
 import { provideServiceWorker } from '@angular/service-worker';
 import { Capacitor } from '@capacitor/core';
 import { provideCore } from '@core/core.providers';
@@ -9,7 +9,7 @@ import { provideShared } from '@shared/shared.providers';
 import { APP_COURIERS } from './app-couriers';
 import { AppRoutingModule } from './app.routes';
 import { HOME_BUTTON } from './home/home-button';
-import { MissingCode } from './install/missing-code';
+import { MissingCodeHandler } from './install/missing-code';
 import { APP_HOME_BUTTONS, APP_MENU_ITEMS } from './menu/app-menu-items';
 import { MENU_ITEMS } from './menu/menu-items';
 
@@ -22,7 +22,8 @@ export const AppModule: ApplicationConfig = {
     provideServiceWorker('service-worker.js', {
       enabled: environment.production && !Capacitor.isNativePlatform(),
     }),
-    provideEnvironmentInitializer(() => inject(MissingCode).watch()),
+    provideBrowserGlobalErrorListeners(),
+    { provide: ErrorHandler, useClass: MissingCodeHandler },
     { provide: MENU_ITEMS, useValue: APP_MENU_ITEMS },
     { provide: HOME_BUTTON, useValue: APP_HOME_BUTTONS },
     { provide: COURIER_LOADERS, useValue: APP_COURIERS },

@@ -1,4 +1,4 @@
-import { DOCUMENT, inject, Injectable } from '@angular/core';
+import { DOCUMENT, ErrorHandler, inject, Injectable, Injector } from '@angular/core';
 import { ChildrenOutletContexts } from '@angular/router';
 import { ToastController } from '@ionic/angular/toast-controller';
 import { TranslateService } from '@ngx-translate/core';
@@ -8,6 +8,18 @@ import { LeavablePage } from '@shared/routing/unsaved-changes.guard';
 
 /** How browsers say that `import()` could not fetch a file. */
 const IMPORT_FAILED = /dynamically imported module|importing a module script failed/i;
+
+/** Gets the errors that nobody has caught: no click waits for the failure of its own `import()`. */
+@Injectable()
+export class MissingCodeHandler extends ErrorHandler {
+  private readonly injector = inject(Injector);
+
+  override handleError(error: unknown): void {
+    super.handleError(error);
+    const { message } = (error ?? {}) as Partial<Error>;
+    if (IMPORT_FAILED.test(message ?? '')) void this.injector.get(MissingCode).tell();
+  }
+}
 
 /**
  * Screens are fetched when they are first opened. After an update the server no longer has those of the version that
@@ -22,14 +34,7 @@ export class MissingCode {
   private readonly outlets = inject(ChildrenOutletContexts);
   private isTold = false;
 
-  /** No click waits for its own failure: all of them end here. */
-  watch(): void {
-    this.document.defaultView?.addEventListener('unhandledrejection', ({ reason }) => {
-      if (IMPORT_FAILED.test(reason?.message)) void this.tell();
-    });
-  }
-
-  private async tell(): Promise<void> {
+  async tell(): Promise<void> {
     if (this.isTold) return;
     this.isTold = true;
     try {

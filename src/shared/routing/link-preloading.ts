@@ -7,7 +7,7 @@ import {
   Injectable,
 } from '@angular/core';
 import { PreloadingStrategy, Route, RouterLink, RouterPreloader, UrlTree } from '@angular/router';
-import { EMPTY, Observable } from 'rxjs';
+import { catchError, EMPTY, Observable } from 'rxjs';
 
 const PAGE_FIRST_MS = 2000;
 
@@ -37,7 +37,8 @@ export class LinkPreloading implements PreloadingStrategy {
       route.data?.['preload'] !== false &&
       !isConnectionPoor() &&
       [...this.seen.values()].some((segments) => leadsThrough(segments, route.path));
-    return wanted ? load() : EMPTY;
+    // What is missing is told to who opens the link.
+    return wanted ? load().pipe(catchError(() => EMPTY)) : EMPTY;
   }
 }
 
