@@ -30,7 +30,8 @@ export class OutboxSchedule {
   }
 
   private async onLogin(): Promise<void> {
-    await this.sendWhenConnected();
+    void this.sendWhenConnected();
+    await this.sequence.settled();
     await this.tellOfOthers().catch((error) =>
       console.error('[outbox] Cannot look for records of other users', error),
     );
