@@ -1,20 +1,28 @@
+import { Component } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { ActivatedRouteSnapshot, provideRouter, Router, UrlTree } from '@angular/router';
+import { RouterTestingHarness } from '@angular/router/testing';
 import { ModalController } from '@ionic/angular/modal-controller';
+import { Subject } from 'rxjs';
 import { AccountService } from '@core/account/account.service';
 import { ENVIRONMENT } from '@core/config/environment';
 import { PersonUtils } from '@core/model';
+import { confirmUnsavedChanges } from '@shared/routing/unsaved-changes.guard';
 import { AuthGuardService } from './auth-guard.service';
 
 describe('AuthGuardService', () => {
   // Loading the modal takes longer than a test may.
   beforeAll(async () => void (await import('./auth.modal')), 60_000);
 
+  let onEndedElsewhere: Subject<{ byAnother: boolean }>;
+  beforeEach(() => (onEndedElsewhere = new Subject()));
+
   /** `profileAtLogin` is that of who logs in through the modal; nobody does without it. */
   function create(profile?: string, profileAtLogin?: string) {
     let user = profile;
     const accounts = {
       started: false,
+      onEndedElsewhere,
       ready: async () => void (accounts.started = true),
       isLogin: () => accounts.started && !!user,
       hasMinProfile: (label: string) => PersonUtils.hasUpperOrEqualsProfile([user!], label),
@@ -52,6 +60,32 @@ describe('AuthGuardService', () => {
     const { open, createModal } = create(profile, profileAtLogin);
     expect(await open(minProfile)).toBe(expected);
     expect(createModal).toHaveBeenCalledTimes(profile ? 0 : 1);
+  });
+
+  it.each([
+    ['leaves a page when another tab has logged out', false, false, '/'],
+    ['keeps what was typed for its user', true, false, '/trips'],
+    ['drops it when somebody else is there', true, true, '/'],
+  ])('%s', async (_case, dirty, byAnother, address) => {
+    create('USER');
+    const router = TestBed.inject(Router);
+    @Component({ template: '' })
+    class TripsPage {
+      dirty = dirty;
+    }
+    router.resetConfig([
+      {
+        path: 'trips',
+        component: TripsPage,
+        canActivate: [AuthGuardService],
+        canDeactivate: [confirmUnsavedChanges],
+      },
+      { path: '**', children: [] },
+    ]);
+    const harness = await RouterTestingHarness.create('/trips');
+    onEndedElsewhere.next({ byAnother });
+    await harness.fixture.whenStable();
+    expect(router.url).toBe(address);
   });
 
   it('keeps the current page when another one is refused', async () => {

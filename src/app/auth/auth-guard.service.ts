@@ -4,6 +4,7 @@ import { ModalController } from '@ionic/angular/modal-controller';
 import { openModal } from '@app/open-modal';
 import { AccountService } from '@core/account/account.service';
 import { ENVIRONMENT } from '@core/config/environment';
+import { CHANGES_SETTLED, ONLY_UNCHANGED } from '@shared/routing/unsaved-changes.guard';
 
 /** Lets a page open for who is logged in and has at least the profile that its route names; asks others to log in. */
 @Injectable({ providedIn: 'root' })
@@ -12,6 +13,10 @@ export class AuthGuardService implements CanActivate {
   private readonly modalCtrl = inject(ModalController);
   private readonly router = inject(Router);
   private readonly debug = !inject(ENVIRONMENT).production;
+
+  constructor() {
+    this.accountService.onEndedElsewhere.subscribe(({ byAnother }) => this.leavePage(byAnother));
+  }
 
   async canActivate(route: ActivatedRouteSnapshot): Promise<boolean | UrlTree> {
     const path = `/${route.url.join('/')}`;
@@ -43,6 +48,16 @@ export class AuthGuardService implements CanActivate {
     return this.accountService.isLogin();
   }
 
+  /**
+   * What was typed stays for its user, who may log in again. Once somebody else has logged in, it goes: it would be
+   * saved in the wrong name.
+   */
+  private async leavePage(byAnother: boolean): Promise<void> {
+    if (!isGuarded(this.router.routerState.snapshot.root)) return;
+    const info = byAnother ? CHANGES_SETTLED : ONLY_UNCHANGED;
+    await this.router.navigateByUrl('/', { info, replaceUrl: true });
+  }
+
   /** The current page stays, if there is one: an address opened from outside has none. */
   private refuse(): boolean | UrlTree {
     return this.router.lastSuccessfulNavigation() ? false : this.router.parseUrl('/home');
@@ -51,4 +66,9 @@ export class AuthGuardService implements CanActivate {
   private log(message: string): void {
     if (this.debug) console.debug(`[auth-gard] ${message}`);
   }
+}
+
+function isGuarded(route: ActivatedRouteSnapshot): boolean {
+  const guards = route.routeConfig?.canActivate ?? [];
+  return guards.includes(AuthGuardService) || route.children.some(isGuarded);
 }

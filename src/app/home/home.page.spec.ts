@@ -40,7 +40,7 @@ describe('HomePage', () => {
           isWebOrDesktop: () => true,
         }),
         provide(AccountService, {
-          ready: async () => undefined,
+          restored: async () => undefined,
           isLogin: () => true,
           account,
           onLogin: new Subject(),

@@ -107,7 +107,7 @@ export class HomePage {
   }
 
   async start(): Promise<void> {
-    await this.accounts.ready();
+    await this.accounts.restored();
     if (this.destroyRef.destroyed) return;
     this.isLogin.set(this.accounts.isLogin());
     if (this.isLogin()) this.onLogin(this.accounts.account);

@@ -99,7 +99,7 @@ export class MenuComponent implements OnInit {
       this.configuration.config.pipe(tap((config) => (this.config = config))),
     )
       .pipe(
-        concatMap(() => this.accounts.ready()),
+        concatMap(() => this.accounts.restored()),
         takeUntilDestroyed(this.destroyRef),
       )
       .subscribe(() => {

@@ -1,6 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 import type { DocumentNode, OperationDefinitionNode } from 'graphql';
-import { Observable, Subject, throwError } from 'rxjs';
+import { firstValueFrom, Observable, Subject, throwError } from 'rxjs';
 import { ENVIRONMENT } from '@core/config/environment';
 import { FileService } from '@core/device/file.service';
 import { AppError } from '@core/functions';
@@ -55,6 +55,7 @@ class FakeServer {
   setAuthToken = (token: string | null) => (this.token = token);
   setAuthBasic = (basic: string | null) => (this.basic = basic);
   setUser = (user: string | null) => (this.user = user);
+  clearCache = async () => undefined;
   subscribe = () => this.notifications;
   query = (request: Request) => this.answer(request);
   mutate = (request: Request) => this.answer(request);
@@ -109,6 +110,7 @@ function start(storage: FakeStorage, server = new FakeServer()) {
     offlineData: false,
     hasOfflineFeature: () => settings.offlineData,
     clearPageHistory: vi.fn(async () => undefined),
+    restoreLocally: vi.fn(async () => undefined),
   };
   const sequence = new ConnectionSequence();
   TestBed.resetTestingModule();
@@ -271,7 +273,7 @@ describe('AccountService', () => {
     it.each([
       { failure: 'refused', offlineData: false, isLogin: false, events: ['logout'], keys: 0 },
       { failure: 'refused', offlineData: true, isLogin: true, events: ['login'], keys: 4 },
-      { failure: 'unreachable', offlineData: false, isLogin: false, events: [], keys: 4 },
+      { failure: 'unreachable', offlineData: false, isLogin: true, events: ['login'], keys: 4 },
       { failure: 'unreachable', offlineData: true, isLogin: true, events: ['login'], keys: 4 },
     ])(
       '$failure, offline data: $offlineData',
@@ -286,13 +288,31 @@ describe('AccountService', () => {
         expect(run.events).toEqual(events);
         expect(storage.content.size).toBe(keys);
         expect(run.network.online).toBe(!offlineData);
-        expect(run.server.token).toBeNull();
+        expect(!!run.server.token).toBe(isLogin && !offlineData);
 
         run.server.failures = {};
         await run.connect();
         expect(run.service.isLogin()).toBe(keys > 0);
       },
     );
+
+    it('shows the login meanwhile, and asks again a little later', async () => {
+      const run = start(await loggedInDevice());
+      run.server.failures['Auth'] = UNREACHABLE;
+      vi.useFakeTimers({ toFake: ['setTimeout'], shouldAdvanceTime: true });
+      try {
+        void run.service.restored().then(() => run.events.push('restored'));
+        await run.service.ready();
+        expect(run.events).toEqual(['restored', 'login']);
+        run.server.failures = {};
+        run.server.names();
+        await vi.advanceTimersByTimeAsync(10_000);
+        await vi.waitFor(() => expect(run.events).toEqual(['restored', 'login', 'login']));
+        expect(run.server.names()).toEqual(['Auth']);
+      } finally {
+        vi.useRealTimers();
+      }
+    });
 
     it('starts logged out when what is stored cannot be read', async () => {
       const storage = await loggedInDevice();
@@ -302,6 +322,35 @@ describe('AccountService', () => {
       await service.ready();
       expect([service.started, service.isLogin()]).toEqual([true, false]);
     });
+  });
+
+  it('logs in on a full device, without leaving it to the user before', async () => {
+    const storage = new FakeStorage(new Map([['pubkey', 'somebody else']]));
+    storage.refuses = (key) => !key.startsWith('-');
+    const { service } = start(storage);
+    const told = vi.fn();
+    service.onNotKept.subscribe(told);
+    await service.login(JANE);
+    expect([service.isLogin(), told.mock.calls.length]).toEqual([true, 1]);
+    expect(storage.content.has('pubkey')).toBe(false);
+  });
+
+  it('leaves the login of another tab alone, and follows it', async () => {
+    const storage = await loggedInDevice();
+    const first = start(storage);
+    await first.service.ready();
+    const second = start(storage);
+    await second.service.ready();
+    await second.service.logout();
+    storage.content.set('pubkey', 'somebody else');
+
+    await first.service.saveLocally();
+    expect(storage.content.get('pubkey')).toBe('somebody else');
+    const ended = firstValueFrom(first.service.onEndedElsewhere);
+    window.dispatchEvent(new Event('storage'));
+    expect(await ended).toEqual({ byAnother: true });
+    expect([first.service.isLogin(), first.server.token]).toEqual([false, null]);
+    expect(first.events).toEqual(['login', 'logout']);
   });
 
   it('takes over what older versions stored, and writes it protected', async () => {
@@ -461,6 +510,7 @@ describe('AccountService', () => {
     account.lastName = 'Doe';
     await service.saveRemotely(account);
     expect(server.saved).toMatchObject({ updateDate: '2026-03-09T00:00:00.000Z', lastName: 'Doe' });
+    expect(server.saved).not.toHaveProperty('avatar'); // there is none: what is shown instead is no one's own
     await expect(service.saveRemotely(new Account())).rejects.toThrow('Not user account');
   });
 

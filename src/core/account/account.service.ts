@@ -42,6 +42,7 @@ import { Authenticator, isRefusal } from './authenticator';
 import { Base58 } from './base58';
 import { CryptoService, KeyPair } from './crypto.service';
 import { LoginStorage } from './login-storage';
+import { TabLogin } from './tab-login';
 
 /** "token": a signed token. "basic": user name and password. "basic-and-token": these until the token is there. */
 export type AuthTokenType = 'token' | 'basic' | 'basic-and-token';
@@ -82,6 +83,8 @@ class LoginState {
 class MissingCredentialsError extends Error {}
 
 const NOT_LOGGED = 'User not logged';
+/** After a check of the login that the server did not answer. */
+const CHECK_AGAIN_MS = 10_000;
 const ACTIVE_STATUS: (number | undefined)[] = [StatusIds.ENABLE, StatusIds.TEMPORARY];
 
 /**
@@ -94,23 +97,35 @@ export class AccountService extends AccountRequests {
   private readonly crypto = inject(CryptoService);
   private readonly authenticator = inject(Authenticator);
   private readonly loginStorage = inject(LoginStorage);
+  private readonly tabLogin = inject(TabLogin);
   private readonly files = inject(FileService);
 
   private data = new LoginState();
   private _tokenType: AuthTokenType = 'token';
   private _started = false;
   private starting: Promise<void> | null = null;
-  /** The stored login could not be checked, as the server did not answer. */
+  /** The stored login could not be read. */
   private restoreLater = false;
+  private nextCheck?: ReturnType<typeof setTimeout>;
+  private setRestored: () => void = () => undefined;
+  private readonly whenRestored = new Promise<void>((resolve) => (this.setRestored = resolve));
+  /** Who was logged in here before another tab ended it. */
+  private formerUser?: string;
 
   private readonly loginEvents = new Subject<Account>();
   private readonly logoutEvents = new Subject<void>();
+  private readonly replacements = new Subject<{ byAnother: boolean }>();
+  private readonly keepingFailures = new Subject<void>();
   private readonly tokenChanges = new BehaviorSubject<string | null>(null);
   private readonly basicChanges = new BehaviorSubject<string | null>(null);
   private readonly fields = new BehaviorSubject<FormFieldDefinition[]>([]);
 
   readonly onLogin: Observable<Account> = this.loginEvents.asObservable();
   readonly onLogout: Observable<void> = this.logoutEvents.asObservable();
+  /** Another tab has ended the login of this one; `byAnother` when somebody else has logged in since. */
+  readonly onEndedElsewhere = this.replacements.asObservable();
+  /** The device has no room for the login: it lasts as long as the page. */
+  readonly onNotKept = this.keepingFailures.asObservable();
   readonly onAuthTokenChange: Observable<string | null> = this.tokenChanges.pipe(skip(1));
   readonly onAuthBasicChange: Observable<string | null> = this.basicChanges.pipe(skip(1));
   readonly $additionalFields: Observable<FormFieldDefinition[]> = this.fields.asObservable();
@@ -120,6 +135,9 @@ export class AccountService extends AccountRequests {
     this.onAuthTokenChange.subscribe((token) => this.graphql.setAuthToken(token));
     this.onAuthBasicChange.subscribe((credentials) => this.graphql.setAuthBasic(credentials));
     this.network.onStart.subscribe(({ url }) => this.onPeer(url));
+    this.tabLogin.onOtherTab.subscribe(() => {
+      this.followOtherTab().catch((error) => console.error('[account] Cannot follow', error));
+    });
     inject(ConnectionSequence).join('authentication', () => this.onConnected());
   }
 
@@ -172,6 +190,12 @@ export class AccountService extends AccountRequests {
     return this.start();
   }
 
+  /** Settles as soon as the stored login can be shown, while the server may still be checking it. */
+  restored(): Promise<void> {
+    void this.start();
+    return this.whenRestored;
+  }
+
   start(): Promise<void> {
     if (this._started) return Promise.resolve();
     this.starting ??= this.restoreAtStart();
@@ -204,7 +228,7 @@ export class AccountService extends AccountRequests {
       if (token?.startsWith(`${data.pubkey}:`)) data.authToken = token;
       if (!offline) await this.authenticateAs(data, auth);
       await this.loadAtLogin(username, offline);
-      await this.saveLocally();
+      await this.keepLogin();
     } catch (error) {
       this.reset();
       throw error;
@@ -226,7 +250,7 @@ export class AccountService extends AccountRequests {
       await this.saveAccount(account, data.keypair!);
       await this.authenticateAs(data, { username, password });
       this.hold(account);
-      await this.saveLocally();
+      await this.keepLogin();
     } catch (error) {
       console.error('[account] Cannot register', error);
       this.reset();
@@ -266,25 +290,28 @@ export class AccountService extends AccountRequests {
     this.restoreLater = false;
     data.peerUrl = this.peerUrl;
     const stored = await this.loginStorage.read(data.peerUrl);
+    const record = stored && (await this.loginStorage.readAccount(stored.pubkey));
     if (!stored || this.data !== data) return undefined;
-    Object.assign(data, stored, { authBasic });
-    if (this.network.online && !(await this.authenticateAgain(data))) return undefined;
-    const record = await this.loginStorage.readAccount(stored.pubkey);
-    if (this.data !== data) return undefined;
     if (!record) {
       this.reset();
       return undefined;
     }
+    Object.assign(data, stored, { authBasic });
     this.hold(Account.fromObject(record));
+    this.setRestored();
+    if (this.network.online && !(await this.authenticateAgain(data))) return undefined;
+    if (this.data !== data) return undefined;
     if (data.authToken !== stored.authToken) await this.saveLocally();
     return this.publishLogin();
   }
 
+  /** Never over the login of somebody else. */
   async saveLocally(): Promise<void> {
     const { pubkey, keypair, authToken, account, peerUrl } = this.data;
     if (!pubkey) throw new Error(NOT_LOGGED);
     this.fetchAvatar(account.avatar);
-    await this.loginStorage.write({ pubkey, keypair, authToken }, account, peerUrl);
+    const isOwn = () => this.tabLogin.isCurrent;
+    await this.loginStorage.write({ pubkey, keypair, authToken }, account, peerUrl, isOwn);
   }
 
   async logout(): Promise<void> {
@@ -293,11 +320,15 @@ export class AccountService extends AccountRequests {
     this.restoreLater = false;
     this.graphql.setUser(null);
     try {
-      await this.loginStorage.remove(this.settings.hasOfflineFeature(), pubkey);
-      await this.settings.clearPageHistory();
+      await this.tabLogin.change(async () => {
+        await this.loginStorage.remove(this.settings.hasOfflineFeature(), pubkey);
+        await this.settings.clearPageHistory();
+      });
     } finally {
       this.logoutEvents.next();
       this.dropCredentials(!!authToken, !!authBasic);
+      // Without network there were none to drop, but what the user has read is there all the same.
+      await this.graphql.clearCache();
     }
   }
 
@@ -465,6 +496,34 @@ export class AccountService extends AccountRequests {
     }
     this._started = true;
     this.starting = null;
+    this.setRestored();
+  }
+
+  private async followOtherTab(): Promise<void> {
+    this.tabLogin.follow();
+    const { pubkey } = this.data;
+    const stored = await this.loginStorage.readUser();
+    if (stored === pubkey) return;
+    console.info('[account] Following the login of another tab');
+    this.formerUser = pubkey ?? this.formerUser;
+    this.reset();
+    await Promise.all([this.graphql.clearCache(), this.settings.restoreLocally()]);
+    if (pubkey) this.logoutEvents.next();
+    this.replacements.next({ byAnother: !!stored && stored !== this.formerUser });
+    if (stored) await this.restoreLocally();
+  }
+
+  /** On a full device, the user logs in all the same. The login of the user before must not come back then. */
+  private async keepLogin(): Promise<void> {
+    await this.tabLogin.change(async () => {
+      try {
+        await this.saveLocally();
+      } catch (error) {
+        console.error('[account] Cannot keep the login', error);
+        await this.loginStorage.remove(this.settings.hasOfflineFeature());
+        this.keepingFailures.next();
+      }
+    });
   }
 
   /** Its place in the connection sequence: the client speaks to the server again. */
@@ -545,6 +604,7 @@ export class AccountService extends AccountRequests {
 
   /** Authenticates without asking the user for anything. False when nobody is logged in any longer. */
   private async authenticateAgain(data: LoginState): Promise<boolean> {
+    clearTimeout(this.nextCheck);
     try {
       await this.authenticateAs(data);
       return true;
@@ -561,11 +621,18 @@ export class AccountService extends AccountRequests {
         this.workOffline();
         return true;
       }
-      if (data.loaded) return true;
-      this.reset();
-      this.restoreLater = true;
-      return false;
+      this.goOnUnchecked(data);
+      return true;
     }
+  }
+
+  /** Nothing says that the stored token is no longer good: the server is asked again while there is a network. */
+  private goOnUnchecked(data: LoginState): void {
+    if (data.authToken && !this.tokenChanges.value) this.tokenChanges.next(data.authToken);
+    this.nextCheck = setTimeout(() => {
+      if (this.data !== data || this.network.offline) return;
+      this.reauthenticate().catch((error) => console.error('[account] Cannot check', error));
+    }, CHECK_AGAIN_MS);
   }
 
   private workOffline(): void {
@@ -596,7 +663,6 @@ export class AccountService extends AccountRequests {
     const { data } = this;
     if (account !== data.account) data.account.fromObject(account);
     const { settings } = data.account;
-    data.account.avatar ||= `${this.environment.baseUrl}assets/img/person.png`;
     settings.locale ||= this.settings.locale;
     settings.latLongFormat ||= this.settings.latLongFormat ?? 'DDMM';
     data.loaded = true;
@@ -605,7 +671,9 @@ export class AccountService extends AccountRequests {
 
   private publishLogin(): Account {
     const { pubkey, account } = this.data;
-    this.graphql.setUser(pubkey);
+    const isKnown = !!this.tokenChanges.value || !!this.basicChanges.value;
+    // What waits to be sent in the user's name would be refused without credentials.
+    this.graphql.setUser(isKnown || this.network.offline ? pubkey : null);
     this.loginEvents.next(account);
     return account;
   }

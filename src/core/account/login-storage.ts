@@ -34,7 +34,7 @@ export class LoginStorage {
    */
   async read(peerUrl: string | undefined): Promise<StoredLogin | null> {
     const [pubkey, authToken, secretKey] = await Promise.all([
-      this.storage.get<string>(PUBKEY_KEY),
+      this.readUser(),
       this.readToken(peerUrl),
       this.storage.get<string>(SECRET_KEY_KEY),
     ]);
@@ -42,6 +42,11 @@ export class LoginStorage {
     const keypair = toKeyPair(pubkey, await this.keyStore.reveal(secretKey));
     const token = authToken?.startsWith(`${pubkey}:`) ? authToken : null;
     return keypair || token ? { pubkey, keypair, authToken: token } : null;
+  }
+
+  /** Public key of the user. */
+  readUser(): Promise<string | null> {
+    return this.storage.get<string>(PUBKEY_KEY);
   }
 
   async readToken(peerUrl: string | undefined): Promise<string | null> {
@@ -55,12 +60,19 @@ export class LoginStorage {
     return record?.pubkey === pubkey ? record : null;
   }
 
-  async write(login: StoredLogin, account: Account, peerUrl: string | undefined): Promise<void> {
+  /** @param isAllowed asked at the last moment, when the secrets have been encrypted */
+  async write(
+    login: StoredLogin,
+    account: Account,
+    peerUrl: string | undefined,
+    isAllowed: () => boolean,
+  ): Promise<void> {
     const { pubkey, authToken, keypair } = login;
     const [token, secretKey] = await Promise.all([
       authToken && this.keyStore.protect(authToken, peerUrl),
       keypair && this.keyStore.protect(Base58.encode(keypair.secretKey)),
     ]);
+    if (!isAllowed()) return;
     await Promise.all([
       this.storage.set(PUBKEY_KEY, pubkey),
       this.storage.set(TOKEN_KEY, token || ''),
@@ -72,7 +84,7 @@ export class LoginStorage {
 
   /** @param keepForOffline what the same user needs to log in later without network stays */
   async remove(keepForOffline: boolean, pubkey?: string | null): Promise<void> {
-    const stored = await this.storage.get<string>(PUBKEY_KEY);
+    const stored = await this.readUser();
     const keys = [PUBKEY_KEY, SECRET_KEY_KEY, OLD_ACCOUNT_KEY];
     if (!keepForOffline) {
       keys.push(TOKEN_KEY);

@@ -2,9 +2,11 @@ import { provideHttpClient } from '@angular/common/http';
 import { Injectable } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { gql } from '@apollo/client/core';
+import { firstValueFrom } from 'rxjs';
 import { FakeConnection } from '@core/network/connection-fixture';
 import { ConnectionSequence } from '@core/network/connection-sequence';
 import { NetworkService } from '@core/network/network.service';
+import { GraphqlService } from './graphql.service';
 import { BaseGraphqlService, MutableWatchQueryOptions } from './base-graphql.service';
 
 interface Row {
@@ -113,6 +115,16 @@ describe('Lists watched through a service', () => {
     await vi.waitFor(() => expect(light).toEqual([' 1']));
     const full = watch();
     await vi.waitFor(() => expect(full).toEqual(['b 1']));
+  });
+
+  it("don't begin with what the user before has read", async () => {
+    const options = { query: TRIPS, arrayFieldName: 'data' };
+    const names = () =>
+      firstValueFrom(service.mutableWatchQuery<Result>(options)).then(({ data }) => data[0].name);
+    expect(await names()).toBe('b');
+    await TestBed.inject(GraphqlService).clearCache();
+    answers = [row(2, 'c')];
+    expect(await names()).toBe('c');
   });
 
   it('recover from a failure when watched again', async () => {

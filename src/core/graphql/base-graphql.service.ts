@@ -3,7 +3,7 @@ import type { ApolloCache, ObservableQuery, OperationVariables } from '@apollo/c
 import { sha256 } from '@noble/hashes/sha2.js';
 import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js';
 import type { DocumentNode } from 'graphql';
-import { Observable } from 'rxjs';
+import { Observable, Subscription } from 'rxjs';
 import { ENVIRONMENT } from '@core/config/environment';
 import { EntityUtils } from '@core/model/entity-utils';
 import { CachedItem } from './cached-lists';
@@ -58,6 +58,7 @@ export abstract class BaseGraphqlService {
   protected _mutableWatchQueriesMaxCount = 3;
   /** Oldest first. */
   private _mutableWatchQueries: MutableWatchQueryInfo[] = [];
+  private cacheResets?: Subscription;
 
   /** Watchers of the same list with the same variables share one query. */
   mutableWatchQuery<T, V extends OperationVariables = OperationVariables, I = unknown>(
@@ -151,11 +152,21 @@ export abstract class BaseGraphqlService {
     );
   }
 
+  /** An emptied cache may be another user's from now on, but a query would begin with its last result. */
+  private followCacheResets(): void {
+    this.cacheResets ??= this.graphql.cache?.onReset.subscribe(() => {
+      this._mutableWatchQueries = this._mutableWatchQueries.filter(({ queryRef }) =>
+        queryRef.hasObservers(),
+      );
+    });
+  }
+
   private watchAnew<I, V extends OperationVariables>(
     id: string,
     options: MutableWatchQueryOptions<I, V>,
   ): ObservableQuery<unknown> {
     const { query, variables, arrayFieldName = '', totalFieldName } = options;
+    this.followCacheResets();
     const queryRef = this.graphql.watchQueryRef(options) as ObservableQuery<unknown>;
     this.registerNewMutableWatchQuery({
       id,

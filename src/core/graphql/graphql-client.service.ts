@@ -4,6 +4,7 @@ import { Platform } from '@ionic/angular/platform';
 import { ToastController } from '@ionic/angular/toast-controller';
 import { TranslateService } from '@ngx-translate/core';
 import { Subject, firstValueFrom, merge, skip, throttleTime } from 'rxjs';
+import { TabLogin } from '@core/account/tab-login';
 import { ENVIRONMENT } from '@core/config/environment';
 import { GRAPHQL_TYPE_POLICIES } from '@core/config/graphql-type-policies';
 import { AppError, ErrorCodes } from '@core/functions';
@@ -30,6 +31,7 @@ export abstract class GraphqlClientService {
   private readonly sequence = inject(ConnectionSequence);
   protected readonly transport = inject(GraphqlTransport);
   private readonly storage = inject(StorageService);
+  private readonly tabLogin = inject(TabLogin);
   private readonly platform = inject(Platform);
   private readonly typePolicies = inject(GRAPHQL_TYPE_POLICIES, { optional: true });
   private readonly toastController = inject(ToastController);
@@ -194,6 +196,7 @@ export abstract class GraphqlClientService {
       readings,
       this.storage,
       () => this.transport.peerUrl,
+      () => !!this.transport.user && this.tabLogin.isCurrent,
     );
     await persistence.restore();
     this.persistence = persistence;

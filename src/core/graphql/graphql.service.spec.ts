@@ -256,20 +256,23 @@ describe('GraphqlService', () => {
     beforeEach(() => (connection.environment = { persistCache: true }));
 
     it('answers from it in the next run, until the user logs out', async () => {
-      await start();
+      await start('jane');
       await graphql.query({ query: LABEL });
       await vi.advanceTimersByTimeAsync(1000);
-      await start();
+      await start('jane');
       await graphql.query({ query: LABEL });
       expect(connection.operations).toEqual([]);
+      graphql.setUser(null);
       graphql.setAuthToken(null);
+      await graphql.query({ query: LABEL });
+      await vi.advanceTimersByTimeAsync(1000);
       await start();
       await graphql.query({ query: LABEL });
       expect(connection.operations).toEqual(['Label']);
     });
 
     it('starts with an empty one when the copy is damaged', async () => {
-      await start();
+      await start('jane');
       await graphql.query({ query: LABEL });
       await vi.advanceTimersByTimeAsync(1000);
       const [key] = [...connection.stored.keys()];

@@ -43,6 +43,8 @@ export class CachePersistence {
     private readonly readings: EarlierReadings,
     private readonly storage: KeyValueStorage,
     private readonly peerUrl: () => string,
+    /** False after a logout, also in another tab: what its user has read must not come back. */
+    private readonly isAllowed: () => boolean,
   ) {}
 
   /** What can't be read is deleted: a damaged copy must not keep the application from its server. */
@@ -63,6 +65,7 @@ export class CachePersistence {
   }
 
   async write(): Promise<void> {
+    if (!this.isAllowed()) return;
     const stored = { peerUrl: this.peerUrl(), ...this.readings.toStored() };
     await this.storage.set<StoredCache>(STORAGE_KEY, stored).catch(logWriteFailure);
   }

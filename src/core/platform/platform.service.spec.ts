@@ -3,7 +3,7 @@ import { TestBed } from '@angular/core/testing';
 import { Platform, ToastController, ToastOptions } from '@ionic/angular';
 import { provideTranslateService, TranslateService } from '@ngx-translate/core';
 import dayjs from 'dayjs';
-import { BehaviorSubject, ReplaySubject, Subject } from 'rxjs';
+import { BehaviorSubject, EMPTY, ReplaySubject, Subject } from 'rxjs';
 import { AccountService } from '@core/account/account.service';
 import { ConfigService } from '@core/config/config.service';
 import { Configuration } from '@core/config/configuration';
@@ -68,7 +68,7 @@ describe('PlatformService', () => {
           outdateOfflineFeatures: () => done.push('outdated'),
         }),
         provide(NetworkService, { ready, onNetworkStatusChanges: status, onPeerChanges: peers }),
-        provide(AccountService, Object.assign(accounts, { onLogin: login })),
+        provide(AccountService, Object.assign(accounts, { onLogin: login, onNotKept: EMPTY })),
         provide(ConfigService, { config }),
         provide(AudioProvider, { ready, playStartupSound: async () => done.push('sound') }),
         provide(DeviceSplashScreen, { hide: async () => done.push('splash hidden') }),

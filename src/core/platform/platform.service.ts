@@ -61,6 +61,14 @@ export class PlatformService {
     this.followLanguage();
     this.network.onPeerChanges.subscribe((url) => void this.usePeer(url));
     showMigrationToasts(this.storage.onMigration, (options) => this.showToast(options));
+    this.accounts.onNotKept.subscribe(() => {
+      void this.showToast({
+        message: 'ERROR.LOGIN_NOT_KEPT',
+        type: 'warning',
+        duration: 0,
+        showCloseButton: true,
+      });
+    });
     void this.start();
   }
 

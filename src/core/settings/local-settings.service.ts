@@ -11,6 +11,7 @@ import {
   optionAsNumbers,
   optionAsStrings,
 } from '@core/config/option-values';
+import { TabLogin } from '@core/account/tab-login';
 import { hasTouchInterface } from '@core/device/touch-interface';
 import {
   DateValue,
@@ -55,6 +56,7 @@ export class LocalSettingsService {
   private readonly translate = inject(TranslateService);
   private readonly injector = inject(Injector);
   private readonly environment = inject(ENVIRONMENT);
+  private readonly tabLogin = inject(TabLogin);
   private readonly defaults: LocalSettings = {
     accountInheritance: true,
     locale: this.environment.defaultLocale,
@@ -368,6 +370,8 @@ export class LocalSettingsService {
   }
 
   private async persist(): Promise<void> {
+    // The pages that somebody else has opened are not to be written back.
+    if (!this.tabLogin.isCurrent) return;
     this.debug('Store local settings');
     await this.storage.set(SETTINGS_STORAGE_KEY, JSON.stringify(this.data));
   }

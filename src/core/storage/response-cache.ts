@@ -1,5 +1,6 @@
 import { inject, Injectable } from '@angular/core';
 import { concatMap, defer, Observable, of, switchMap } from 'rxjs';
+import { TabLogin } from '@core/account/tab-login';
 import { isNil } from '@core/functions/values';
 import { KeyValueStorage } from './key-value-storage';
 
@@ -35,6 +36,7 @@ export class ResponseCache {
   online = globalThis.navigator?.onLine ?? true;
 
   private readonly storage = inject(KeyValueStorage);
+  private readonly tabLogin = inject(TabLogin);
   private readonly running = new Map<string, Promise<unknown>>();
   /** Counts how often values were removed: one whose reading began before that is not kept. */
   private generation = 0;
@@ -103,7 +105,7 @@ export class ResponseCache {
 
   private async keep<T>(path: string, value: T | Unkept<T>, generation: number): Promise<T> {
     if (value instanceof Unkept) return value.value;
-    if (isNil(value) || generation !== this.generation) return value;
+    if (isNil(value) || generation !== this.generation || !this.tabLogin.isCurrent) return value;
     try {
       await this.storage.set(path, { value, expires: Date.now() + this.timeToLive * 1000 });
     } catch (error) {

@@ -1,0 +1,94 @@
+import { Page } from '@playwright/test';
+import { expect, login, test } from './fixtures';
+import { stored } from './stored-values';
+
+const GRAPHQL = '**/graphql';
+const logoutButton = (page: Page) => page.getByRole('button', { name: 'Disconnect this account' });
+
+test('two people at one computer: no tab goes on in the name of the first', async ({
+  page,
+  context,
+  peer,
+}) => {
+  await login(page, peer.accounts[0], peer.password);
+  await expect(page.getByLabel('Last name')).toHaveValue('Morvan');
+  const list = await context.newPage();
+  await list.goto('/referential/list?entity=Gear');
+  await expect(list.getByRole('row').filter({ hasText: 'DRB' })).toBeVisible();
+
+  const other = await context.newPage();
+  await other.goto('/');
+  await logoutButton(other).click();
+  await expect(logoutButton(other)).toHaveCount(0);
+  for (const left of [page, list]) {
+    await expect(left).toHaveURL('/');
+    await expect(left.getByText('Morvan')).toHaveCount(0);
+    await expect(left.getByRole('link', { name: 'Referential' })).toHaveCount(0);
+  }
+
+  await login(other, peer.accounts[3], peer.password);
+  const name = await other.getByLabel('Last name').inputValue();
+  for (const following of [page, list]) {
+    await expect(following.getByText(name).first()).toBeVisible();
+    await following.reload();
+    await expect(following.getByText(name).first()).toBeVisible();
+    await expect(following.getByText('Morvan')).toHaveCount(0);
+  }
+  const settings = JSON.parse((await stored(page, 'settings')) as string);
+  expect(settings.pageHistory).toEqual([]);
+});
+
+test('a first check of the login that fails leaves nobody a visitor', async ({ page, peer }) => {
+  await login(page, peer.accounts[3], peer.password);
+  let failures = 0;
+  await page.route(GRAPHQL, (route) => {
+    if (route.request().postDataJSON().operationName !== 'Auth' || failures) {
+      return route.fallback();
+    }
+    failures++;
+    return route.fulfill({ status: 502, body: 'Bad gateway' });
+  });
+  const checked = page.waitForResponse(
+    (response) => response.ok() && response.request().postData()?.includes('query Auth(') === true,
+  );
+  await page.goto('/');
+  await expect(logoutButton(page)).toBeVisible();
+  await checked;
+  await expect(logoutButton(page)).toBeVisible();
+});
+
+for (const answer of ['{}', '[]', '{"data":null}', '{"status":"ok"}', '<html>Log in</html>']) {
+  test(`a portal that answers everything with ${answer} ends no login`, async ({ page, peer }) => {
+    await login(page, peer.accounts[3], peer.password);
+    await expect.poll(() => stored(page, 'configuration')).toMatchObject({ label: /./ });
+    const configuration = await stored(page, 'configuration');
+    await page.route(GRAPHQL, (route) =>
+      route.fulfill({ contentType: 'application/json', body: answer }),
+    );
+    await page.goto('/');
+    await expect(logoutButton(page)).toBeVisible();
+    await page.waitForTimeout(1500); // a configuration is stored after a second
+    expect(await stored(page, 'pubkey')).toBeTruthy();
+    expect(await stored(page, 'configuration')).toEqual(configuration);
+  });
+}
+
+test('a silent server keeps nobody from the home page', async ({ page, peer, control }) => {
+  await login(page, peer.accounts[3], peer.password);
+  await control.set({ silent: true });
+  await page.goto('/');
+  await expect(logoutButton(page)).toBeVisible({ timeout: 15_000 });
+});
+
+test('on a full device people log in all the same', async ({ page, peer }) => {
+  await page.addInitScript(() => {
+    const put = IDBObjectStore.prototype.put;
+    IDBObjectStore.prototype.put = function (...values) {
+      if (this.name === 'values') throw new DOMException('Full', 'QuotaExceededError');
+      return put.apply(this, values);
+    };
+  });
+  await login(page, peer.accounts[3], peer.password);
+  await expect(page.getByText('This device is full')).toBeVisible();
+  await expect(page.getByLabel('Last name')).not.toHaveValue('');
+});
