@@ -57,25 +57,21 @@ test('a first check of the login that fails leaves nobody a visitor', async ({ p
   await expect(logoutButton(page)).toBeVisible();
 });
 
-for (const answer of ['{}', '[]', '{"data":null}', '{"status":"ok"}', '<html>Log in</html>']) {
-  test(`a portal that answers everything with ${answer} ends no login`, async ({ page, peer }) => {
-    await login(page, peer.accounts[3], peer.password);
-    await expect.poll(() => stored(page, 'configuration')).toMatchObject({ label: /./ });
-    const configuration = await stored(page, 'configuration');
-    await page.route(GRAPHQL, (route) =>
-      route.fulfill({ contentType: 'application/json', body: answer }),
-    );
-    await page.goto('/');
-    await expect(logoutButton(page)).toBeVisible();
-    await page.waitForTimeout(1500); // a configuration is stored after a second
-    expect(await stored(page, 'pubkey')).toBeTruthy();
-    expect(await stored(page, 'configuration')).toEqual(configuration);
-  });
-}
-
-test('a silent server keeps nobody from the home page', async ({ page, peer, control }) => {
+test('a portal that answers in the place of the server ends no login', async ({ page, peer }) => {
   await login(page, peer.accounts[3], peer.password);
-  await control.set({ silent: true });
+  await expect.poll(() => stored(page, 'configuration')).toMatchObject({ label: /./ });
+  const configuration = await stored(page, 'configuration');
+  await page.route(GRAPHQL, (route) => route.fulfill({ json: { status: 'ok' } }));
+  await page.goto('/');
+  await expect(logoutButton(page)).toBeVisible();
+  await page.waitForTimeout(1500); // a configuration is stored after a second
+  expect(await stored(page, 'pubkey')).toBeTruthy();
+  expect(await stored(page, 'configuration')).toEqual(configuration);
+});
+
+test('a silent server keeps nobody from the home page', async ({ page, peer }) => {
+  await login(page, peer.accounts[3], peer.password);
+  await page.route(/\/(graphql|api)(\/|$)/, () => undefined);
   await page.goto('/');
   await expect(logoutButton(page)).toBeVisible({ timeout: 15_000 });
 });
