@@ -1,0 +1,193 @@
+import { gql } from '@apollo/client/core';
+import { ReferentialFragments } from '@referential/model/referential-fragments';
+
+export const VesselFragments = {
+  features: gql`
+    fragment VesselFeaturesFragment on VesselFeaturesVO {
+      id
+      startDate
+      endDate
+      name
+      exteriorMarking
+      administrativePower
+      lengthOverAll
+      grossTonnageGt
+      grossTonnageGrt
+      creationDate
+      updateDate
+      comments
+      basePortLocation {
+        ...LocationFragment
+      }
+      recorderDepartment {
+        ...LightDepartmentFragment
+      }
+      recorderPerson {
+        ...LightPersonFragment
+      }
+    }
+    ${ReferentialFragments.location}
+    ${ReferentialFragments.lightDepartment}
+    ${ReferentialFragments.lightPerson}
+  `,
+  registration: gql`
+    fragment RegistrationFragment on VesselRegistrationVO {
+      id
+      startDate
+      endDate
+      registrationCode
+      intRegistrationCode
+      registrationLocation {
+        ...LocationFragment
+      }
+    }
+    ${ReferentialFragments.location}
+  `,
+};
+
+const VesselFragment = gql`
+  fragment VesselFragment on VesselVO {
+    id
+    comments
+    statusId
+    creationDate
+    controlDate
+    validationDate
+    qualificationDate
+    qualificationComments
+    updateDate
+    program {
+      id
+      label
+    }
+    vesselType {
+      ...ReferentialFragment
+    }
+    features {
+      ...VesselFeaturesFragment
+    }
+    registration {
+      ...RegistrationFragment
+    }
+    recorderDepartment {
+      ...LightDepartmentFragment
+    }
+    recorderPerson {
+      ...LightPersonFragment
+    }
+  }
+  ${ReferentialFragments.referential}
+  ${VesselFragments.features}
+  ${VesselFragments.registration}
+`;
+
+export const VesselQueries = {
+  load: gql`
+    query Vessel($id: Int!) {
+      data: vessel(vesselId: $id) {
+        ...VesselFragment
+      }
+    }
+    ${VesselFragment}
+  `,
+  loadAllWithTotal: gql`
+    query Vessels(
+      $offset: Int
+      $size: Int
+      $sortBy: String
+      $sortDirection: String
+      $filter: VesselFilterVOInput
+    ) {
+      data: vessels(
+        offset: $offset
+        size: $size
+        sortBy: $sortBy
+        sortDirection: $sortDirection
+        filter: $filter
+      ) {
+        ...VesselFragment
+      }
+      total: vesselsCount(filter: $filter)
+    }
+    ${VesselFragment}
+  `,
+  loadAll: gql`
+    query Vessels(
+      $offset: Int
+      $size: Int
+      $sortBy: String
+      $sortDirection: String
+      $filter: VesselFilterVOInput
+    ) {
+      data: vessels(
+        offset: $offset
+        size: $size
+        sortBy: $sortBy
+        sortDirection: $sortDirection
+        filter: $filter
+      ) {
+        ...VesselFragment
+      }
+    }
+    ${VesselFragment}
+  `,
+};
+
+export const VesselMutations = {
+  saveAll: gql`
+    mutation SaveVessels($data: [VesselVOInput]!) {
+      data: saveVessels(vessels: $data) {
+        ...VesselFragment
+      }
+    }
+    ${VesselFragment}
+  `,
+  deleteAll: gql`
+    mutation DeleteVessels($ids: [Int]!) {
+      deleteVessels(ids: $ids)
+    }
+  `,
+};
+
+export const VesselHistoryQueries = {
+  features: gql`
+    query VesselFeaturesHistory(
+      $vesselId: Int!
+      $offset: Int
+      $size: Int
+      $sortBy: String
+      $sortDirection: String
+    ) {
+      vesselFeaturesHistory(
+        vesselId: $vesselId
+        offset: $offset
+        size: $size
+        sortBy: $sortBy
+        sortDirection: $sortDirection
+      ) {
+        ...VesselFeaturesFragment
+      }
+    }
+    ${VesselFragments.features}
+  `,
+  registrations: gql`
+    query VesselRegistrationHistory(
+      $vesselId: Int!
+      $offset: Int
+      $size: Int
+      $sortBy: String
+      $sortDirection: String
+    ) {
+      vesselRegistrationHistory(
+        vesselId: $vesselId
+        offset: $offset
+        size: $size
+        sortBy: $sortBy
+        sortDirection: $sortDirection
+      ) {
+        ...RegistrationFragment
+      }
+    }
+    ${VesselFragments.registration}
+  `,
+};

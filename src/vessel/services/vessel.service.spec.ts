@@ -1,0 +1,122 @@
+import { TestBed } from '@angular/core/testing';
+import dayjs from 'dayjs';
+import { firstValueFrom } from 'rxjs';
+import { EntitySource } from '@core/model';
+import { NetworkService } from '@core/network/network.service';
+import { EntitiesStorage } from '@core/storage/entities-storage';
+import { FakeStorage } from '@core/storage/fake-storage';
+import { PeerFixture } from '@referential/services/peer-fixture';
+import { Vessel } from '@vessel/model/vessel';
+import { VesselFeaturesHistoryService } from './vessel-history.service';
+import { VesselService } from './vessel.service';
+
+describe('VesselService', () => {
+  let peer: PeerFixture;
+  let vessels: VesselService;
+  let entities: EntitiesStorage;
+
+  beforeAll(async () => (peer = await PeerFixture.start()), 60_000);
+  afterAll(() => peer.close());
+
+  beforeEach(async () => {
+    for (const level of ['info', 'warn', 'debug'] as const) {
+      vi.spyOn(console, level).mockImplementation(() => undefined);
+    }
+    await open(new FakeStorage());
+  }, 30_000);
+
+  async function open(storage: FakeStorage): Promise<void> {
+    await peer.open('admin@example.org', storage);
+    vessels = TestBed.inject(VesselService);
+    entities = TestBed.inject(EntitiesStorage);
+    await entities.start();
+  }
+
+  const goOffline = () => TestBed.inject(NetworkService).setForceOffline(true);
+
+  const newVessel = (name: string) =>
+    Vessel.fromObject({
+      statusId: 1,
+      program: { id: 1 },
+      vesselType: { id: 1 },
+      features: {
+        name,
+        exteriorMarking: `GV ${name}`,
+        startDate: '2026-01-01T00:00:00Z',
+        basePortLocation: { id: 30 },
+      },
+      registration: { registrationCode: `FR-${name}`, startDate: '2026-01-01T00:00:00Z' },
+    } as EntitySource<Vessel>);
+
+  const countOf = async (searchText: string) =>
+    (await vessels.loadAll(0, 10, 'id', 'asc', { searchText })).data.length;
+
+  it('closes the last period where a declared one begins, and corrects only the new one', async () => {
+    const [vessel] = (await vessels.loadAll(0, 1, 'id', 'asc', { searchText: 'Bag Ruz' })).data;
+    const previousVessel = vessel.clone();
+    Object.assign(vessel.features!, {
+      id: undefined,
+      updateDate: undefined,
+      name: 'Bag Gwenn',
+      startDate: dayjs('2026-03-01T00:00:00Z'),
+    });
+    const saved = await vessels.save(vessel, { previousVessel, isNewFeatures: true });
+    saved.features!.name = 'Bag Glas';
+    await vessels.save(saved);
+    const history = TestBed.inject(VesselFeaturesHistoryService);
+    const { data } = await firstValueFrom(
+      history.watchAll(0, 10, null, null, { vesselId: vessel.id }),
+    );
+    expect(data.map(({ name, endDate }) => [name, endDate?.toISOString()])).toEqual([
+      ['Bag Ruz', '2026-02-28T23:59:59.000Z'],
+      ['Bag Glas', undefined],
+    ]);
+  });
+
+  it('keeps a new vessel on the device without network, but none of the server', async () => {
+    const [known] = (await vessels.loadAll(0, 1)).data;
+    await goOffline();
+    const vessel = await vessels.save(newVessel('Avel'));
+    expect(vessel).toMatchObject({ id: -1, statusId: 2 });
+    const list = await firstValueFrom(vessels.watchAll(0, 10));
+    expect(list.data.map(({ features }) => features!.name)).toEqual(['Avel']);
+    expect(await entities.load(-1, 'VesselSnapshotVO')).toMatchObject({ name: 'Avel' });
+    vi.spyOn(TestBed.inject(NetworkService), 'tryOnline').mockResolvedValue(false);
+    await expect(vessels.save(known)).rejects.toMatchObject({ message: 'ERROR.NETWORK_REQUIRED' });
+  });
+
+  it('sends a vessel once though its answer is lost, and renames it in the trips of the device', async () => {
+    await goOffline();
+    const { id } = await vessels.save(newVessel('Steren'));
+    await entities.save({
+      id: -1,
+      __typename: 'TripVO',
+      vesselSnapshot: { id },
+      gears: [{ rankOrder: 1 }],
+    });
+    await TestBed.inject(NetworkService).setForceOffline(false);
+    await peer.set({ lostAnswers: ['SaveVessels'] });
+    await expect(vessels.synchronizeById(id!)).rejects.toMatchObject({ code: 5 });
+    await peer.set({ lostAnswers: [] });
+    const sent = await vessels.synchronizeById(id!);
+    expect(await countOf('FR-Steren')).toBe(1);
+    expect(await entities.load(-1, 'TripVO')).toMatchObject({
+      vesselSnapshot: { id: sent!.id, name: 'Steren' },
+      gears: [{ rankOrder: 1 }],
+    });
+    expect((await vessels.synchronizeById(id!))!.id).toBe(sent!.id);
+    expect(await entities.load(id!, 'VesselVO')).toBeUndefined();
+  });
+
+  it('refuses to delete a vessel that a trip of the device names', async () => {
+    await goOffline();
+    const vessel = await vessels.save(newVessel('Mor'));
+    await entities.save({ id: -1, __typename: 'TripVO', vesselSnapshot: { id: vessel.id } });
+    await expect(vessels.deleteAll([vessel])).rejects.toMatchObject({
+      messageParams: { label: 'GV Mor - Mor' },
+    });
+    await entities.deleteMany([-1], { entityName: 'TripVO' });
+    await vessels.deleteAll([vessel]);
+    expect(await entities.load(vessel.id!, 'VesselSnapshotVO')).toBeUndefined();
+  });
+});
