@@ -35,13 +35,17 @@ test('starts in the language chosen before', async ({ page }) => {
   }
 });
 
-test('starts with unreadable settings, and keeps the records made offline', async ({ page }) => {
+test('starts with unreadable settings and an unreadable list of stores, and keeps the records made offline', async ({
+  page,
+}) => {
   await page.goto('/');
   await expect.poll(() => stored(page, 'settings')).toBeTruthy();
-  await store(page, 'entities', ['VesselVO']);
+  await store(page, 'entities', 'damaged');
   await store(page, 'entities#VesselVO', [{ id: -1, name: 'Étoile' }]);
   await store(page, 'settings', '{');
   await page.reload();
+  await expect(page.getByText('The settings of this device cannot be read')).toBeVisible();
+  await expect.poll(() => stored(page, 'entities')).toEqual(['VesselVO']);
   await expect.poll(() => stored(page, 'settings')).toContain('"locale":"en"');
   expect(await stored(page, 'entities#VesselVO')).toEqual([{ id: -1, name: 'Étoile' }]);
 });

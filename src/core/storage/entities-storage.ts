@@ -455,8 +455,7 @@ export class EntitiesStorage {
   }
 
   private async restoreLocally(): Promise<void> {
-    await this.restoreNumbers();
-    const names = await this.readNames();
+    const [names] = await Promise.all([this.readNames(), this.restoreNumbers()]);
     names.forEach((name) => this.listed.add(name));
     const problems = await Promise.all(
       names.filter((name) => !isSpare(name)).map((name) => this.restoreStore(name)),
