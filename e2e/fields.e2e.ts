@@ -112,6 +112,25 @@ for (const { timezoneId, instant } of ZONES) {
   });
 }
 
+test('a point in time stays the same when the device changes its time zone', async ({ page }) => {
+  const device = await page.context().newCDPSession(page);
+  const moveTo = (timezoneId: string) =>
+    device.send('Emulation.setTimezoneOverride', { timezoneId });
+  await moveTo('Europe/Paris');
+  await page.goto('/testing/shared/datetime');
+  const desk = card(page, 'With value', 1);
+  await expect(input(desk)).not.toHaveValue('');
+  await type(page, input(desk), '04/03/2021');
+  await type(page, input(desk, 1), '1030');
+  await expectValue(desk, '2021-03-04T09:30:00.000Z');
+  await input(desk, 1).blur();
+
+  await moveTo('America/New_York');
+  await type(page, input(desk), '05/03/2021');
+  await expect(input(desk, 1)).toHaveValue('04:30');
+  await expectValue(desk, '2021-03-05T09:30:00.000Z');
+});
+
 test('a phone picks the day, then the time', async ({ page }) => {
   await page.setViewportSize({ width: 390, height: 800 });
   await page.goto('/testing/shared/datetime');

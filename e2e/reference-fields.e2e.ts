@@ -32,10 +32,13 @@ test.describe('one reference, at a desk', () => {
     await field.click();
     await page.keyboard.type('b');
     await expect(page.getByText('1 results')).toBeVisible();
-    await field.fill('c');
+    await field.fill('item');
     await page.keyboard.press('Tab');
     await expect(card(page, 'Items is an array').getByText('Invalid value')).toBeVisible();
-    await expect(shared(page)).toContainText('"c"');
+    await expect(shared(page)).toContainText('"item"');
+    await field.fill('c');
+    await page.keyboard.press('Tab');
+    await expect(field).toHaveValue('CCC - Item C');
 
     await field.fill('b');
     await field.fill('c');

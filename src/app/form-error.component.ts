@@ -11,6 +11,11 @@ export function getErrorText(error: unknown): string {
   return isNotNilOrBlank(message) ? message! : String(error);
 }
 
+/** A text that no translation stands for may come from anywhere: it is shown as it is. */
+export function errorToMarkup(text: string, translation: string): string {
+  return translation === text ? escapeHtml(text) : translation;
+}
+
 /** The line above a form that tells why it could not be sent. It slides in and out. */
 @Component({
   selector: 'app-form-error',
@@ -59,11 +64,9 @@ export class FormErrorComponent {
   /** A translation key, whose text may hold markup, or a plain text. */
   readonly error = input<string | null>();
 
+  protected readonly toMarkup = errorToMarkup;
+
   constructor() {
     addIcons({ alertCircle });
-  }
-
-  protected toMarkup(text: string, translation: string): string {
-    return translation === text ? escapeHtml(text) : translation;
   }
 }

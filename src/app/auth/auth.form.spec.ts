@@ -43,6 +43,18 @@ describe('AuthForm', () => {
     expect([form.valid, form.usernamePlaceholder()]).toEqual([true, 'USER.USERNAME']);
   });
 
+  it('has the focus again after a refused login', () => {
+    const { form, element } = create();
+    document.body.append(element);
+    const password = element.querySelector<HTMLInputElement>('[formControlName=password]')!;
+    password.focus();
+    form.disable();
+    password.blur(); // as browsers do
+    form.enable();
+    expect(document.activeElement).toBe(password);
+    element.remove();
+  });
+
   it('sends one login, with the state of the network, for one press of Enter', async () => {
     const { form, element } = create();
     const submitted = vi.fn();

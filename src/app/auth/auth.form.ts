@@ -1,4 +1,11 @@
-import { ChangeDetectionStrategy, Component, inject, signal } from '@angular/core';
+import {
+  ChangeDetectionStrategy,
+  Component,
+  ElementRef,
+  inject,
+  signal,
+  viewChild,
+} from '@angular/core';
 import { takeUntilDestroyed, toSignal } from '@angular/core/rxjs-interop';
 import { FormControl, FormGroup, ReactiveFormsModule, Validators } from '@angular/forms';
 import { MatCheckbox } from '@angular/material/checkbox';
@@ -19,6 +26,7 @@ import { FormUpdateOptions } from '@core/form/child-form';
 import { sleep } from '@core/functions';
 import { NetworkService } from '@core/network/network.service';
 import { PlatformService } from '@core/platform/platform.service';
+import { ErrorTextPipe } from '@shared/fields/error-text.pipe';
 import { AppForm } from '@shared/forms/app-form';
 import { AutofocusDirective } from '@shared/gestures/autofocus.directive';
 import { PasswordToggle } from './password-toggle.component';
@@ -32,6 +40,7 @@ const REGISTER_DELAY_MS = 200;
   selector: 'app-form-auth',
   imports: [
     AutofocusDirective,
+    ErrorTextPipe,
     FormErrorComponent,
     MatCheckbox,
     MatFormFieldModule,
@@ -55,6 +64,7 @@ export class AuthForm extends AppForm<AuthData, AuthData> {
   readonly loading = signal(false);
   readonly showPwd = signal(false);
   readonly usernamePlaceholder = signal<string | undefined>(undefined);
+  private readonly password = viewChild<ElementRef<HTMLInputElement>>('password');
   protected readonly isOffline = toSignal(
     this.network.onNetworkStatusChanges.pipe(map(() => this.network.offline)),
   );
@@ -83,6 +93,13 @@ export class AuthForm extends AppForm<AuthData, AuthData> {
       const { username, password } = developmentAccount;
       this.form.patchValue({ username, password });
     }
+  }
+
+  /** Disabling the fields has taken the focus away. On a phone, the keyboard would cover what went wrong. */
+  override enable(options?: FormUpdateOptions): void {
+    const isBack = this.disabled;
+    super.enable(options);
+    if (isBack && !this.mobile) this.password()?.nativeElement.focus();
   }
 
   override disable(options?: FormUpdateOptions): void {

@@ -15,7 +15,17 @@ import { IonMenuButton } from '@ionic/angular/ion-menu-button';
 import { ModalController } from '@ionic/angular/modal-controller';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { addIcons } from 'ionicons';
-import { boat, close, flag, list, menu, navigate, personCircle, timeOutline } from 'ionicons/icons';
+import {
+  boat,
+  close,
+  flag,
+  list,
+  menu,
+  navigate,
+  personCircle,
+  server,
+  timeOutline,
+} from 'ionicons/icons';
 import { debounceTime, distinctUntilChanged, map, startWith } from 'rxjs';
 import { Account, accountToString } from '@core/account/account';
 import { AccountService } from '@core/account/account.service';
@@ -102,7 +112,7 @@ export class HomePage {
   constructor() {
     addIcons({ close, menu, personCircle, timeOutline });
     // Those of the pages in the history, whose own code may not be loaded.
-    addIcons({ boat, flag, list, navigate });
+    addIcons({ boat, flag, list, navigate, server });
     void this.platform.ready().then(() => this.start());
   }
 

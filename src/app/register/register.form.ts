@@ -26,16 +26,16 @@ import { IonSpinner } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import { catchError, map, Observable, of, switchMap, timer } from 'rxjs';
 import { AccountValidatorService } from '@app/account/account-validator';
-import { FormErrorComponent, getErrorText } from '@app/form-error.component';
+import { errorToMarkup, FormErrorComponent, getErrorText } from '@app/form-error.component';
 import { requireOnline } from '@core/network/require-online';
 import { Account } from '@core/account/account';
 import { AccountService, RegisterData } from '@core/account/account.service';
 import { ENVIRONMENT } from '@core/config/environment';
 import { AppFormUtils } from '@core/form/app-form-utils';
-import { TranslateHtmlPipe } from '@core/pipes/translate.pipes';
 import { NetworkService } from '@core/network/network.service';
 import { LocalSettingsService } from '@core/settings/local-settings.service';
 import { MatAutocompleteFieldConfigHolder } from '@shared/fields/autocomplete-config-holder';
+import { ErrorTextPipe } from '@shared/fields/error-text.pipe';
 import { AppFormField } from '@shared/fields/form-field';
 import { FormFieldDefinition } from '@core/form/form-field-definition';
 import { AutofocusDirective } from '@shared/gestures/autofocus.directive';
@@ -51,6 +51,7 @@ const ALREADY_REGISTERED = 'REGISTER.ERROR.EMAIL_ALREADY_REGISTERED';
   imports: [
     AppFormField,
     AutofocusDirective,
+    ErrorTextPipe,
     FormErrorComponent,
     IonSpinner,
     MatFormFieldModule,
@@ -61,7 +62,6 @@ const ALREADY_REGISTERED = 'REGISTER.ERROR.EMAIL_ALREADY_REGISTERED';
     MatStepperIcon,
     PasswordToggle,
     ReactiveFormsModule,
-    TranslateHtmlPipe,
     TranslatePipe,
   ],
   templateUrl: './register.form.html',
@@ -92,6 +92,7 @@ export class RegisterForm implements OnInit {
   readonly error = signal<string | null>(null);
   /** Index of the step that is shown. */
   protected readonly step = signal(0);
+  protected readonly toMarkup = errorToMarkup;
   private moving = false;
 
   constructor() {
@@ -142,7 +143,10 @@ export class RegisterForm implements OnInit {
     if (this.isBeginning()) this.retryAvailability();
     await AppFormUtils.waitWhilePending(this.forms[step]);
     this.moving = false;
-    if (this.step() === step) this.stepper().next();
+    if (this.step() !== step) return;
+    this.stepper().next();
+    // A refused step now shows why.
+    this.cd.markForCheck();
   }
 
   doSubmit(event?: Event): void {

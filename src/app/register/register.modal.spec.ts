@@ -90,6 +90,24 @@ describe('RegisterModal', () => {
     expect(form.isBeginning()).toBe(false);
   });
 
+  it('shows why a step is refused, and text of the server as it is', async () => {
+    const errors = () => [...fixture.nativeElement.querySelectorAll('mat-error')];
+    void form.slideNext();
+    await vi.advanceTimersByTimeAsync(100);
+    await fixture.whenStable();
+    expect(errors().map(({ textContent }) => textContent.trim())).toEqual([
+      'ERROR.FIELD_REQUIRED',
+      'ERROR.FIELD_REQUIRED',
+    ]);
+
+    const message = '<img src="https://elsewhere.example.org/a.png">';
+    accounts.checkEmailAvailable.mockRejectedValue({ message });
+    form.forms[0].setValue({ email: 'n@example.org', confirmEmail: 'n@example.org' });
+    await goOn();
+    expect(errors()[0].querySelector('img')).toBeNull();
+    expect(errors()[0].textContent.trim()).toBe(message);
+  });
+
   it('does not go on with an address that is taken, or typed in two ways', async () => {
     const step = form.forms[0];
     accounts.checkEmailAvailable.mockRejectedValueOnce(TAKEN);

@@ -32,6 +32,8 @@ it.each<[string, LatLongFormat, number]>([
   ['-__4.5__°', 'DD', -4.5],
   ['12°', 'DDMM', 12],
   ["__° 30.___'", 'DDMM', NaN],
+  ["47° 61.000'", 'DDMM', NaN],
+  [`47° 30' 60.00"`, 'DDMMSS', NaN],
   // The letter directly after its number, and a sign before the degrees.
   ['47°30.5S', 'DDMM', -47.5083333],
   [`4°30'0W`, 'DDMMSS', -4.5],

@@ -47,6 +47,7 @@ export function parseLatitudeOrLongitude(
   if (pattern === 'DD') return round(degrees, maxDecimals);
 
   const withSeconds = pattern === 'DDMMSS';
+  if (minutes >= 60 || (withSeconds && seconds >= 60)) return NaN;
   const size = Math.abs(degrees) + (minutes || 0) / 60 + ((withSeconds && seconds) || 0) / 3600;
   const last = withSeconds ? 2 : 1;
   // The letter may follow its number directly: 47°30.5S.

@@ -11,7 +11,8 @@ const FONT_ICONS: Record<string, string> = { checkmark: 'check', help: 'question
   selector: 'app-status-label',
   template: `
     @if (value(); as value) {
-      <mat-icon>{{ fontIcon() }}</mat-icon>
+      <!-- As an attribute: the text of an option is what the user types to choose it. -->
+      <mat-icon [fontIcon]="fontIcon()" />
       <span>{{ value.label | translate }}</span>
     }
   `,

@@ -29,7 +29,7 @@ class Host {
   fails = false;
 
   readonly suggestFn = vi.fn(async (value: unknown) => {
-    if (this.fails) throw new Error('No network');
+    if (this.fails) throw { code: 12, message: 'OPEN_IN_OTHER_TAB' };
     return typeof value === 'string' && value !== '*'
       ? this.found.filter((item) => (item as typeof COD).label.startsWith(value))
       : this.found;
@@ -67,6 +67,13 @@ function type(text: string): void {
   input.dispatchEvent(new Event('input'));
 }
 
+function pressEnter(): KeyboardEvent {
+  const init = { key: 'Enter', keyCode: 13, bubbles: true, cancelable: true };
+  const event = new KeyboardEvent('keydown', init);
+  input.dispatchEvent(event);
+  return event;
+}
+
 it.each([
   ['takes the only suggestion for the typed text', false, SPECIES, ['COD'], COD],
   ['keeps a text whose suggestions are not there yet', false, SPECIES, ['COD', 'H'], 'H'],
@@ -86,20 +93,67 @@ it.each([
   expect(host.control.value).toEqual(expected);
 });
 
-it('holds back an Enter that comes ahead of the suggestions, then takes the only one', async () => {
+it('searches a text that is left at once, and takes the only suggestion', async () => {
   input.focus();
   await settle();
   type('HKE');
-  const enter = new KeyboardEvent('keydown', { key: 'Enter', bubbles: true, cancelable: true });
-  input.dispatchEvent(enter);
-  expect([enter.defaultPrevented, host.control.value]).toEqual([true, 'HKE']);
+  input.blur();
+  expect(host.control.value).toBe('HKE');
+  await settle();
+  expect(host.control.value).toBe(HAKE);
+
+  type('C');
+  input.blur();
+  host.control.disable();
+  await settle();
+  expect(host.control.value).toBe('C');
+});
+
+it('takes no option of an older text, though the answer is not drawn yet', async () => {
+  input.focus();
+  await settle();
+  type('C');
+  await settle();
+  const answered = new Promise<void>((resolve) => {
+    host.suggestFn.mockImplementationOnce(async () => {
+      resolve();
+      return [HAKE];
+    });
+  });
+  type('HKE');
+  await answered;
+  for (let turns = 0; turns < 10; turns++) await Promise.resolve();
+  expect(document.querySelector('mat-option')?.textContent).toContain('Cod');
+  pressEnter();
   await settle();
   expect(host.control.value).toBe(HAKE);
 });
 
-it('searches again after a failure', async () => {
+it('holds back an Enter that comes ahead of the suggestions, then takes the only one', async () => {
+  input.focus();
+  await settle();
+  type('HKE');
+  expect([pressEnter().defaultPrevented, host.control.value]).toEqual([true, 'HKE']);
+  await settle();
+  expect(host.control.value).toBe(HAKE);
+});
+
+it('says why it finds nothing, and searches again', async () => {
   vi.spyOn(console, 'error').mockReturnValue();
   host.fails = true;
+  input.focus();
+  await settle();
+  expect(document.querySelector('mat-option')?.textContent).toContain('OPEN_IN_OTHER_TAB');
+  type('HKE');
+  await settle();
+  host.fails = false;
+  pressEnter();
+  await settle();
+  expect(host.control.value).toBe(HAKE);
+
+  host.fails = true;
+  host.control.setValue(null);
+  input.blur();
   input.focus();
   await settle();
   input.blur();

@@ -126,6 +126,7 @@ export class MatAutocompleteField extends SuggestingFieldBase<unknown> {
   }
 
   protected onLeave(): void {
+    if (this.isWaiting) return this.searchForOnlyResult();
     const { value, items } = this.found() ?? {};
     if (!this.canTakeOnlyResult || !items) return;
     this.canTakeOnlyResult = false;

@@ -22,6 +22,7 @@ const TIME = /^([01]\d|2[0-3]):([0-5]\d)$/;
   providers: [...maskedField(forwardRef(() => MatDateTimeField)), DAYJS_DATE_PROVIDERS],
   templateUrl: './date-time.field.html',
   styleUrls: ['./fields.scss', './date-time.field.scss'],
+  host: { '(focusin)': 'onFocusIn($event)' },
 })
 export class MatDateTimeField extends DateFieldBase {
   /** Not given: the device decides. */
@@ -79,6 +80,11 @@ export class MatDateTimeField extends DateFieldBase {
     this.preventEvent(event);
     await this.waitKeyboardHide(true);
     await this.openTimePicker();
+  }
+
+  /** The device's clock may have changed its time zone since the text was written. */
+  protected onFocusIn({ relatedTarget }: FocusEvent): void {
+    if (!this.element.contains(relatedTarget as Node | null)) this.refresh();
   }
 
   protected format(value: string | null): string {

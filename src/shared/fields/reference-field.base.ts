@@ -32,6 +32,7 @@ import {
 } from 'rxjs';
 import {
   changeCaseToUnderscore,
+  isAppError,
   isNil,
   isNotNil,
   isString,
@@ -103,6 +104,8 @@ export abstract class ReferenceFieldBase<T> extends FieldBase<T> {
   protected readonly current = signal<T | null>(null);
   protected readonly found = signal<Found | undefined>(undefined);
   protected readonly isSlow = signal(false);
+  /** Why the last search has failed. */
+  protected readonly failure = signal<string | undefined>(undefined);
   protected readonly optionLimit = signal(OPTIONS_STEP);
   /** Emits when the user wants to see suggestions. */
   protected readonly asked = new Subject<void>();
@@ -272,8 +275,11 @@ export abstract class ReferenceFieldBase<T> extends FieldBase<T> {
       );
     }).pipe(
       map((items) => ({ value, items })),
+      tap(() => this.failure.set(undefined)),
       catchError((error) => {
         console.error(`[${this.element.localName}] Could not load suggestions`, error);
+        this.failure.set(isAppError(error) ? error.message : 'ERROR.LOAD_DATA_ERROR');
+        this.itemCount = 0;
         this.lastSearched = NOTHING_SEARCHED;
         return of({ value });
       }),

@@ -36,7 +36,9 @@ export abstract class SuggestingFieldBase<T> extends ReferenceFieldBase<T> {
   protected readonly offeredItems: Signal<unknown[] | undefined> = computed(
     () => this.found()?.items,
   );
-  protected readonly shownItems = computed(() => this.offeredItems()?.slice(0, this.optionLimit()));
+  protected readonly shownItems = computed(
+    () => this.offeredItems()?.slice(0, this.optionLimit()) ?? (this.failure() ? [] : undefined),
+  );
   protected readonly input = viewChild<unknown, ElementRef<HTMLInputElement>>('input', {
     read: ElementRef,
   });
@@ -73,8 +75,13 @@ export abstract class SuggestingFieldBase<T> extends ReferenceFieldBase<T> {
 
   /** The text that waits to be searched, or whose suggestions are on their way. */
   protected get isWaiting(): boolean {
+    const { value, items } = this.found() ?? {};
+    return this.hasText && (!items || value !== this.editor.value);
+  }
+
+  private get hasText(): boolean {
     const { value } = this.editor;
-    return isString(value) && !isNilOrBlank(value) && this.found()?.value !== value;
+    return isString(value) && !isNilOrBlank(value);
   }
 
   protected onEdit(value: unknown): void {
@@ -145,10 +152,18 @@ export abstract class SuggestingFieldBase<T> extends ReferenceFieldBase<T> {
     super.onFound(found);
     if (!this.takesOnlyResult || found.value !== this.editor.value) return;
     this.takesOnlyResult = false;
+    if (this.disabled) return;
     const items = this.offeredItems();
-    if (items?.length !== 1) return;
-    this.pick(items[0]);
-    this.trigger()?.closePanel();
+    if (items?.length === 1) {
+      this.pick(items[0]);
+      this.trigger()?.closePanel();
+    } else if (this.hasFocus()) this.trigger()?.openPanel();
+  }
+
+  /** For a user who is done with the text: its only suggestion is what it means. */
+  protected searchForOnlyResult(): void {
+    this.takesOnlyResult = true;
+    this.reload.next(this.editor.value);
   }
 
   protected findPanelWidth(asked?: string): string | number | undefined {
@@ -161,13 +176,25 @@ export abstract class SuggestingFieldBase<T> extends ReferenceFieldBase<T> {
     if (!trigger || event.target !== this.input()?.nativeElement || event.isComposing) return;
     if (event.key === 'ArrowDown' || event.key === 'ArrowUp') this.isChoosing.set(true);
     if (event.key !== 'Enter') return;
-    this.hasUsedEnter = this.isWaiting || (trigger.panelOpen && !!trigger.activeOption);
-    if (!this.isWaiting) return;
-    // The options on screen answer an older text.
+    const isAnswered = this.isAnswered(trigger);
+    this.hasUsedEnter = !isAnswered || (trigger.panelOpen && !!trigger.activeOption);
+    if (isAnswered) return;
     event.preventDefault();
     event.stopPropagation();
-    this.takesOnlyResult = true;
-    this.reload.next(this.editor.value);
+    if (this.hasText) this.searchForOnlyResult();
+  }
+
+  /**
+   * Whether the option that Enter takes, if any, is one for the present text. Suggestions are drawn some time after they
+   * have arrived: until then, the panel offers those of an older text.
+   */
+  private isAnswered({ panelOpen, activeOption }: MatAutocompleteTrigger): boolean {
+    if (this.isWaiting) return false;
+    const items = this.offeredItems() ?? [];
+    if (panelOpen && activeOption && !activeOption.disabled) {
+      return items.includes(activeOption.value);
+    }
+    return !this.hasText || items.length === 0;
   }
 
   /** Hosts that go on at the release of Enter must not do so when it has picked an option. */

@@ -27,6 +27,7 @@ export class AutofocusDirective implements AfterContentInit, OnChanges, OnDestro
   private readonly platform = inject(PlatformService);
   private readonly keyboard = inject(DeviceKeyboard);
   private timer?: ReturnType<typeof setTimeout>;
+  private appearance?: ResizeObserver;
 
   ngAfterContentInit(): void {
     if (this.appAutofocus === '') this.startFocus();
@@ -49,10 +50,12 @@ export class AutofocusDirective implements AfterContentInit, OnChanges, OnDestro
     const { activeElement } = this.document;
     this.timer = setTimeout(
       () => {
-        this.timer = undefined;
-        // A quick user already types in another field.
-        const current = this.document.activeElement;
-        if (current === activeElement || !current?.matches('input, textarea')) this.element.focus();
+        if (this.isVisible) return this.focus(activeElement);
+        // On a slow device, the dialog around it may still be hidden.
+        this.appearance = new ResizeObserver(() => {
+          if (this.isVisible) this.focus(activeElement);
+        });
+        this.appearance.observe(this.element);
       },
       Number.isNaN(delay) ? DEFAULT_DELAY : delay,
     );
@@ -61,5 +64,20 @@ export class AutofocusDirective implements AfterContentInit, OnChanges, OnDestro
   private stopFocus(): void {
     clearTimeout(this.timer);
     this.timer = undefined;
+    this.appearance?.disconnect();
+  }
+
+  private focus(formerlyActive: Element | null): void {
+    this.stopFocus();
+    // A quick user already types in another field.
+    const { activeElement } = this.document;
+    if (activeElement === formerlyActive || !activeElement?.matches('input, textarea')) {
+      this.element.focus();
+    }
+  }
+
+  private get isVisible(): boolean {
+    // Older web views can't tell.
+    return this.element.checkVisibility?.() ?? true;
   }
 }

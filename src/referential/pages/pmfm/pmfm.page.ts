@@ -59,10 +59,11 @@ export class PmfmPage extends ReferentialEditor<Pmfm> implements OnInit {
   );
 
   protected readonly entityName = Pmfm.TYPENAME;
-  /** With its type, which the parameter field may not know. */
+  /** With its type, which the parameter field may not know. None until it is loaded. */
   protected readonly parameter = signal<Parameter | undefined>(undefined);
   protected readonly hasUnit = computed(() => !this.parameter()?.isQualitative);
-  protected readonly isNumeric = computed(() => this.parameter()?.isNumeric === true);
+  /** Fields that came only once the type is known would take the place of those that the user goes on to. */
+  protected readonly canBeNumeric = computed(() => this.parameter()?.isNumeric !== false);
 
   private readonly pmfms: PmfmService;
   private readonly parameters = inject(ParameterService);
@@ -144,6 +145,7 @@ export class PmfmPage extends ReferentialEditor<Pmfm> implements OnInit {
 
   private async loadParameter(id: number): Promise<Parameter | undefined> {
     if (id === this.parameter()?.id) return this.parameter();
+    this.showParameter(undefined);
     try {
       return await this.parameters.load(id);
     } catch (error) {
