@@ -177,3 +177,29 @@ test('asks before unsaved rows are left', async ({ page, control }) => {
   await expect(page).toHaveURL(/\/$/);
   expect(await control.log('SaveReferentials')).toHaveLength(1);
 });
+
+test('stays until a save has ended', async ({ page, control }) => {
+  await page.goto('/referential/list?entity=Gear');
+  await rename(page, 'Trolling lines', 'Trolls');
+  await control.set({ delay: { ms: 1500, operation: 'SaveReferentials' } });
+  await page.keyboard.press('Control+s');
+  await expect.poll(async () => (await control.log('SaveReferentials')).length).toBe(1);
+  await page.getByRole('link', { name: 'Home' }).click();
+  await expect(page).toHaveURL(/\/$/);
+  await expect(page.locator('ion-alert')).toHaveCount(0);
+});
+
+test('changes nothing without the server, and says so', async ({ page, control }) => {
+  await page.goto('/referential/list?entity=Gear');
+  await rename(page, 'Trolling lines', 'Trolls');
+  await page.context().setOffline(true);
+  await page.keyboard.press('Control+s');
+  await expect(error(page)).toContainText('No network connection');
+  await page.getByRole('link', { name: 'Home' }).click();
+  await page.locator('ion-alert').getByRole('button', { name: 'Abort' }).click();
+  await expect(page).toHaveURL(/\/$/);
+  await page.context().setOffline(false);
+  await page.goto('/referential/list?entity=Gear');
+  await expect(row(page, 'Trolling lines')).toBeVisible();
+  expect(await control.log('SaveReferentials')).toEqual([]);
+});

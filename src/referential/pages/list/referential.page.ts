@@ -21,7 +21,7 @@ import { IonContent, IonFab, IonFabButton, IonFooter, IonIcon } from '@ionic/ang
 import { TranslatePipe } from '@ngx-translate/core';
 import { addIcons } from 'ionicons';
 import { add } from 'ionicons/icons';
-import { BehaviorSubject } from 'rxjs';
+import { BehaviorSubject, firstValueFrom, skipWhile } from 'rxjs';
 import { AccountService } from '@core/account/account.service';
 import { toInt } from '@core/functions';
 import { Alerts } from '@core/messages/alerts';
@@ -253,16 +253,23 @@ export class ReferentialPage
   }
 
   async confirmLeave(): Promise<boolean> {
+    await this.saveEnded();
     if (!this.dirty) return true;
     const save = await Alerts.askSaveBeforeLeave(this.alertCtrl, this.translate);
     return save ? this.trySave() : save === false;
   }
 
+  /** What is on its way to the server can no longer be given up. */
+  private async saveEnded(): Promise<void> {
+    if (!this.dataSource?.saving) return;
+    await firstValueFrom(this.dataSource.$busy.pipe(skipWhile((busy) => busy)));
+  }
+
   /** False: the reason is shown above the list. */
   protected async trySave(): Promise<boolean> {
     try {
-      await this.save();
-      return true;
+      // A save that found another one under way has saved nothing.
+      return (await this.save()) || !this.dirty;
     } catch {
       return false;
     }
