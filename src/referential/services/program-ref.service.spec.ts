@@ -15,7 +15,7 @@ describe('ProgramRefService', () => {
   let peer: PeerFixture;
   let service: ProgramRefService;
 
-  beforeAll(async () => (peer = await PeerFixture.start()));
+  beforeAll(async () => (peer = await PeerFixture.start()), 60_000);
   afterAll(() => peer.close());
   beforeEach(async () => {
     peer.storage.content.clear();

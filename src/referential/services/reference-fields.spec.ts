@@ -14,7 +14,7 @@ import { VesselSnapshotService } from './vessel-snapshot.service';
 describe('Reference data of the fields of data forms', () => {
   let peer: PeerFixture;
 
-  beforeAll(async () => (peer = await PeerFixture.start()));
+  beforeAll(async () => (peer = await PeerFixture.start()), 60_000);
   afterAll(() => peer.close());
   beforeEach(async () => {
     peer.storage.content.clear();

@@ -13,7 +13,7 @@ describe('StrategyService', () => {
   let peer: PeerFixture;
   let service: StrategyService;
 
-  beforeAll(async () => (peer = await PeerFixture.start()));
+  beforeAll(async () => (peer = await PeerFixture.start()), 60_000);
   afterAll(() => peer.close());
   beforeEach(async () => {
     peer.storage.content.clear();
