@@ -90,6 +90,7 @@ export class FakeConnection {
           get: async (key: string) => stored.get(key) ?? null,
           set: async (key: string, value: unknown) => void stored.set(key, value),
           remove: async (key: string) => void stored.delete(key),
+          keys: async () => [...stored.keys()],
         },
       },
       {
