@@ -1,4 +1,6 @@
 import type { CourierLoaders } from '@data/services/outbox-couriers';
 
 /** Who sends what waits on the device, by type of record. A service comes only when something of its type waits. */
-export const APP_COURIERS: CourierLoaders = {};
+export const APP_COURIERS: CourierLoaders = {
+  TripVO: async () => (await import('@trip/services/trip.service')).TripService,
+};

@@ -61,6 +61,7 @@ export class AppComponent {
     this.addAccountFields();
     whenIdle(() => void this.addCustomSVGIcons());
     whenIdle(() => void this.sendWaitingRecords());
+    whenIdle(() => void this.registerUserEventActions());
     console.info('[app] Starting [OK]');
   }
 
@@ -129,6 +130,11 @@ export class AppComponent {
   private async sendWaitingRecords(): Promise<void> {
     const { OutboxSchedule } = await import('@data/services/outbox-schedule');
     this.injector.get(OutboxSchedule).start();
+  }
+
+  private async registerUserEventActions(): Promise<void> {
+    const { registerUserEventActions } = await import('./app-user-event-actions');
+    registerUserEventActions(this.injector);
   }
 
   /** Their registry comes with the control kit, which the first page does without. */

@@ -137,6 +137,11 @@ export abstract class BaseRootDataService<
     entity.qualityFlagId = undefined;
   }
 
+  /** Fails when the server can't judge the record yet. */
+  protected async beforeQualityChange(_entity: T): Promise<void> {
+    // Nothing by default.
+  }
+
   private documentOf(name: keyof RootEntityMutations): DocumentNode {
     const mutation = this.mutations[name];
     if (!mutation) throw new Error('Not implemented');
@@ -149,6 +154,7 @@ export abstract class BaseRootDataService<
     { error, tracked, change }: QualityRequest,
   ): Promise<T> {
     await requireOnline(this.network);
+    await this.beforeQualityChange(entity);
     this.fillDefaultProperties(entity);
     await this.graphql.mutate<{ data?: EntitySource<T> | null }>({
       mutation,

@@ -92,7 +92,11 @@ describe('A service of records made on the device', () => {
     (await entities.loadAll<Haul>(trash ? 'Trash#HaulVO' : 'HaulVO', {}, { fullLoad: true })).data;
 
   it('imports once for all who ask, up to the maximum, and dates it at its start', async () => {
-    const before = Date.now();
+    let firstJob = 0;
+    executeImport.mockImplementationOnce(async () => {
+      await sleep(5);
+      firstJob = Date.now();
+    });
     const running = service.executeImport({ maxProgression: 50 });
     const steps = lastValueFrom(running.pipe(toArray()));
     expect(service.executeImport()).toBe(running);
@@ -100,7 +104,7 @@ describe('A service of records made on the device', () => {
     expect(executeImport).toHaveBeenCalledTimes(4);
     const [[name, date]] = markOfflineFeatureAsSync.mock.calls;
     expect(name).toBe('haul');
-    expect(date.valueOf() - before).toBeLessThan(5);
+    expect(date.valueOf()).toBeLessThan(firstJob);
     expect(service.executeImport()).not.toBe(running);
   });
 

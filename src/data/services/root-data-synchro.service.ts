@@ -175,6 +175,14 @@ export abstract class RootDataSynchroService<
     return this.journal.settled(`${this.typeName}:${id}`);
   }
 
+  /** A page may still show a record that has been sent or deleted since: saved again, it would come back to life. */
+  protected async requireStored(id: number): Promise<PlainObject> {
+    await this.settled(id);
+    const stored = await this.entities.load<PlainObject>(id, this.typeName);
+    if (!stored) throw { code: 0, message: 'ERROR.NO_LONGER_ON_DEVICE' } satisfies AppError;
+    return stored;
+  }
+
   protected async loadLocally(id: number, options?: EntityLoadOptions): Promise<T | undefined> {
     const source = await this.entities.load<EntitySource<T> & object>(id, this.typeName);
     if (!source) throw dataError('LOAD_ENTITY_ERROR');

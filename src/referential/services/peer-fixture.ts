@@ -84,6 +84,7 @@ export class PeerFixture {
       apply: async () => undefined,
       settings: connection.settings,
       hasOfflineFeature: () => true,
+      isOnFieldMode: () => false,
     };
     TestBed.resetTestingModule();
     TestBed.configureTestingModule({

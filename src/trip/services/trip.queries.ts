@@ -1,0 +1,242 @@
+import { gql } from '@apollo/client/core';
+import { ReferentialFragments } from '@referential/model/referential-fragments';
+import { VesselSnapshotFragments } from '@referential/model/vessel-snapshot-fragments';
+import {
+  DataCommonFragments,
+  DataFragments,
+  OperationGroupFragments,
+  PhysicalGearFragments,
+  SaleFragments,
+} from '@trip/model/data-fragments';
+
+const LightTripFragment = gql`
+  fragment LightTripFragment on TripVO {
+    id
+    program {
+      id
+      label
+    }
+    departureDateTime
+    returnDateTime
+    creationDate
+    updateDate
+    controlDate
+    validationDate
+    qualificationDate
+    qualityFlagId
+    comments
+    departureLocation {
+      ...LocationFragment
+    }
+    returnLocation {
+      ...LocationFragment
+    }
+    vesselSnapshot {
+      ...LightVesselSnapshotFragment
+    }
+    recorderDepartment {
+      ...LightDepartmentFragment
+    }
+    recorderPerson {
+      ...LightPersonFragment
+    }
+    observers {
+      ...LightPersonFragment
+    }
+  }
+  ${ReferentialFragments.location}
+  ${ReferentialFragments.lightDepartment}
+  ${ReferentialFragments.lightPerson}
+  ${ReferentialFragments.referential}
+  ${VesselSnapshotFragments.lightVesselSnapshot}
+`;
+
+const TripFragment = gql`
+  fragment TripFragment on TripVO {
+    ...LightTripFragment
+    sale {
+      ...LightSaleFragment
+    }
+    gears {
+      ...PhysicalGearFragment
+    }
+    measurements {
+      ...MeasurementFragment
+    }
+    metiers {
+      ...MetierFragment
+    }
+  }
+  ${LightTripFragment}
+  ${SaleFragments.lightSale}
+  ${PhysicalGearFragments.physicalGear}
+  ${DataCommonFragments.measurement}
+  ${ReferentialFragments.metier}
+`;
+
+const LandedTripFragment = gql`
+  fragment LandedTripFragment on TripVO {
+    ...LightTripFragment
+    landing {
+      id
+      rankOrderOnVessel
+    }
+    observedLocationId
+    gears {
+      ...PhysicalGearFragment
+    }
+    measurements {
+      ...MeasurementFragment
+    }
+    metiers {
+      ...MetierFragment
+    }
+    operationGroups {
+      ...OperationGroupFragment
+    }
+    sale {
+      ...SaleFragment
+    }
+    fishingArea {
+      ...FishingAreaFragment
+    }
+  }
+  ${LightTripFragment}
+  ${PhysicalGearFragments.physicalGear}
+  ${DataCommonFragments.measurement}
+  ${ReferentialFragments.metier}
+  ${OperationGroupFragments.operationGroup}
+  ${SaleFragments.sale}
+  ${DataFragments.fishingArea}
+`;
+
+export const TripQueries = {
+  load: gql`
+    query Trip($id: Int!) {
+      data: trip(id: $id) {
+        ...TripFragment
+      }
+    }
+    ${TripFragment}
+  `,
+  loadLandedTrip: gql`
+    query Trip($id: Int!) {
+      data: trip(id: $id) {
+        ...LandedTripFragment
+      }
+    }
+    ${LandedTripFragment}
+  `,
+  loadAll: gql`
+    query Trips(
+      $offset: Int
+      $size: Int
+      $sortBy: String
+      $sortDirection: String
+      $trash: Boolean
+      $filter: TripFilterVOInput
+    ) {
+      data: trips(
+        filter: $filter
+        offset: $offset
+        size: $size
+        sortBy: $sortBy
+        sortDirection: $sortDirection
+        trash: $trash
+      ) {
+        ...LightTripFragment
+      }
+    }
+    ${LightTripFragment}
+  `,
+  loadAllWithTotal: gql`
+    query Trips(
+      $offset: Int
+      $size: Int
+      $sortBy: String
+      $sortDirection: String
+      $trash: Boolean
+      $filter: TripFilterVOInput
+    ) {
+      data: trips(
+        filter: $filter
+        offset: $offset
+        size: $size
+        sortBy: $sortBy
+        sortDirection: $sortDirection
+        trash: $trash
+      ) {
+        ...LightTripFragment
+      }
+      total: tripsCount(filter: $filter, trash: $trash)
+    }
+    ${LightTripFragment}
+  `,
+};
+
+export const TripMutations = {
+  save: gql`
+    mutation saveTrip($trip: TripVOInput!, $options: TripSaveOptionsInput!) {
+      data: saveTrip(trip: $trip, options: $options) {
+        ...TripFragment
+      }
+    }
+    ${TripFragment}
+  `,
+  saveLandedTrip: gql`
+    mutation saveTrip($trip: TripVOInput!, $options: TripSaveOptionsInput!) {
+      data: saveTrip(trip: $trip, options: $options) {
+        ...LandedTripFragment
+      }
+    }
+    ${LandedTripFragment}
+  `,
+  deleteAll: gql`
+    mutation DeleteTrips($ids: [Int]!) {
+      deleteTrips(ids: $ids)
+    }
+  `,
+  terminate: gql`
+    mutation ControlTrip($data: TripVOInput!) {
+      data: controlTrip(trip: $data) {
+        ...TripFragment
+      }
+    }
+    ${TripFragment}
+  `,
+  validate: gql`
+    mutation ValidateTrip($data: TripVOInput!) {
+      data: validateTrip(trip: $data) {
+        ...TripFragment
+      }
+    }
+    ${TripFragment}
+  `,
+  qualify: gql`
+    mutation QualifyTrip($data: TripVOInput!) {
+      data: qualifyTrip(trip: $data) {
+        ...TripFragment
+      }
+    }
+    ${TripFragment}
+  `,
+  unvalidate: gql`
+    mutation UnvalidateTrip($data: TripVOInput!) {
+      data: unvalidateTrip(trip: $data) {
+        ...TripFragment
+      }
+    }
+    ${TripFragment}
+  `,
+};
+
+export const TripSubscriptions = {
+  listenChanges: gql`
+    subscription UpdateTrip($id: Int!, $interval: Int) {
+      data: updateTrip(id: $id, interval: $interval) {
+        ...TripFragment
+      }
+    }
+    ${TripFragment}
+  `,
+};

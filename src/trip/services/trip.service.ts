@@ -1,0 +1,656 @@
+import { inject, Injectable } from '@angular/core';
+import { ValidationErrors } from '@angular/forms';
+import { ToastController } from '@ionic/angular/toast-controller';
+import { TranslateService } from '@ngx-translate/core';
+import { Dayjs } from 'dayjs';
+import { combineLatest, firstValueFrom, map, Observable, of, switchMap } from 'rxjs';
+import { TRIP_FEATURE_NAME } from '@core/config/trip-config';
+import { AppFormUtils } from '@core/form/app-form-utils';
+import { AppError, isNil, isNotNil, LoadResult, SortDirection } from '@core/functions';
+import {
+  AsObjectOptions,
+  COPY_LOCALLY_AS_OBJECT_OPTIONS,
+  EntitySource,
+  EntityUtils,
+  PlainObject,
+  SAVE_LOCALLY_AS_OBJECT_OPTIONS,
+} from '@core/model';
+import { ShowToastOptions, Toasts } from '@core/messages/toasts';
+import { requireOnline } from '@core/network/require-online';
+import {
+  EntityListOptions,
+  EntityLoadOptions,
+  EntitySaveOptions,
+} from '@core/services/base-entity.service';
+import { TrashRemoteService } from '@core/social/trash-remote.service';
+import { Measurement } from '@data/model/measurement';
+import { DataErrorCodes, dataError } from '@data/model/data-error-codes';
+import { DataRootEntityUtils } from '@data/model/data-root-entity-utils';
+import { fillRankOrder } from '@data/model/rank-order';
+import { SynchronizationStatusEnum } from '@data/model/synchronization-status';
+import { DataQualityService } from '@data/quality/data-quality-service';
+import { contentHash } from '@data/services/content-hash';
+import { Courier, Outbox, Waiting } from '@data/services/outbox';
+import { DeleteOptions, RootDataSynchroService } from '@data/services/root-data-synchro.service';
+import { VesselSnapshot } from '@referential/model/vessel-snapshot';
+import { Operation } from '@trip/model/operation';
+import { OperationGroup } from '@trip/model/operation-group';
+import { Packet } from '@trip/model/packet';
+import { PacketComposition } from '@trip/model/packet-composition';
+import { PhysicalGear } from '@trip/model/physical-gear';
+import { Product } from '@trip/model/product';
+import { Sample } from '@trip/model/sample';
+import { takeIds } from '@trip/model/take-ids';
+import { Trip } from '@trip/model/trip';
+import { TripFilter } from '@trip/model/trip-filter';
+import { TripValidatorService } from '@trip/validators/trip-validator.service';
+import { VESSEL_FEATURE_NAME } from '@vessel/model/vessel';
+import { VesselService } from '@vessel/services/vessel.service';
+import { OperationService } from './operation.service';
+import { TripParts, withKeptParts, withoutUnnamedParts } from './trip-parts';
+import { identityOf, TripSender } from './trip-sender.service';
+import { TripMutations, TripQueries, TripSubscriptions } from './trip.queries';
+
+export interface TripLoadOptions extends EntityLoadOptions, TripParts {
+  /** With all that was landed and sold. */
+  isLandedTrip?: boolean;
+  /** False: as the server has it, whatever waits on the device. */
+  withWaiting?: boolean;
+}
+
+export interface TripSaveOptions extends EntitySaveOptions, TripParts {}
+
+export interface TripCopyOptions extends TripLoadOptions {
+  /** The copy replaces one of the trash. */
+  deletedFromTrash?: boolean;
+  displaySuccessToast?: boolean;
+}
+
+export interface TripListOptions extends EntityListOptions {
+  trash?: boolean;
+}
+
+type TripSource = EntitySource<Trip>;
+/** A changed trip of the server as it waits, with what its saves have named. */
+type WaitingTrip = PlainObject & { id?: number; parts?: TripParts };
+
+/** Records inside a trip that the server numbers. */
+const CHILDREN = new Set([
+  'gears',
+  'sale',
+  'measurements',
+  'gearMeasurements',
+  'operationGroups',
+  'products',
+  'packets',
+  'composition',
+  'samples',
+  'children',
+  'fishingArea',
+  'fishingAreas',
+]);
+
+/** Trips: of the server, of the device, and on their way from here to there. */
+@Injectable({ providedIn: 'root' })
+export class TripService
+  extends RootDataSynchroService<
+    Trip,
+    TripFilter,
+    typeof TripQueries,
+    typeof TripMutations,
+    typeof TripSubscriptions
+  >
+  implements DataQualityService<Trip>
+{
+  protected readonly featureName = TRIP_FEATURE_NAME;
+
+  private readonly operations = inject(OperationService);
+  private readonly vessels = inject(VesselService);
+  private readonly validator = inject(TripValidatorService);
+  private readonly outbox = inject(Outbox);
+  private readonly sender = inject(TripSender);
+  private readonly trash = inject(TrashRemoteService);
+  private readonly translate = inject(TranslateService, { optional: true });
+  private readonly toasts = inject(ToastController, { optional: true });
+
+  constructor() {
+    super(Trip, {
+      queries: TripQueries,
+      mutations: TripMutations,
+      subscriptions: TripSubscriptions,
+      filterAsObjectFn: TripFilter.asPodObject,
+      filterFnFactory: TripFilter.searchFilter,
+      errors: {
+        load: dataError('LOAD_ENTITY_ERROR'),
+        loadAll: dataError('LOAD_ENTITIES_ERROR'),
+        save: dataError('SAVE_ENTITY_ERROR'),
+        subscribe: dataError('SUBSCRIBE_ENTITY_ERROR'),
+      },
+    });
+    this.outbox.join(this.createCourier());
+  }
+
+  // ---- Lists and reading
+
+  override watchAll(
+    offset: number,
+    size: number,
+    sortBy?: string | null,
+    sortDirection?: SortDirection | null,
+    filter?: TripFilter | null,
+    options?: TripListOptions,
+  ): Observable<LoadResult<Trip>> {
+    const status = filter?.synchronizationStatus;
+    if (this.network.offline || (status && status !== SynchronizationStatusEnum.SYNC)) {
+      return this.watchAllLocally(offset, size, sortBy, sortDirection, filter, options);
+    }
+    const isTrash = !!options?.trash;
+    const withTotal = options?.withTotal !== false;
+    return this.mutableWatchQuery<{ data?: TripSource[]; total?: number }>({
+      queryName: withTotal ? 'LoadAllWithTotal' : 'LoadAll',
+      query: withTotal ? TripQueries.loadAllWithTotal : TripQueries.loadAll,
+      arrayFieldName: 'data',
+      totalFieldName: withTotal ? 'total' : undefined,
+      insertFilterFn: TripFilter.searchFilter(filter) as never,
+      variables: {
+        offset: offset || 0,
+        size: size || 20,
+        sortBy: sortBy || (isTrash ? 'updateDate' : 'departureDateTime'),
+        sortDirection: sortDirection || (isTrash ? 'desc' : 'asc'),
+        trash: isTrash,
+        filter: TripFilter.asPodObject(filter),
+      },
+      fetchPolicy: options?.fetchPolicy ?? 'cache-and-network',
+      error: this.errors.loadAll,
+    }).pipe(map((result) => this.convertList(result, options)));
+  }
+
+  /** What the device has. Without network, first those of the server beneath which something waits. */
+  watchAllLocally(
+    offset: number,
+    size: number,
+    sortBy?: string | null,
+    sortDirection?: SortDirection | null,
+    filter?: TripFilter | null,
+    options?: TripListOptions,
+  ): Observable<LoadResult<Trip>> {
+    const trash = !!options?.trash;
+    const local$ = this.entities.watchAll<Trip>(this.typeName, {
+      offset: offset || 0,
+      size: size || 20,
+      sortBy: sortBy || 'departureDateTime',
+      sortDirection: sortDirection || 'asc',
+      trash,
+      filter: TripFilter.searchFilter(filter),
+    });
+    const waiting$ = this.network.offline && !trash ? this.watchWaiting(filter) : of([]);
+    return combineLatest([local$, waiting$]).pipe(
+      map(([{ data, total }, waiting]) => ({
+        data: [
+          ...(offset ? [] : waiting),
+          ...data.map((source) => this.convert(source as TripSource, options)!),
+        ],
+        total: (total ?? data.length) + waiting.length,
+      })),
+    );
+  }
+
+  override async load(id: number, options?: TripLoadOptions): Promise<Trip | undefined> {
+    if (isNil(id) || id < 0) return super.load(id, options);
+    const waiting =
+      options?.withWaiting === false
+        ? undefined
+        : await this.outbox.load<WaitingTrip>(this.typeName, id);
+    if (waiting && !waiting.sent) return this.convert(waiting.record as TripSource, options);
+    const isLanded = options?.isLandedTrip || options?.withOperationGroup;
+    try {
+      return await super.load(id, {
+        ...options,
+        query: isLanded ? TripQueries.loadLandedTrip : TripQueries.load,
+        fetchPolicy: this.network.offline ? 'cache-first' : options?.fetchPolicy,
+      });
+    } catch (error) {
+      if (!waiting?.sent || this.network.online) throw error;
+      return this.convert(waiting.sent as TripSource, options);
+    }
+  }
+
+  // ---- Saving
+
+  /**
+   * A trip of the device stays there, and a new one goes there without network. A change of a trip of the server waits
+   * on the device until the server has it.
+   */
+  override async save(trip: Trip, options?: TripSaveOptions): Promise<Trip> {
+    const isNew = isNil(trip.id);
+    if (DataRootEntityUtils.isLocal(trip) || (isNew && this.network.offline)) {
+      return this.saveLocally(trip, options);
+    }
+    const { controlDate, validationDate, qualificationDate, qualityFlagId } = trip;
+    this.fillDefaultProperties(trip);
+    this.resetQualityProperties(trip);
+    try {
+      const saved = isNew ? await this.create(trip, options) : await this.change(trip, options);
+      this.copyIdAndUpdateDate(saved as TripSource, trip, options);
+      return trip;
+    } catch (error) {
+      // Refused, the trip is as the server has it.
+      Object.assign(trip, { controlDate, validationDate, qualificationDate, qualityFlagId });
+      throw error;
+    }
+  }
+
+  override async saveAll(trips: Trip[], options?: TripSaveOptions): Promise<Trip[]> {
+    for (const trip of trips ?? []) await this.save(trip, { ...options });
+    return trips;
+  }
+
+  async saveLocally(trip: Trip, options?: TripSaveOptions): Promise<Trip> {
+    if (isNotNil(trip.id) && trip.id >= 0) throw new Error('Must be a local entity');
+    const stored = isNil(trip.id) ? undefined : await this.requireStored(trip.id);
+    this.fillDefaultProperties(trip);
+    this.resetQualityProperties(trip);
+    await this.fillOfflineDefaultProperties(trip);
+    const { operations } = trip;
+    trip.operations = undefined;
+    const record = this.asObject(trip, SAVE_LOCALLY_AS_OBJECT_OPTIONS);
+    const saved = await this.entities.save(withKeptParts(record, stored, options ?? {}), {
+      entityName: this.typeName,
+    });
+    trip.id = saved['id'] as number;
+    if (options?.withOperation && operations?.length) {
+      for (const operation of operations) {
+        const { physicalGear } = operation;
+        operation.tripId = trip.id;
+        operation.physicalGear =
+          physicalGear && trip.gears?.find((gear) => gear.equals(physicalGear));
+      }
+      trip.operations = await this.operations.saveAll(operations, { tripId: trip.id });
+    }
+    return trip;
+  }
+
+  // ---- The way to the server
+
+  /** Sends a trip of the device with its operations, once, and removes it there. The result carries no operations. */
+  async synchronize(trip: Trip, options?: TripSaveOptions): Promise<Trip> {
+    const { id } = trip;
+    if (isNil(id) || id >= 0) throw new Error('Entity must be a local entity');
+    await requireOnline(this.network);
+    // Rows of lists lack what their table does not show.
+    const whole = (await this.load(id))!;
+    if ((whole.observedLocationId ?? 0) < 0) throw PARENT_NOT_SENT;
+    const { data } = await this.operations.loadAllByTrip(
+      { tripId: id },
+      { fullLoad: true, computeRankOrder: false },
+    );
+    whole.operations = data;
+    const parts: TripParts = { ...partsOf(whole), ...options };
+    const clone = whole.clone();
+    Object.assign(clone, { id: undefined, updateDate: undefined });
+    clone.synchronizationStatus = SynchronizationStatusEnum.SYNC;
+    try {
+      await this.sendVessels(clone);
+      const saved = await this.journal.send(
+        `${this.typeName}:${id}`,
+        identityOf(clone),
+        (identity) => this.sender.findAlike(identity),
+        (twin) => this.sender.send(this.asObject(clone), parts, { twin }),
+      );
+      this.copyIdAndUpdateDate(saved, clone, parts);
+    } catch (error) {
+      throw synchronizationError(error as AppError, clone);
+    }
+    await this.removeSent(id);
+    clone.operations = undefined;
+    return clone;
+  }
+
+  /** Copies a trip of the server, whole, to the device, and gives the one of the server. */
+  async copyLocallyById(id: number, options?: TripCopyOptions): Promise<Trip> {
+    const reading = { ...options, fetchPolicy: 'network-only', withWaiting: false } as const;
+    const trip = (await this.load(id, reading))!;
+    if (options?.withOperation !== false) {
+      const filter = { tripId: id };
+      trip.operations = (
+        await this.operations.loadAllByTrip(filter, { fullLoad: true, fetchPolicy: 'network-only' })
+      ).data;
+    }
+    await this.copyLocally(trip, options);
+    return trip;
+  }
+
+  /** The copy is a new trip of the device. */
+  async copyLocally(trip: Trip, options?: TripCopyOptions): Promise<Trip> {
+    const source = this.asObject(trip, COPY_LOCALLY_AS_OBJECT_OPTIONS) as TripSource;
+    const copy = Trip.fromObject({ ...source, synchronizationStatus: 'DIRTY' });
+    const withOperation = options?.withOperation !== false;
+    await this.saveLocally(copy, { withOperation, withLanding: true, withOperationGroup: true });
+    if (options?.deletedFromTrash && isNotNil(trip.id)) await this.deleteFromTrash(trip);
+    if (options?.displaySuccessToast) {
+      await this.showToast({ type: 'info', message: 'SOCIAL.USER_EVENT.INFO.COPIED_LOCALLY' });
+    }
+    return copy;
+  }
+
+  async copyAllLocally(trips: Trip[], options?: TripCopyOptions): Promise<Trip[]> {
+    const copies: Trip[] = [];
+    for (const trip of trips) copies.push(await this.copyLocally(trip, options));
+    return copies;
+  }
+
+  // ---- Deletion
+
+  override async deleteAll(trips: Trip[], options?: DeleteOptions): Promise<unknown> {
+    const result = await super.deleteAll(trips, options);
+    if (trips.some(DataRootEntityUtils.isLocal)) return result;
+    // What waited for a trip that is gone could never be sent.
+    for (const id of trips.map((trip) => trip.id).filter(isNotNil)) {
+      for (const { type, record } of await this.waitingBeneath(id)) {
+        await this.outbox.delete(type, record.id);
+      }
+    }
+    return result;
+  }
+
+  /** The trash keeps a trip with its operations. */
+  override async deleteAllLocally(trips: Trip[], options?: DeleteOptions): Promise<unknown> {
+    const ids = trips.filter(DataRootEntityUtils.isLocal).map(({ id }) => id);
+    for (const id of ids.filter(isNotNil)) {
+      await this.settled(id);
+      if (options?.trash === false) {
+        await this.entities.deleteMany([id], { entityName: this.typeName });
+      } else {
+        const updateDate = new Date().toISOString();
+        const operations = await this.operationsOnDevice(id);
+        await this.entities.moveManyToTrash<PlainObject>([id], {
+          entityName: this.typeName,
+          change: (record) => ({ ...record, updateDate, operations }),
+        });
+      }
+      await this.operations.deleteLocally({ tripId: id });
+    }
+    return undefined;
+  }
+
+  // ---- Quality
+
+  /** Nothing when the trip has all that a completed one needs. */
+  async control(trip: Trip): Promise<Record<string, ValidationErrors> | undefined> {
+    const label = trip.program?.label;
+    if (!label) throw new Error("Missing trip's program. Unable to control the trip");
+    const program = await this.programs.loadByLabel(label);
+    const form = this.validator.getFormGroup(trip, {
+      isOnFieldMode: false,
+      program,
+      withMeasurements: true,
+      // What was sold after a landing is recorded line by line.
+      ...(isNotNil(trip.observedLocationId) && { withSale: false }),
+    });
+    if (form.valid) return undefined;
+    await AppFormUtils.waitWhilePending(form);
+    return form.invalid ? AppFormUtils.getFormErrors(form, 'trip')['trip'] : undefined;
+  }
+
+  // ---- What a trip is made of
+
+  override asObject(trip: Trip, options?: AsObjectOptions): PlainObject {
+    const target = super.asObject(trip, options);
+    const isForDevice = options?.keepSynchronizationStatus === true;
+    if (isForDevice || options?.minify === false) return target;
+    const { vesselSnapshot, departureDateTime, departureLocation } = target;
+    return {
+      ...target,
+      vesselSnapshot: vesselSnapshot && { id: (vesselSnapshot as PlainObject)['id'] },
+      returnDateTime: target['returnDateTime'] ?? departureDateTime,
+      returnLocation: trip.returnLocation?.id ? target['returnLocation'] : departureLocation,
+    };
+  }
+
+  override fillDefaultProperties(trip: Trip): void {
+    super.fillDefaultProperties(trip);
+    const department = trip.recorderDepartment;
+    for (const group of trip.operationGroups) {
+      this.fillRecorderDepartment([group, ...group.products, ...group.packets], department);
+    }
+    fillRankOrder(trip.gears);
+    fillRankOrder(trip.measurements);
+  }
+
+  override async fillOfflineDefaultProperties(trip: Trip): Promise<void> {
+    await super.fillOfflineDefaultProperties(trip);
+    await this.fillGearIds(trip);
+  }
+
+  override copyIdAndUpdateDate(
+    source: TripSource | null | undefined,
+    trip: Trip,
+    parts?: TripParts,
+  ): void {
+    if (!source) return;
+    super.copyIdAndUpdateDate(source, trip);
+    const saved = Trip.fromObject(source);
+    if (parts?.withLanding) {
+      trip.observedLocationId = saved.observedLocationId;
+      if (trip.landing) EntityUtils.copyIdAndUpdateDate(saved.landing, trip.landing);
+    }
+    if (trip.sale && saved.sale) {
+      EntityUtils.copyIdAndUpdateDate(saved.sale, trip.sale);
+      if (parts?.withLanding) takeIds(trip.sale.products, saved.sale.products, Product.equals);
+    }
+    takeIds(trip.gears, saved.gears, (copy, gear) => gear.equals(copy as PhysicalGear));
+    takeIds(trip.measurements, saved.measurements, (copy, item) =>
+      item.equals(copy as Measurement),
+    );
+    if (parts?.withOperationGroup) this.copyGroupIds(saved, trip);
+  }
+
+  protected override async finishImport(startDate: Dayjs): Promise<void> {
+    await super.finishImport(startDate);
+    this.settings.markOfflineFeatureAsSync(VESSEL_FEATURE_NAME, startDate);
+  }
+
+  /** The server can judge a trip only when it has all of it. */
+  protected override async beforeQualityChange(trip: Trip): Promise<void> {
+    await this.outbox.sendAll();
+    const [waiting] = await this.waitingBeneath(trip.id!);
+    if (waiting) throw waiting.error ?? { code: 0, message: 'QUALITY.ERROR.RECORDS_WAITING' };
+  }
+
+  private copyGroupIds(saved: Trip, trip: Trip): void {
+    takeIds(trip.operationGroups, saved.operationGroups, (copy, group) =>
+      group.equals(copy as OperationGroup),
+    );
+    for (const group of trip.operationGroups) {
+      const copy = saved.operationGroups.find(({ id }) => id === group.id);
+      takeIds(group.products, copy?.products, Product.equals);
+      takeIds(group.samples, copy?.samples, Sample.equals);
+      takeIds(group.packets, copy?.packets, (other, packet) => packet.equals(other as Packet));
+      takeIds(group.measurements, copy?.measurements, (other, item) =>
+        item.equals(other as Measurement),
+      );
+      for (const packet of group.packets) {
+        const savedPacket = copy?.packets.find(({ id }) => id === packet.id);
+        takeIds(packet.composition, savedPacket?.composition, (other, line) =>
+          line.equals(other as PacketComposition),
+        );
+      }
+    }
+  }
+
+  /** Saved again after a lost answer, the form finds its trip. */
+  private async create(trip: Trip, parts: TripParts = {}): Promise<TripSource> {
+    await this.sendVessels(trip);
+    const identity = identityOf(trip);
+    const saved = await this.journal.send(
+      `${this.typeName}:${JSON.stringify(identity)}`,
+      identity,
+      (sought) => this.sender.findAlike(sought),
+      (twin) => this.sender.send(this.asObject(trip), parts, { twin }),
+    );
+    await this.refetchLists();
+    return saved;
+  }
+
+  /** Gives the trip as the server has it, or as it waits. */
+  private async change(trip: Trip, parts: TripParts = {}): Promise<TripSource> {
+    const waiting = await this.outbox.load<WaitingTrip>(this.typeName, trip.id!);
+    const kept = waiting && !waiting.sent ? waiting.record : undefined;
+    await this.fillGearIds(trip);
+    const record = withKeptParts(this.asObject(trip, SAVE_LOCALLY_AS_OBJECT_OPTIONS), kept, parts);
+    delete record['operations'];
+    delete record['synchronizationStatus'];
+    const saved = await this.outbox.save<WaitingTrip>(this.typeName, {
+      ...record,
+      parts: {
+        withLanding: parts.withLanding || kept?.parts?.withLanding,
+        withOperationGroup: parts.withOperationGroup || kept?.parts?.withOperationGroup,
+      },
+    });
+    return saved as TripSource;
+  }
+
+  /** How a changed trip that waits reaches the server. */
+  private createCourier(): Courier<WaitingTrip> {
+    const toTrip = (record: WaitingTrip) => Trip.fromObject(record as TripSource);
+    return {
+      type: Trip.TYPENAME,
+      parentOf: () => undefined,
+      contentOf: (record) => ({ id: record.id, hash: this.hashOf(toTrip(record), record.parts) }),
+      find: async (content) => {
+        const { id, hash } = content as { id: number; hash: string };
+        const source = await this.sender.read(id);
+        const isSame = [{}, ALL_PARTS].some(
+          (parts) => !!source && this.hashOf(Trip.fromObject(source), parts) === hash,
+        );
+        return isSame ? [id] : [];
+      },
+      send: async (record, owner, twin) => {
+        const trip = toTrip(record);
+        await this.sendVessels(trip);
+        const saved = await this.sender.send(this.asObject(trip), record.parts ?? {}, {
+          owner,
+          twin,
+        });
+        return { ...saved } as WaitingTrip;
+      },
+      nameOf: (record) => {
+        const { vesselSnapshot } = toTrip(record);
+        return [vesselSnapshot?.exteriorMarking, vesselSnapshot?.name].filter(Boolean).join(' - ');
+      },
+    };
+  }
+
+  private hashOf(trip: Trip, parts: TripParts = {}): string {
+    return contentHash(withoutUnnamedParts(this.asObject(trip), parts), CHILDREN);
+  }
+
+  /** The server has to know the vessel first. */
+  private async sendVessels(trip: Trip): Promise<void> {
+    for (const holder of [trip, trip.sale]) {
+      const id = holder?.vesselSnapshot?.id;
+      if (!holder || isNil(id) || id >= 0) continue;
+      const vessel = await this.vessels.synchronizeById(id);
+      holder.vesselSnapshot = VesselSnapshot.fromVessel(vessel);
+    }
+  }
+
+  /** The trip first: without it, its operations are never sent again. */
+  private async removeSent(id: number): Promise<void> {
+    try {
+      await this.entities.deleteMany([id], { entityName: this.typeName });
+      await this.operations.deleteLocally({ tripId: id });
+    } catch (error) {
+      console.error(`${this._logPrefix} Failed to remove trip ${id}, which was sent`, error);
+    }
+  }
+
+  private async fillGearIds(trip: Trip): Promise<void> {
+    await EntityUtils.fillLocalIds(trip.gears ?? [], (_gear, count) =>
+      this.entities.nextValues(PhysicalGear.TYPENAME, count),
+    );
+  }
+
+  private async operationsOnDevice(tripId: number): Promise<PlainObject[]> {
+    const { data } = await this.entities.loadAll<PlainObject>(
+      Operation.TYPENAME,
+      { filter: (operation) => operation['tripId'] === tripId },
+      { fullLoad: true },
+    );
+    return data;
+  }
+
+  private async deleteFromTrash(trip: Trip): Promise<void> {
+    if (trip.id! < 0) {
+      await this.entities.deleteFromTrashById(trip.id!, { entityName: this.typeName });
+    } else {
+      await this.trash.delete('Trip', trip.id!);
+    }
+  }
+
+  /** Trips of the server that wait, or beneath which an operation waits. */
+  private watchWaiting(filter?: TripFilter | null): Observable<Trip[]> {
+    const { synchronizationStatus: _status, ...others } = filter ?? {};
+    const isFound = TripFilter.searchFilter(others) ?? (() => true);
+    return combineLatest([
+      this.outbox.watch(this.typeName),
+      this.outbox.watch(Operation.TYPENAME),
+    ]).pipe(
+      switchMap(async ([trips, operations]) => {
+        const ids = new Set([
+          ...trips.filter(({ sent }) => !sent).map(({ record }) => record.id),
+          ...operations.filter(({ sent }) => !sent).map(({ parentId }) => parentId),
+        ]);
+        const found = await Promise.all(
+          [...ids].filter(isNotNil).map((id) => this.load(id).catch(() => undefined)),
+        );
+        return found.filter(isNotNil).filter(isFound);
+      }),
+    );
+  }
+
+  private async waitingBeneath(id: number): Promise<Waiting[]> {
+    const [trips, operations] = await Promise.all([
+      firstValueFrom(this.outbox.watch(this.typeName)),
+      firstValueFrom(this.outbox.watch(Operation.TYPENAME, id)),
+    ]);
+    return [...trips.filter(({ record }) => record.id === id), ...operations].filter(
+      ({ sent }) => !sent,
+    );
+  }
+
+  private async refetchLists(): Promise<void> {
+    for (const query of [TripQueries.loadAll, TripQueries.loadAllWithTotal]) {
+      await this.refetchMutableQuery({ query });
+    }
+  }
+
+  private async showToast(options: ShowToastOptions): Promise<void> {
+    if (this.toasts && this.translate) await Toasts.show(this.toasts, this.translate, options);
+  }
+}
+
+const ALL_PARTS: TripParts = { withLanding: true, withOperationGroup: true };
+const PARENT_NOT_SENT: AppError = {
+  code: DataErrorCodes.SYNCHRONIZE_ENTITY_ERROR,
+  message: 'TRIP.ERROR.PARENT_NOT_SENT',
+};
+
+/** A landed trip has parts that others lack. */
+function partsOf({ landing, observedLocationId, fishingArea, operationGroups }: Trip): TripParts {
+  return {
+    withOperation: true,
+    withLanding: !!landing || isNotNil(observedLocationId) || !!fishingArea,
+    withOperationGroup: operationGroups.length > 0,
+  };
+}
+
+/** Carries the trip, which an administrator can bring back to the device. */
+function synchronizationError(error: AppError, trip: Trip): AppError {
+  return {
+    ...error,
+    ...dataError('SYNCHRONIZE_ENTITY_ERROR'),
+    details: error.details ?? error.message,
+    context: trip.asObject(SAVE_LOCALLY_AS_OBJECT_OPTIONS),
+  };
+}
