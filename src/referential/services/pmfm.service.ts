@@ -24,7 +24,7 @@ import { dropCachedReferenceLists } from './cached-reference-lists';
 import { pageVariables } from './page-variables';
 import { PmfmMutations, PmfmQueries } from './pmfm.queries';
 import { ReferentialRefService } from './referential-ref.service';
-import { ReferentialReadOptions, ReferentialService } from './referential.service';
+import { fetchPolicyOf, ReferentialReadOptions, ReferentialService } from './referential.service';
 import { suggestReferences } from './suggest-references';
 
 /** `levelLabels` are labels of parameters: a PMFM's level is its parameter. */
@@ -225,7 +225,7 @@ function listQuery(
       ...pageVariables(offset, size, sortBy, sortDirection),
       filter: ReferentialFilter.asPodObject(filter ?? {}),
     },
-    fetchPolicy: options?.fetchPolicy,
+    fetchPolicy: fetchPolicyOf(filter, options?.fetchPolicy),
     error: referentialError('LOAD_REFERENTIAL_ERROR'),
   };
 }

@@ -115,6 +115,12 @@ describe('Reference data of the fields of data forms', () => {
     expect(found.map(({ id }) => id)).toContain(metiers[0].id);
   });
 
+  it('keeps no PMFM that was found by its parameter, whose name the server may give it', async () => {
+    const service = TestBed.inject(PmfmService);
+    for (const _ of [1, 2]) await service.suggest('AGE', { searchJoin: 'parameter' });
+    expect(await peer.takeLog()).toHaveLength(2);
+  });
+
   it('saves PMFMs and finds them by groups of parameters', async () => {
     const service = TestBed.inject(PmfmService);
     const groups = { AGE: ['AGE'], NONE: [] };

@@ -225,8 +225,11 @@ export class ReferentialService
  * The server shows a joined record's label and name in place of the record's own: such answers must stay out of the
  * cache, which would show them in all other lists.
  */
-export function fetchPolicyOf(filter: ReferentialFilter, fetchPolicy: FetchPolicy): FetchPolicy {
-  return filter.searchJoin ? 'no-cache' : fetchPolicy;
+export function fetchPolicyOf<P extends FetchPolicy | undefined>(
+  filter: ReferentialFilter | null | undefined,
+  fetchPolicy: P,
+): P | 'no-cache' {
+  return filter?.searchJoin ? 'no-cache' : fetchPolicy;
 }
 
 /** Records found through a join are told apart from the plain ones: "MetierTaxonGroup". */

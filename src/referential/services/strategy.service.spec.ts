@@ -1,6 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 import { firstValueFrom } from 'rxjs';
 import { ReferentialRef } from '@core/model';
+import { MethodIds } from '@core/model/model-constants';
 import { PmfmStrategy } from '@referential/model/pmfm-strategy';
 import { Strategy } from '@referential/model/strategy';
 import { PeerFixture } from './peer-fixture';
@@ -56,6 +57,19 @@ describe('StrategyService', () => {
         [ids[1], [4], 1],
         [ids[0], [3], 0],
       ]);
+  });
+
+  it('tells the server which default values are empty, and none that it would not understand', () => {
+    const pmfm = { id: 1, type: 'double' } as const;
+    const computed = { id: MethodIds.CALCULATED };
+    const strategy = Strategy.fromObject({
+      pmfms: [{ pmfm, defaultValue: 0 }, { pmfm }, { pmfm, defaultValue: 5, method: computed }],
+      denormalizedPmfms: [{ id: 1 }],
+    });
+    const sent = service.asObject(strategy);
+    expect(sent).not.toHaveProperty('denormalizedPmfms');
+    const defaults = (sent['pmfms'] as PmfmStrategy[]).map(({ defaultValue }) => defaultValue);
+    expect(defaults).toEqual([0, null, undefined]);
   });
 
   it('lets lists and data screens follow what is saved and deleted', async () => {

@@ -2,7 +2,7 @@ import { inject, Injectable } from '@angular/core';
 import type { ApolloCache } from '@apollo/client/core';
 import { Observable } from 'rxjs';
 import { AccountService } from '@core/account/account.service';
-import { AppError, isNilOrBlank, LoadResult, SortDirection } from '@core/functions';
+import { AppError, isNil, isNilOrBlank, LoadResult, SortDirection } from '@core/functions';
 import { FetchPolicy } from '@core/graphql/graphql-options';
 import { AsObjectOptions, EntitySource, PlainObject, ReferentialRef } from '@core/model';
 import { EntityListenOptions, EntitySaveOptions } from '@core/services/base-entity.service';
@@ -146,15 +146,17 @@ export class StrategyService extends BaseReferentialService<Strategy, StrategyFi
     return super.listenChanges(id, { variables, ...options });
   }
 
-  /** The server takes PMFMs by their identifier. */
+  /** The server takes PMFMs by their identifier, and works out itself what data forms need of them. */
   override asObject(strategy: Strategy, options?: AsObjectOptions): PlainObject {
-    const target = super.asObject(strategy, options);
+    const { denormalizedPmfms: _, ...target } = super.asObject(strategy, options);
     const pmfms = target['pmfms'] as { pmfm?: { id?: number }; pmfmId?: number }[] | undefined;
     return {
       ...target,
-      pmfms: pmfms?.map(({ pmfm, ...others }) => ({
+      pmfms: pmfms?.map(({ pmfm, ...others }, index) => ({
         ...others,
         pmfmId: pmfm?.id ?? others.pmfmId,
+        // An absent default would keep the one that the server has.
+        ...(isNil(strategy.pmfms![index].defaultValue) && { defaultValue: null }),
       })),
     };
   }
