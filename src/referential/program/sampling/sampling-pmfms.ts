@@ -52,52 +52,59 @@ export function mergePmfms(strategy: Strategy, choices: SamplingChoices): PmfmSt
 
 /** The entries that the form shows, in its order. */
 function choosePmfms(strategy: Strategy, choices: SamplingChoices): PmfmStrategy[] {
-  const storedOf = (kind: PmfmKind) =>
-    (strategy.pmfms ?? []).filter((entry) => kindOf(entry) === kind);
-  const create = (source: EntitySource<PmfmStrategy>) =>
-    createEntry(strategy, AcquisitionLevelCodes.SAMPLE, source);
-
-  const choose = (kind: PmfmKind, rows: EntitySource<PmfmStrategy>[], canAdd = true) => {
-    const matches = matchParts(storedOf(kind), rows, [
-      (entry, row) => isNotNil(row.id) && entry.id === row.id && isSameQuantity(entry, row),
-      isSameQuantity,
-    ]);
-    return rows
-      .filter((row) => matches.has(row) || canAdd)
-      .map(
-        (row) =>
-          matches.get(row) ??
-          create({ pmfm: row.pmfm, parameter: row.parameter, fraction: row.fraction }),
-      );
-  };
-  const always = (kind: 'SEX' | 'AGE' | 'MORSE_CODE') => {
-    const entries = storedOf(kind);
-    return entries.length ? entries : [create({ pmfm: { id: PmfmIds[kind] } })];
-  };
-  /** What depends on a yes goes with it. It stays where there never was one. */
-  const after = (
-    answer: 'SEX' | 'AGE',
-    isYes: boolean | undefined,
-    kind: PmfmKind,
-    rows: EntitySource<PmfmStrategy>[],
-  ) => {
-    if (isYes) return [...always(answer), ...choose(kind, rows)];
-    return storedOf(answer).length ? [] : choose(kind, rows, false);
-  };
-
-  const parts = choices.fractions.filter(ReferentialUtils.isNotEmpty);
+  const { weights, lengths, maturities, fractions, sex, age } = choices;
+  const parts = fractions.filter(ReferentialUtils.isNotEmpty).map((fraction) => ({ fraction }));
   return [
-    ...choose('WEIGHT', choices.weights.filter(isFilled)),
-    ...choose('LENGTH', choices.lengths.filter(isFilled)),
-    ...after('SEX', choices.sex, 'MATURITY', choices.maturities.filter(isFilled)),
-    ...after(
-      'AGE',
-      choices.age,
-      'CALCIFIED_PART',
-      parts.map((fraction) => ({ fraction })),
-    ),
-    ...always('MORSE_CODE'),
+    ...chooseRows(strategy, 'WEIGHT', weights.filter(isFilled)),
+    ...chooseRows(strategy, 'LENGTH', lengths.filter(isFilled)),
+    ...(sex ? storedOrNew(strategy, 'SEX') : []),
+    ...chooseDependent(strategy, 'SEX', sex, 'MATURITY', maturities.filter(isFilled)),
+    ...(age ? storedOrNew(strategy, 'AGE') : []),
+    ...chooseDependent(strategy, 'AGE', age, 'CALCIFIED_PART', parts),
+    ...storedOrNew(strategy, 'MORSE_CODE'),
   ];
+}
+
+/** What depends on a yes goes when that becomes a no. It stays where there never was a yes. */
+function chooseDependent(
+  strategy: Strategy,
+  answer: 'SEX' | 'AGE',
+  isYes: boolean | undefined,
+  kind: PmfmKind,
+  rows: EntitySource<PmfmStrategy>[],
+): PmfmStrategy[] {
+  if (isYes) return chooseRows(strategy, kind, rows);
+  if (entriesOf(strategy, answer).length) return [];
+  return chooseRows(strategy, kind, rows).filter((entry) => strategy.pmfms?.includes(entry));
+}
+
+/** The strategy's own entry for each row that it has one for, with its bounds and restrictions; else a new one. */
+function chooseRows(
+  strategy: Strategy,
+  kind: PmfmKind,
+  rows: EntitySource<PmfmStrategy>[],
+): PmfmStrategy[] {
+  const matches = matchParts(entriesOf(strategy, kind), rows, [
+    (entry, row) => isNotNil(row.id) && entry.id === row.id && isSameQuantity(entry, row),
+    isSameQuantity,
+  ]);
+  return rows.map((row) => {
+    const { pmfm, parameter, fraction } = row;
+    return matches.get(row) ?? createSampleEntry(strategy, { pmfm, parameter, fraction });
+  });
+}
+
+function storedOrNew(strategy: Strategy, kind: 'SEX' | 'AGE' | 'MORSE_CODE'): PmfmStrategy[] {
+  const stored = entriesOf(strategy, kind);
+  return stored.length ? stored : [createSampleEntry(strategy, { pmfm: { id: PmfmIds[kind] } })];
+}
+
+function entriesOf({ pmfms }: Strategy, kind: PmfmKind): PmfmStrategy[] {
+  return (pmfms ?? []).filter((entry) => kindOf(entry) === kind);
+}
+
+function createSampleEntry(strategy: Strategy, source: EntitySource<PmfmStrategy>): PmfmStrategy {
+  return createEntry(strategy, AcquisitionLevelCodes.SAMPLE, source);
 }
 
 /** Landings name their strategy by the value of this PMFM. */
