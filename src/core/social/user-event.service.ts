@@ -14,6 +14,7 @@ import {
 import { BaseGraphqlService } from '@core/graphql/base-graphql.service';
 import { CachedItem } from '@core/graphql/cached-lists';
 import { FetchPolicy } from '@core/graphql/graphql-options';
+import { escapeMessageParams, MessageParams } from '@core/messages/message-params';
 import { ShowToastOptions, ToastResult, Toasts } from '@core/messages/toasts';
 import { Entity, EntitySource, EntityUtils, PlainObject } from '@core/model';
 import { NetworkService } from '@core/network/network.service';
@@ -59,6 +60,7 @@ export interface ErrorWithContext {
   error?: AppError | Error | string;
   /** Translation key; by default the error's message. */
   message?: string;
+  messageParams?: MessageParams;
   /** The data concerned, or a function that gives it: it is asked only when the user sends it. */
   context?: unknown;
 }
@@ -192,7 +194,8 @@ export class UserEventService
   /** Offers to send the administrators what the error happened to. */
   async showToastErrorWithContext(options: ErrorWithContext): Promise<void> {
     const key = messageOf(options);
-    const translated: string = this.translate.instant(key);
+    const params = escapeMessageParams(options.messageParams);
+    const translated: string = this.translate.instant(key, params);
     // Only translations may hold markup.
     const message = translated === key ? escapeHtml(key) : translated;
     if (this.network.offline) {

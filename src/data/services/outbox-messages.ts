@@ -1,7 +1,8 @@
 import { inject, Injectable } from '@angular/core';
 import { ToastController } from '@ionic/angular/toast-controller';
 import { TranslateService } from '@ngx-translate/core';
-import { AppError, messageOf } from '@core/functions';
+import { AppError } from '@core/functions';
+import { plainReasonOf } from '@core/messages/plain-reason';
 import { ShowToastOptions, Toasts } from '@core/messages/toasts';
 
 /** What the user is told of records that are sent while no form waits for them. */
@@ -11,14 +12,10 @@ export class OutboxMessages {
   private readonly translate = inject(TranslateService);
 
   refused(name: string, error: AppError): void {
-    const { messageParams, details } = error;
-    const text = this.translate.instant(messageOf(error), messageParams);
-    const reason: string = typeof details === 'string' ? details : text;
     this.show({
       type: 'error',
       message: 'NETWORK.ERROR.CHANGE_REFUSED',
-      // One message within another: its markup would show.
-      messageParams: { name, reason: reason.replace(/<[^>]*>/g, ' ') },
+      messageParams: { name, reason: plainReasonOf(error, this.translate) },
     });
   }
 

@@ -1,0 +1,275 @@
+import { Directive, inject, OnDestroy, OnInit } from '@angular/core';
+import {
+  BehaviorSubject,
+  catchError,
+  combineLatest,
+  distinctUntilChanged,
+  EMPTY,
+  filter,
+  from,
+  map,
+  merge,
+  Observable,
+  of,
+  startWith,
+  Subject,
+  Subscription,
+  switchMap,
+} from 'rxjs';
+import {
+  MatAutocompleteFieldAddOptions,
+  MatAutocompleteFieldConfig,
+} from '@core/form/autocomplete-field-config';
+import { FormUpdateOptions } from '@core/form/child-form';
+import { AppError, isNil, isNilOrBlank, isNotNilOrBlank } from '@core/functions';
+import { ReferentialRef } from '@core/model';
+import { DataServiceOptions, EditorDataService } from '@core/services/data-service';
+import { HistoryPageReference } from '@core/settings/local-settings';
+import { PageHistoryOptions } from '@core/settings/page-history';
+import { RootDataEntity } from '@data/model/root-data-entity';
+import { Program } from '@referential/model/program';
+import { Strategy } from '@referential/model/strategy';
+import { ProgramRefService } from '@referential/services/program-ref.service';
+import { StrategyRefService } from '@referential/services/strategy-ref.service';
+import {
+  AppEntityEditor,
+  AppEntityEditorOptions,
+  MarkupDetails,
+} from '@shared/editor/entity-editor';
+import { MatAutocompleteFieldConfigHolder } from '@shared/fields/autocomplete-config-holder';
+import { isSameValue } from '@shared/table/same-value';
+import { FieldErrorList, FieldErrors } from './field-error-list';
+
+/**
+ * Base of the pages of root records. What they show and ask depends on the record's program and strategy: a page gives
+ * their labels, and hears of both, and of their later changes, in `setProgram` and `setStrategy`.
+ */
+@Directive()
+export abstract class AppRootDataEditor<T extends RootDataEntity>
+  extends AppEntityEditor<T>
+  implements OnInit, OnDestroy
+{
+  readonly $programLabel = new BehaviorSubject<string | null | undefined>(undefined);
+  readonly $program = new BehaviorSubject<Program | undefined>(undefined);
+  readonly $strategyLabel = new BehaviorSubject<string | null | undefined>(undefined);
+  readonly $strategy = new BehaviorSubject<Strategy | undefined>(undefined);
+
+  protected readonly programRefService = inject(ProgramRefService);
+  protected readonly strategyRefService = inject(StrategyRefService);
+
+  private readonly programReloads = new Subject<void>();
+  private readonly strategyReloads = new Subject<void>();
+  private programChoices?: Subscription;
+  private remoteProgramSubscription?: Subscription;
+  private remoteStrategySubscription?: Subscription;
+  private readonly fieldErrors = new FieldErrorList();
+  private readonly autocomplete = new MatAutocompleteFieldConfigHolder({
+    getUserAttributes: (field, attributes) =>
+      this.settings.getFieldDisplayAttributes(field, attributes),
+  });
+
+  protected constructor(
+    dataType: new () => T,
+    dataService: EditorDataService<T>,
+    options?: AppEntityEditorOptions,
+  ) {
+    super(dataType, dataService, options);
+  }
+
+  get program(): Program | undefined {
+    return this.$program.value;
+  }
+  /** Back online, the server gives the same program again: nothing has changed for the page. */
+  set program(program: Program | undefined) {
+    if (program && !isSameValue(program, this.program)) this.$program.next(program);
+  }
+
+  get strategy(): Strategy | undefined {
+    return this.$strategy.value;
+  }
+  set strategy(strategy: Strategy | undefined) {
+    if (strategy && strategy !== this.strategy) this.$strategy.next(strategy);
+  }
+
+  get autocompleteFields(): Record<string, MatAutocompleteFieldConfig> {
+    return this.autocomplete.fields;
+  }
+
+  override ngOnInit(): void {
+    super.ngOnInit();
+    this.registerSubscription(this.watchProgram().subscribe((program) => (this.program = program)));
+    this.registerSubscription(
+      this.watchStrategy()
+        .pipe(filter((strategy) => strategy !== this.strategy))
+        .subscribe((strategy) => this.$strategy.next(strategy)),
+    );
+    this.registerSubscription(
+      this.$program.subscribe((program) => void this.tryTo(() => this.setProgram(program))),
+    );
+    this.registerSubscription(
+      this.$strategy.subscribe((strategy) => void this.tryTo(() => this.setStrategy(strategy))),
+    );
+  }
+
+  override ngOnDestroy(): void {
+    super.ngOnDestroy();
+    this.$programLabel.complete();
+    this.$program.complete();
+    this.$strategyLabel.complete();
+    this.$strategy.complete();
+  }
+
+  override async load(id?: number, options?: DataServiceOptions): Promise<void> {
+    await super.load(id, options);
+    if (isNil(id) && !this.destroyed) this.startListenProgramChanges();
+  }
+
+  /** A validated record stays closed, whoever looks at it. The program of a saved one can't be changed. */
+  override enable(options?: FormUpdateOptions): void {
+    if (!this.data || this.data.validationDate) return;
+    super.enable(options);
+    if (!this.isNewData) this.form.controls['program']?.disable({ emitEvent: false });
+  }
+
+  /** Lists the fields that the control of a record has found wrong. */
+  override setError(error: unknown): void {
+    const errors = (error as { details?: { errors?: FieldErrors } } | null)?.details?.errors;
+    if (!errors) return super.setError(error);
+    const list = this.fieldErrors.toMarkup(errors, this.options.i18nPrefix, this.program);
+    super.setError({ ...(error as AppError), details: new MarkupDetails(list) });
+  }
+
+  registerAutocompleteField<E = unknown, F = unknown>(
+    fieldName: string,
+    options?: MatAutocompleteFieldAddOptions<E, F>,
+  ): MatAutocompleteFieldConfig<E, F> {
+    return this.autocomplete.add(fieldName, options);
+  }
+
+  /** Called at the start without a program, then with each one that is new or has changed. */
+  protected setProgram(_program: Program | undefined): void | Promise<void> {
+    // For subclasses.
+  }
+
+  /** As `setProgram`. */
+  protected setStrategy(_strategy: Strategy | undefined): void | Promise<void> {
+    // For subclasses.
+  }
+
+  protected canUserWrite(data: T): boolean {
+    return !data.validationDate && this.programRefService.canUserWrite(data);
+  }
+
+  protected override addToPageHistory(
+    page: HistoryPageReference,
+    options?: PageHistoryOptions,
+  ): Promise<void> {
+    const subtitle = page.subtitle || this.data?.program?.label;
+    return super.addToPageHistory({ ...page, subtitle }, options);
+  }
+
+  /** A new record follows the program that is chosen in its form. */
+  protected startListenProgramChanges(): void {
+    this.programChoices?.unsubscribe();
+    const control = this.form.controls['program'];
+    if (!control) return;
+    this.programChoices = this.registerSubscription(
+      control.valueChanges
+        .pipe(
+          startWith(control.value),
+          map((program: ReferentialRef | null) => program?.label),
+          filter(isNotNilOrBlank),
+        )
+        .subscribe((label) => this.$programLabel.next(label)),
+    );
+  }
+
+  /** For `setProgram`: the program is read again when the server has a newer one. */
+  protected startListenProgramRemoteChanges(program: Program | undefined): void {
+    if (isNil(program?.id)) return;
+    this.remoteProgramSubscription?.unsubscribe();
+    this.remoteProgramSubscription = this.registerSubscription(
+      this.programRefService
+        .listenChanges(program.id)
+        .pipe(filter((change) => !!change?.updateDate?.isAfter(program.updateDate)))
+        .subscribe({ next: () => void this.reloadProgram(), error: warnOfEnd }),
+    );
+  }
+
+  /** The same for its strategies. */
+  protected startListenStrategyRemoteChanges(program: Program | undefined): void {
+    if (isNil(program?.id)) return;
+    this.remoteStrategySubscription?.unsubscribe();
+    this.remoteStrategySubscription = this.registerSubscription(
+      this.strategyRefService
+        .listenChangesByProgram(program.id)
+        .pipe(filter((strategies) => strategies.length > 0))
+        .subscribe({ next: () => void this.reloadStrategy(), error: warnOfEnd }),
+    );
+  }
+
+  protected async reloadProgram(): Promise<void> {
+    await this.programRefService.clearCache();
+    this.programReloads.next();
+  }
+
+  /** The program goes with it: it holds its strategies. */
+  protected async reloadStrategy(): Promise<void> {
+    await this.strategyRefService.clearCache();
+    await this.reloadProgram();
+    this.strategyReloads.next();
+  }
+
+  private watchProgram(): Observable<Program> {
+    const label$ = this.$programLabel.pipe(filter(isNotNilOrBlank), distinctUntilChanged());
+    const reloadedLabel$ = this.programReloads.pipe(
+      map(() => this.$programLabel.value),
+      filter(isNotNilOrBlank),
+    );
+    return merge(label$, reloadedLabel$).pipe(
+      switchMap((label) => this.orError(this.programRefService.watchByLabel(label))),
+    );
+  }
+
+  /** Labels of strategies are unique in one program only. */
+  private watchStrategy(): Observable<Strategy | undefined> {
+    const programId$ = combineLatest([this.$program, this.$programLabel]).pipe(
+      // Until the program just chosen is there, the former one says nothing.
+      map(([program, label]) =>
+        isNilOrBlank(label) || program?.label === label ? program?.id : undefined,
+      ),
+      distinctUntilChanged(),
+    );
+    const label$ = this.$strategyLabel.pipe(distinctUntilChanged());
+    const reload$ = this.strategyReloads.pipe(startWith(undefined));
+    return combineLatest([programId$, label$, reload$]).pipe(
+      switchMap(([programId, label]) =>
+        isNil(programId) || isNilOrBlank(label)
+          ? of(undefined)
+          : this.orError(from(this.strategyRefService.loadByLabel(label, { programId }))),
+      ),
+    );
+  }
+
+  /** Shows a failure, and goes on with the next label. */
+  private orError<R>(source: Observable<R>): Observable<R> {
+    return source.pipe(
+      catchError((error) => {
+        this.setError(error);
+        return EMPTY;
+      }),
+    );
+  }
+
+  private async tryTo(follow: () => void | Promise<void>): Promise<void> {
+    try {
+      await follow();
+    } catch (error) {
+      this.setError(error);
+    }
+  }
+}
+
+function warnOfEnd(error: unknown): void {
+  console.warn('[root-data-editor] Stopped listening to changes of the program', error);
+}

@@ -1,0 +1,106 @@
+import { inject } from '@angular/core';
+import { ToastController } from '@ionic/angular/toast-controller';
+import { TranslateService } from '@ngx-translate/core';
+import { isNotNil } from '@core/functions';
+import { plainReasonOf } from '@core/messages/plain-reason';
+import { ShowToastOptions, Toasts } from '@core/messages/toasts';
+import { LocalSettingsService } from '@core/settings/local-settings.service';
+import { ErrorWithContext, UserEventService } from '@core/social/user-event.service';
+import { RootDataEntity } from '@data/model/root-data-entity';
+import { RootDataSynchroService } from '@data/services/root-data-synchro.service';
+
+type SynchroService<T extends RootDataEntity> = Pick<
+  RootDataSynchroService<T>,
+  'load' | 'terminate' | 'terminateById' | 'synchronizeById'
+>;
+
+/**
+ * Completes and sends records of the device, one after the other, and tells the user how it went. The first failure ends
+ * it: what was not sent stays on the device.
+ */
+export class DeviceRecordsSender<T extends RootDataEntity> {
+  private readonly userEvents = inject(UserEventService);
+  private readonly settings = inject(LocalSettingsService);
+  private readonly toasts = inject(ToastController);
+  private readonly translate = inject(TranslateService);
+
+  constructor(private readonly service: SynchroService<T>) {}
+
+  /** Gives the records that are complete now. */
+  async terminate(ids: number[]): Promise<number[]> {
+    let count = 0;
+    try {
+      for (; count < ids.length; count++) await this.service.terminateById(ids[count]);
+    } catch (error) {
+      this.tellFailure(error, ids.slice(count));
+    }
+    return ids.slice(0, count);
+  }
+
+  async synchronize(ids: number[]): Promise<void> {
+    const sent: (T | undefined)[] = [];
+    try {
+      for (const id of ids) sent.push(await this.service.synchronizeById(id));
+    } catch (error) {
+      const reason = plainReasonOf(error, this.translate);
+      this.tellFailure(error, ids.slice(sent.length), {
+        message: 'QUALITY.ERROR.SENT_IN_PART',
+        messageParams: { sent: sent.length, count: ids.length, reason },
+      });
+    }
+    if (!sent.length) return;
+    // The home page still leads to the records that have left.
+    void this.settings.clearPageHistory();
+    const refusal = await this.terminateOnServer(sent.filter(isNotNil));
+    if (refusal) this.tellRefusal(refusal.reason);
+    else if (sent.length === ids.length) {
+      this.showToast({ type: 'info', message: 'INFO.SYNCHRONIZATION_SUCCEED' });
+    }
+  }
+
+  /** As from its own page, a record arrives complete. Gives the first refusal; such a record stays sent. */
+  private async terminateOnServer(entities: T[]): Promise<{ reason: string } | undefined> {
+    let refusal: { reason: string } | undefined;
+    for (const entity of entities) {
+      try {
+        await this.service.terminate(entity);
+      } catch (error) {
+        console.error('[root-table] Cannot terminate a record that was sent', error);
+        refusal ??= { reason: plainReasonOf(error, this.translate) };
+      }
+    }
+    return refusal;
+  }
+
+  /** Offers to send the records concerned to the administrators. */
+  private tellFailure(
+    error: unknown,
+    remaining: number[],
+    message?: Pick<ErrorWithContext, 'message' | 'messageParams'>,
+  ): void {
+    console.error('[root-table] Cannot send records of the device', error);
+    const context = () => this.loadAll(remaining);
+    void this.userEvents.showToastErrorWithContext({ error: error as Error, ...message, context });
+  }
+
+  private async loadAll(ids: number[]): Promise<unknown[]> {
+    const records: unknown[] = [];
+    for (const id of ids) {
+      records.push(await this.service.load(id, { withOperation: true, toEntity: false }));
+    }
+    return records;
+  }
+
+  private tellRefusal(reason: string): void {
+    this.showToast({
+      type: 'warning',
+      message: 'QUALITY.ERROR.SENT_NOT_COMPLETED',
+      messageParams: { reason },
+      showCloseButton: true,
+    });
+  }
+
+  private showToast(options: ShowToastOptions): void {
+    void Toasts.show(this.toasts, this.translate, options);
+  }
+}

@@ -1,0 +1,359 @@
+import { Directive, inject, Input, OnInit, Type } from '@angular/core';
+import { FormGroup } from '@angular/forms';
+import dayjs from 'dayjs';
+import {
+  asyncScheduler,
+  BehaviorSubject,
+  distinctUntilChanged,
+  filter,
+  lastValueFrom,
+  map,
+  tap,
+  throttleTime,
+} from 'rxjs';
+import { AccountService } from '@core/account/account.service';
+import { isNotNil, ObjectUtils } from '@core/functions';
+import { EntityUtils } from '@core/model';
+import { ConnectionType, NetworkService } from '@core/network/network.service';
+import { EntitiesStorage } from '@core/storage/entities-storage';
+import { RootDataEntity } from '@data/model/root-data-entity';
+import { RootFilter } from '@data/model/root-filter';
+import { SynchronizationStatus } from '@data/model/synchronization-status';
+import { RootDataSynchroService } from '@data/services/root-data-synchro.service';
+import { FilterPanel } from '@shared/forms/filter-panel';
+import { AppTable } from '@shared/table/app-table';
+import { EntitiesTableDataSource } from '@shared/table/entities-table-data-source';
+import { DeviceRecordsSender } from './device-records-sender';
+
+export interface PrepareOfflineOptions {
+  /** False: the list stays as it is. */
+  toggleToOfflineMode?: boolean;
+  showToast?: boolean;
+}
+
+interface FilterValue {
+  synchronizationStatus?: SynchronizationStatus | null;
+  [control: string]: unknown;
+}
+
+interface SendingSteps {
+  terminate?: boolean;
+  synchronize?: boolean;
+}
+
+const FILTER_SETTING_KEY = 'filter';
+const IMPORT_CHECK_MINUTES = 10;
+const PROGRESS_PERIOD_MS = 100;
+
+/**
+ * Base of the lists of root records. Such a list shows either those of the server or those made on this device, prepares
+ * the device for work without network, and sends what was recorded there. Its rows are never edited in place.
+ */
+@Directive()
+export abstract class AppRootTable<T extends RootDataEntity, F extends RootFilter>
+  extends AppTable<T, F>
+  implements OnInit
+{
+  /** By default for users. */
+  @Input() canEdit?: boolean;
+  /** By default for administrators. */
+  @Input() canDelete?: boolean;
+
+  readonly synchronizationStatusList: readonly SynchronizationStatus[] = ['DIRTY', 'SYNC'];
+  readonly $importProgression = new BehaviorSubject(0);
+  isAdmin = false;
+  offline = false;
+  importing = false;
+  filterIsEmpty = true;
+  /** What was imported for work without network is older than what the server has. */
+  showUpdateOfflineFeature = false;
+
+  /** Has a control `synchronizationStatus`, without a field. Its value is kept for the next visit. */
+  abstract readonly filterForm: FormGroup;
+  /** The name under which the service notes its imports. */
+  protected abstract readonly featureId: string;
+  /** Ties the filter form to the list, once the table is initialised. */
+  protected filterPanel!: FilterPanel<F>;
+
+  protected readonly network = inject(NetworkService);
+  protected readonly accountService = inject(AccountService);
+  private readonly entities = inject(EntitiesStorage);
+  private readonly sender: DeviceRecordsSender<T>;
+
+  /** What the user wants to see. Without network it is the device's records all the same. */
+  private chosenStatus: SynchronizationStatus | null = null;
+  private hasOfflineData = false;
+
+  constructor(
+    columns: string[],
+    dataType: Type<T>,
+    protected readonly dataService: RootDataSynchroService<T, F>,
+  ) {
+    super(columns, new EntitiesTableDataSource<T, F>(dataType, dataService));
+    this.sender = new DeviceRecordsSender(dataService);
+    this.autoLoad = false;
+    this.confirmBeforeDelete = true;
+    this.saveBeforeSort = false;
+    this.saveBeforeFilter = false;
+    this.saveBeforeDelete = false;
+  }
+
+  /** The list's filter, from the form's value. */
+  protected abstract toFilter(value: FormGroup['value']): F;
+  /** Whatever the status. */
+  protected abstract isFilterEmpty(filter: F | null | undefined): boolean;
+
+  /** There is something to choose from: the list can show the server's records or the device's. */
+  get hasOfflineMode(): boolean {
+    return this.hasOfflineData || this.synchronizationStatus !== 'SYNC';
+  }
+
+  get synchronizationStatus(): SynchronizationStatus {
+    return this.filterForm.controls['synchronizationStatus'].value || 'SYNC';
+  }
+  set synchronizationStatus(status: SynchronizationStatus) {
+    void this.setSynchronizationStatus(status);
+  }
+
+  get isLogin(): boolean {
+    return this.accountService.isLogin();
+  }
+
+  get hasReadyToSyncSelection(): boolean {
+    return this.canSend && this.selectedIds('READY_TO_SYNC').length > 0;
+  }
+  get hasDirtySelection(): boolean {
+    return this.canSend && this.selectedIds('DIRTY').length > 0;
+  }
+
+  override ngOnInit(): void {
+    super.ngOnInit();
+    this.isAdmin = this.accountService.isAdmin();
+    this.canEdit ??= this.accountService.isUser();
+    this.canDelete ??= this.isAdmin;
+    this.filterPanel = new FilterPanel<F>(this, this.filterForm, {
+      toFilter: (value) => this.withStatus(this.toFilter(value)),
+      reloadOnChange: () => this.mobile,
+      store: () => this.storeFilter(),
+    });
+    this.registerSubscription(this.filterPanel.start());
+    this.registerSubscription(this.onRefresh.subscribe(() => this.onReload()));
+    this.offline = this.network.offline;
+    this.registerSubscription(
+      this.network.onNetworkStatusChanges
+        .pipe(filter(isNotNil), distinctUntilChanged())
+        .subscribe((type) => this.onNetworkStatusChanged(type)),
+    );
+    this.registerSubscription(this.entities.onStart.subscribe(() => this.onOfflineDataOpened()));
+  }
+
+  /** Loads the list as the user left it. For the end of the subclass's initialisation. */
+  async restoreFilterOrLoad(): Promise<void> {
+    const stored = this.settings.getPageSettings<FilterValue>(this.settingsId, FILTER_SETTING_KEY);
+    const { synchronizationStatus, ...criteria } = stored ?? {};
+    this.filterForm.patchValue(criteria, { emitEvent: false });
+    // The panel applies no invalid value, and so would never load the list.
+    if (this.filterForm.invalid) this.filterForm.reset(undefined, { emitEvent: false });
+    await this.lookForOfflineData();
+    const isEmpty = ObjectUtils.isEmpty(criteria, null, { blankStringLikeEmpty: true });
+    this.chosenStatus ??=
+      synchronizationStatus || (isEmpty && this.hasOfflineData ? 'DIRTY' : null);
+    this.updateStatus();
+    this.filterPanel.search();
+  }
+
+  async setSynchronizationStatus(status: SynchronizationStatus): Promise<void> {
+    if (!status) return;
+    if (status === 'SYNC' && !this.requireNetwork(() => this.setSynchronizationStatus(status))) {
+      return;
+    }
+    this.chosenStatus = status;
+    this.showChosenStatus();
+    this.storeFilter();
+  }
+
+  /** A view that the network takes away returns with it, unless the user has chosen another one meanwhile. */
+  onNetworkStatusChanged(type: ConnectionType): void {
+    const offline = type === 'none';
+    if (offline === this.offline) return;
+    this.offline = offline;
+    this.markForCheck();
+    if (this.statusToShow !== this.synchronizationStatus) this.showChosenStatus();
+  }
+
+  async toggleOfflineMode(_event?: Event): Promise<void> {
+    await this.network.setForceOffline(this.network.online, { showToast: true });
+    this.onRefresh.emit();
+  }
+
+  /**
+   * Imports what work without network needs. True when that is done, false when it has failed, nothing when it was not
+   * begun. The import goes on when the user leaves the list.
+   */
+  async prepareOfflineMode(
+    _event?: Event,
+    options?: PrepareOfflineOptions,
+  ): Promise<boolean | undefined> {
+    if (this.importing) return undefined;
+    if (!this.requireNetwork(() => this.prepareOfflineMode(undefined, options))) return undefined;
+    this.importing = true;
+    this.$importProgression.next(0);
+    this.resetError();
+    this.markForCheck();
+    try {
+      await this.runImport();
+      this.hasOfflineData = true;
+      this.showUpdateOfflineFeature = false;
+      if (options?.toggleToOfflineMode !== false) await this.setSynchronizationStatus('DIRTY');
+      if (options?.showToast !== false) this.tellImported();
+      return true;
+    } catch (error) {
+      this.setError(error);
+      return false;
+    } finally {
+      this.importing = false;
+      this.markForCheck();
+    }
+  }
+
+  /** Offers a new import when the reference data has changed on the server since the last one. */
+  async checkUpdateOfflineNeed(): Promise<void> {
+    const isNeeded = this.network.online && (await this.isImportOutdated());
+    if (isNeeded === this.showUpdateOfflineFeature) return;
+    this.showUpdateOfflineFeature = isNeeded;
+    this.markForCheck();
+  }
+
+  /** Completes the selected records of the device. They stay there. */
+  terminateSelection(): Promise<void> {
+    return this.sendSelection({ terminate: true });
+  }
+
+  /** Sends the selected records of the device that are complete. */
+  synchronizeSelection(): Promise<void> {
+    return this.sendSelection({ synchronize: true });
+  }
+
+  terminateAndSynchronizeSelection(): Promise<void> {
+    return this.sendSelection({ terminate: true, synchronize: true });
+  }
+
+  /** What is listed may lack details: saved from here, records would lose them. */
+  override async save(): Promise<boolean> {
+    return false;
+  }
+
+  /** Nor is there ever anything to save, not even after a deletion. */
+  override markAsDirty(): void {
+    // Stays pristine.
+  }
+
+  private get canSend(): boolean {
+    return this.enabled && !this.loading && !this.selection.isEmpty();
+  }
+
+  private get statusToShow(): SynchronizationStatus {
+    return this.offline ? 'DIRTY' : (this.chosenStatus ?? 'SYNC');
+  }
+
+  private selectedIds(status: SynchronizationStatus): number[] {
+    return this.selection.selected
+      .map(({ currentData }) => currentData)
+      .filter((entity) => EntityUtils.isLocal(entity) && entity.synchronizationStatus === status)
+      .map(({ id }) => id!);
+  }
+
+  private updateStatus(): void {
+    this.filterForm.patchValue({ synchronizationStatus: this.statusToShow }, { emitEvent: false });
+  }
+
+  private withStatus(filter: F | null | undefined): F {
+    return { ...filter, synchronizationStatus: this.synchronizationStatus } as F;
+  }
+
+  /** Also while the form is invalid, whose value no search would apply. */
+  private showChosenStatus(): void {
+    this.updateStatus();
+    this.resetError();
+    this.applyFilter(this.withStatus(this.filter), { emitEvent: true });
+  }
+
+  private storeFilter(): void {
+    const value: FilterValue = {
+      ...this.filterForm.value,
+      synchronizationStatus: this.chosenStatus,
+    };
+    void this.settings.savePageSetting(this.settingsId, value, FILTER_SETTING_KEY);
+  }
+
+  private onReload(): void {
+    this.filterIsEmpty = this.isFilterEmpty(this.filter);
+    this.filterForm.markAsUntouched();
+    this.filterForm.markAsPristine();
+    this.markForCheck();
+    void this.lookForOfflineData();
+    void this.checkUpdateOfflineNeed();
+  }
+
+  /** Another tab had the offline data until now. */
+  private onOfflineDataOpened(): void {
+    if (!this.loading && this.synchronizationStatus !== 'SYNC') this.onRefresh.emit();
+  }
+
+  /** A record made on the device meanwhile must be found. */
+  private async lookForOfflineData(): Promise<void> {
+    if (this.hasOfflineData) return;
+    try {
+      this.hasOfflineData = await this.dataService.hasOfflineData();
+    } catch (error) {
+      // The server's records can be shown all the same.
+      console.error('[root-table] Cannot look for offline data', error);
+    }
+    this.markForCheck();
+  }
+
+  /** False: there is no network, and the user can try again from the message. */
+  private requireNetwork(retry: () => unknown): boolean {
+    if (this.network.online) return true;
+    void this.network.showOfflineToast({
+      showRetryButton: true,
+      onRetrySuccess: () => void retry(),
+    });
+    return false;
+  }
+
+  private async runImport(): Promise<void> {
+    const progression = this.dataService.executeImport({ maxProgression: 100 }).pipe(
+      throttleTime(PROGRESS_PERIOD_MS, asyncScheduler, { leading: true, trailing: true }),
+      map((progress) => Math.min(Math.trunc(progress), 100)),
+      tap((progress) => this.$importProgression.next(progress)),
+    );
+    await lastValueFrom(progression, { defaultValue: 100 });
+  }
+
+  private tellImported(): void {
+    const message = 'NETWORK.INFO.IMPORTATION_SUCCEED';
+    void this.showToast({ type: 'info', message, showCloseButton: true });
+  }
+
+  private async isImportOutdated(): Promise<boolean> {
+    const importDate = this.settings.getOfflineFeatureLastSyncDate(this.featureId);
+    if (!importDate?.isBefore(dayjs().subtract(IMPORT_CHECK_MINUTES, 'minutes'))) return false;
+    const serverDate = await this.dataService.lastUpdateDate();
+    return importDate.isBefore(serverDate ?? importDate);
+  }
+
+  /** A retry takes what is selected by then. */
+  private async sendSelection(steps: SendingSteps): Promise<void> {
+    const dirty = steps.terminate ? this.selectedIds('DIRTY') : [];
+    const ready = steps.synchronize ? this.selectedIds('READY_TO_SYNC') : [];
+    if (!this.canSend || dirty.length + ready.length === 0) return;
+    if (!this.requireNetwork(() => this.sendSelection(steps))) return;
+    this.markAsLoading();
+    this.resetError();
+    const terminated = await this.sender.terminate(dirty);
+    if (steps.synchronize) await this.sender.synchronize([...ready, ...terminated]);
+    this.selection.clear();
+    this.onRefresh.emit();
+  }
+}
