@@ -2,5 +2,8 @@ import type { CourierLoaders } from '@data/services/outbox-couriers';
 
 /** Who sends what waits on the device, by type of record. A service comes only when something of its type waits. */
 export const APP_COURIERS: CourierLoaders = {
+  LandingVO: async () => (await import('@trip/services/landing.service')).LandingService,
+  ObservedLocationVO: async () =>
+    (await import('@trip/services/observed-location.service')).ObservedLocationService,
   TripVO: async () => (await import('@trip/services/trip.service')).TripService,
 };

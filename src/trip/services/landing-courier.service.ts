@@ -1,0 +1,196 @@
+import { inject, Injectable } from '@angular/core';
+import { isNil, isNotNil } from '@core/functions';
+import { GraphqlService } from '@core/graphql/graphql.service';
+import { EntitySource, PlainObject } from '@core/model';
+import { toServer } from '@data/model/to-server';
+import { contentHash } from '@data/services/content-hash';
+import { Courier } from '@data/services/outbox';
+import { Program } from '@referential/model/program';
+import { ProgramProperties } from '@referential/model/program-options';
+import { VesselSnapshot } from '@referential/model/vessel-snapshot';
+import { ProgramRefService } from '@referential/services/program-ref.service';
+import { equalDates } from '@trip/model/equality';
+import { Landing } from '@trip/model/landing';
+import { LandingFilter } from '@trip/model/landing-filter';
+import { ObservedLocation } from '@trip/model/observed-location';
+import { TripErrorCodes } from '@trip/model/trip-error-codes';
+import { VesselService } from '@vessel/services/vessel.service';
+import { LandingMutations, LandingQueries } from './landing.queries';
+import { ObservedLocationQueries } from './observed-location.queries';
+
+type LandingSource = EntitySource<Landing>;
+export type LandingRecord = PlainObject & { id?: number };
+
+/** What tells a new landing from all others of its observed location or trip. */
+interface LandingIdentity {
+  observedLocationId?: number;
+  tripId?: number;
+  vesselId?: number;
+  dateTime?: string;
+  recorderPersonId?: number;
+}
+interface LandingChange {
+  id: number;
+  hash: string;
+}
+
+const CHILDREN = new Set(['samples', 'children']);
+
+/** Brings a landing that waits on the device to the server. */
+@Injectable({ providedIn: 'root' })
+export class LandingCourier implements Courier<LandingRecord> {
+  readonly type = Landing.TYPENAME;
+  private readonly graphql = inject(GraphqlService);
+  private readonly vessels = inject(VesselService);
+  private readonly programs = inject(ProgramRefService);
+
+  /** Of an observed location and a trip, the observed location. */
+  parentOf(record: LandingRecord): number | undefined {
+    const { observedLocationId, tripId } = record as LandingSource;
+    return observedLocationId ?? tripId ?? undefined;
+  }
+
+  contentOf(record: LandingRecord): LandingIdentity | LandingChange {
+    const landing = toLanding(record);
+    return isNil(landing.id) || landing.id < 0
+      ? identityOf(landing)
+      : { id: landing.id, hash: hashOf(landing) };
+  }
+
+  async find(content: unknown): Promise<number[]> {
+    if ('hash' in (content as LandingChange)) {
+      const { id, hash } = content as LandingChange;
+      const stored = await this.read(id);
+      return stored && hashOf(stored) === hash ? [id] : [];
+    }
+    const identity = content as LandingIdentity;
+    const { observedLocationId, tripId, vesselId, recorderPersonId } = identity;
+    const parent = await this.readParent(observedLocationId);
+    const result = await this.graphql.query<{ data?: LandingSource[] | null }>({
+      query: LandingQueries.loadAll,
+      variables: {
+        filter: LandingFilter.toPodObject({
+          observedLocationId,
+          tripId,
+          vesselId,
+          recorderPersonId,
+        }),
+        offset: 0,
+        size: -1,
+      },
+      fetchPolicy: 'no-cache',
+    });
+    // Those that are dated by their observed location have moved with it.
+    return (result?.data ?? [])
+      .filter(({ dateTime }) =>
+        [identity.dateTime, parent?.startDateTime].some((date) => equalDates(date, dateTime)),
+      )
+      .map(({ id }) => id!);
+  }
+
+  async send(record: LandingRecord, owner: string, twin?: number): Promise<LandingRecord> {
+    const landing = toLanding(record);
+    await this.sendVessel(landing);
+    await this.follow(landing, await this.readParent(landing.observedLocationId));
+    if (isNotNil(twin)) {
+      landing.id = twin;
+      landing.updateDate = (await this.read(twin))?.updateDate;
+    }
+    const { data } = await this.graphql.mutate<{ data?: LandingSource | null }>({
+      mutation: LandingMutations.save,
+      variables: { data: toServer(landing) },
+      context: { owner },
+      error: { code: TripErrorCodes.SAVE_LANDING_ERROR, message: 'ERROR.SAVE_ERROR' },
+    });
+    return { ...data } as LandingRecord;
+  }
+
+  nameOf(record: LandingRecord): string {
+    const { vesselSnapshot } = record as LandingSource;
+    return [vesselSnapshot?.exteriorMarking, vesselSnapshot?.name].filter(Boolean).join(' - ');
+  }
+
+  /** The server has to know the vessel first. */
+  async sendVessel(landing: Landing): Promise<void> {
+    const id = landing.vesselSnapshot?.id;
+    if (isNil(id) || id >= 0) return;
+    landing.vesselSnapshot = VesselSnapshot.fromVessel(await this.vessels.synchronizeById(id));
+  }
+
+  async read(id: number): Promise<Landing | undefined> {
+    const result = await this.graphql.query<{ data?: LandingSource | null }>({
+      query: LandingQueries.load,
+      variables: { id },
+      fetchPolicy: 'no-cache',
+    });
+    return Landing.fromObject(result?.data);
+  }
+
+  /** Takes the date and place that the observed location has now, where the program gives landings none of their own. */
+  private async follow(landing: Landing, parent: ObservedLocation | undefined): Promise<void> {
+    const label = parent?.program?.label;
+    if (!parent || !label) return;
+    followParent(landing, parent, await this.programs.loadByLabel(label));
+  }
+
+  private async readParent(id: number | undefined): Promise<ObservedLocation | undefined> {
+    if (isNil(id) || id < 0) return undefined;
+    const result = await this.graphql.query<{ data?: EntitySource<ObservedLocation> | null }>({
+      query: ObservedLocationQueries.load,
+      variables: { id },
+      fetchPolicy: 'no-cache',
+    });
+    return result?.data ? ObservedLocation.fromObject(result.data) : undefined;
+  }
+}
+
+/** Gives a landing the date and place of its observed location, as the program says. True when that changes it. */
+export function followParent(
+  landing: Landing,
+  parent: ObservedLocation,
+  program: Program | undefined,
+): boolean {
+  const isOn = (name: keyof typeof ProgramProperties) =>
+    !!program?.getPropertyAsBoolean(ProgramProperties[name]);
+  // The days of a calendar are dated one by one.
+  if (isOn('OBSERVED_LOCATION_AGGREGATED_LANDINGS_ENABLE')) return false;
+  let hasChanged = false;
+  if (
+    !isOn('LANDING_DATE_TIME_ENABLE') &&
+    parent.startDateTime &&
+    !equalDates(landing.dateTime, parent.startDateTime)
+  ) {
+    landing.dateTime = parent.startDateTime;
+    landing.samples?.forEach((sample) => (sample.sampleDate = parent.startDateTime));
+    hasChanged = true;
+  }
+  if (
+    !isOn('LANDING_LOCATION_ENABLE') &&
+    parent.location &&
+    landing.location?.id !== parent.location.id
+  ) {
+    landing.location = parent.location.clone();
+    hasChanged = true;
+  }
+  return hasChanged;
+}
+
+export function toLanding(record: LandingRecord): Landing {
+  return new Landing().fromObject(record as LandingSource);
+}
+
+function identityOf(landing: Landing): LandingIdentity {
+  const { observedLocationId, vesselSnapshot, dateTime, recorderPerson } = landing;
+  return {
+    observedLocationId,
+    tripId: isNil(observedLocationId) ? landing.tripId : undefined,
+    vesselId: vesselSnapshot?.id,
+    dateTime: dateTime?.toISOString(),
+    recorderPersonId: recorderPerson?.id,
+  };
+}
+
+export function hashOf(landing: Landing): string {
+  const { rankOrder: _rank, rankOrderOnVessel: _onVessel, ...record } = toServer(landing);
+  return contentHash(record, CHILDREN);
+}

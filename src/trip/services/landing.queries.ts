@@ -1,0 +1,165 @@
+import { gql } from '@apollo/client/core';
+import { ReferentialFragments } from '@referential/model/referential-fragments';
+import { VesselSnapshotFragments } from '@referential/model/vessel-snapshot-fragments';
+import { DataFragments } from '@trip/model/data-fragments';
+
+const LightLandingFragment = gql`
+  fragment LightLandingFragment on LandingVO {
+    id
+    program {
+      id
+      label
+    }
+    dateTime
+    location {
+      ...LocationFragment
+    }
+    creationDate
+    updateDate
+    controlDate
+    validationDate
+    qualificationDate
+    comments
+    rankOrder
+    observedLocationId
+    tripId
+    rankOrderOnVessel
+    vesselSnapshot {
+      ...VesselSnapshotFragment
+    }
+    recorderDepartment {
+      ...LightDepartmentFragment
+    }
+    recorderPerson {
+      ...LightPersonFragment
+    }
+    observers {
+      ...LightPersonFragment
+    }
+    measurementValues
+  }
+  ${ReferentialFragments.location}
+  ${ReferentialFragments.lightDepartment}
+  ${ReferentialFragments.lightPerson}
+  ${ReferentialFragments.referential}
+  ${VesselSnapshotFragments.vesselSnapshot}
+`;
+
+export const LandingFragment = gql`
+  fragment LandingFragment on LandingVO {
+    ...LightLandingFragment
+    samples {
+      ...SampleFragment
+    }
+  }
+  ${LightLandingFragment}
+  ${DataFragments.sample}
+`;
+
+export const LandingQueries = {
+  load: gql`
+    query Landing($id: Int!) {
+      data: landing(id: $id) {
+        ...LandingFragment
+      }
+    }
+    ${LandingFragment}
+  `,
+  loadAll: gql`
+    query LightLandings(
+      $filter: LandingFilterVOInput!
+      $offset: Int
+      $size: Int
+      $sortBy: String
+      $sortDirection: String
+    ) {
+      data: landings(
+        filter: $filter
+        offset: $offset
+        size: $size
+        sortBy: $sortBy
+        sortDirection: $sortDirection
+      ) {
+        ...LightLandingFragment
+      }
+    }
+    ${LightLandingFragment}
+  `,
+  loadAllWithTotal: gql`
+    query LightLandingsWithTotal(
+      $filter: LandingFilterVOInput!
+      $offset: Int
+      $size: Int
+      $sortBy: String
+      $sortDirection: String
+    ) {
+      data: landings(
+        filter: $filter
+        offset: $offset
+        size: $size
+        sortBy: $sortBy
+        sortDirection: $sortDirection
+      ) {
+        ...LightLandingFragment
+      }
+      total: landingsCount(filter: $filter)
+    }
+    ${LightLandingFragment}
+  `,
+  loadAllFullWithTotal: gql`
+    query Landings(
+      $filter: LandingFilterVOInput!
+      $offset: Int
+      $size: Int
+      $sortBy: String
+      $sortDirection: String
+    ) {
+      data: landings(
+        filter: $filter
+        offset: $offset
+        size: $size
+        sortBy: $sortBy
+        sortDirection: $sortDirection
+      ) {
+        ...LandingFragment
+      }
+      total: landingsCount(filter: $filter)
+    }
+    ${LandingFragment}
+  `,
+};
+
+export const LandingMutations = {
+  save: gql`
+    mutation SaveLanding($data: LandingVOInput!) {
+      data: saveLanding(landing: $data) {
+        ...LandingFragment
+      }
+    }
+    ${LandingFragment}
+  `,
+  saveAll: gql`
+    mutation SaveLandings($data: [LandingVOInput!]!) {
+      data: saveLandings(landings: $data) {
+        ...LandingFragment
+      }
+    }
+    ${LandingFragment}
+  `,
+  deleteAll: gql`
+    mutation DeleteLandings($ids: [Int!]!) {
+      deleteLandings(ids: $ids)
+    }
+  `,
+};
+
+export const LandingSubscriptions = {
+  listenChanges: gql`
+    subscription UpdateLanding($id: Int!, $interval: Int) {
+      data: updateLanding(id: $id, interval: $interval) {
+        ...LandingFragment
+      }
+    }
+    ${LandingFragment}
+  `,
+};

@@ -1,0 +1,557 @@
+import { inject, Injectable } from '@angular/core';
+import { BehaviorSubject, combineLatest, EMPTY, map, Observable, of, catchError } from 'rxjs';
+import {
+  AppError,
+  isNil,
+  isNotNil,
+  JobOptions,
+  JobUtils,
+  LoadResult,
+  SortDirection,
+} from '@core/functions';
+import {
+  EntitySource,
+  EntityUtils,
+  PlainObject,
+  SAVE_LOCALLY_AS_OBJECT_OPTIONS,
+} from '@core/model';
+import { requireOnline } from '@core/network/require-online';
+import {
+  EntityListOptions,
+  EntityLoadOptions,
+  EntitySaveOptions,
+} from '@core/services/base-entity.service';
+import { EntitiesStorage } from '@core/storage/entities-storage';
+import { DataRootEntityUtils } from '@data/model/data-root-entity-utils';
+import { SynchronizationStatusEnum } from '@data/model/synchronization-status';
+import { BaseRootDataService } from '@data/services/base-root-data.service';
+import { Outbox, Waiting, withWaiting } from '@data/services/outbox';
+import { SendingJournal } from '@data/services/sending-journal';
+import { Landing } from '@trip/model/landing';
+import { LandingFilter } from '@trip/model/landing-filter';
+import { lastOfEachVessel, rankLandings } from '@trip/model/landing-ranks';
+import { ObservedLocation } from '@trip/model/observed-location';
+import { Sample } from '@trip/model/sample';
+import { takeIds } from '@trip/model/take-ids';
+import { Trip } from '@trip/model/trip';
+import { TripErrorCodes } from '@trip/model/trip-error-codes';
+import { hashOf, LandingCourier, LandingRecord } from './landing-courier.service';
+import { LandingMutations, LandingQueries, LandingSubscriptions } from './landing.queries';
+
+export interface LandingListOptions extends EntityListOptions {
+  /** With samples. */
+  fullLoad?: boolean;
+  /** False leaves the ranks as they are stored: for what is sent or written back. */
+  computeRankOrder?: boolean;
+  trash?: boolean;
+  /** False: as the server has them, whatever waits on the device. */
+  withWaiting?: boolean;
+}
+
+export interface LandingSaveOptions extends EntitySaveOptions {
+  /** Parents of a landing that names none. */
+  observedLocationId?: number;
+  tripId?: number;
+}
+
+export interface LandingImportOptions extends JobOptions {
+  filter?: LandingFilter;
+}
+
+type LandingSource = EntitySource<Landing>;
+type LandingResult = { data?: LandingSource[] | null; total?: number };
+
+const IMPORTED = EntitiesStorage.REMOTE_PREFIX + Landing.TYPENAME;
+const IMPORT_PAGE_SIZE = 5;
+const VESSELS_PAGE_SIZE = 1000;
+
+const errorOf = (name: keyof typeof TripErrorCodes, message: string): AppError => ({
+  code: TripErrorCodes[name],
+  message,
+});
+
+/**
+ * Landings of observed locations and trips. Those of a parent on the device lie there, too; those of one on the server
+ * go there, and wait on the device until it has them.
+ */
+@Injectable({ providedIn: 'root' })
+export class LandingService extends BaseRootDataService<Landing, LandingFilter> {
+  /** While a landing is being loaded. It only informs. */
+  loading = false;
+
+  private readonly entities = inject(EntitiesStorage);
+  private readonly outbox = inject(Outbox);
+  private readonly journal = inject(SendingJournal);
+  private readonly courier = inject(LandingCourier);
+
+  constructor() {
+    super(Landing, {
+      queries: LandingQueries,
+      mutations: LandingMutations,
+      subscriptions: LandingSubscriptions,
+      filterAsObjectFn: LandingFilter.toPodObject,
+      filterFnFactory: LandingFilter.searchFilter,
+      errors: {
+        load: errorOf('LOAD_LANDING_ERROR', 'LANDING.ERROR.LOAD_ERROR'),
+        loadAll: errorOf('LOAD_LANDINGS_ERROR', 'LANDING.ERROR.LOAD_ALL_ERROR'),
+        save: errorOf('SAVE_LANDINGS_ERROR', 'LANDING.ERROR.SAVE_ALL_ERROR'),
+        subscribe: errorOf('SUBSCRIBE_LANDING_ERROR', 'LANDING.ERROR.SUBSCRIBE_ERROR'),
+      },
+    });
+    this.outbox.join(this.courier);
+  }
+
+  // ---- Reading
+
+  override watchAll(
+    offset: number,
+    size: number,
+    sortBy?: string | null,
+    sortDirection?: SortDirection | null,
+    filter?: LandingFilter | null,
+    options?: LandingListOptions,
+  ): Observable<LoadResult<Landing>> {
+    const parentId = parentOf(filter);
+    if (this.isListOnDevice(filter)) {
+      return this.watchAllLocally(offset, size, sortBy, sortDirection, filter, options);
+    }
+    const { offline } = this.network;
+    const rows$ = this.watchQueryOf(offset, size, sortBy, sortDirection, filter, options).pipe(
+      // Never read before: what waits is all that there is.
+      catchError((error) => (offline ? of<LandingResult>({ data: [] }) : throwNow(error))),
+    );
+    const waiting$ =
+      isNil(parentId) || options?.withWaiting === false
+        ? of<Waiting<LandingRecord>[]>([])
+        : this.outbox.watch<LandingRecord>(Landing.TYPENAME, parentId);
+    return combineLatest([rows$, waiting$]).pipe(
+      map(([result, waiting]) => {
+        const rows = (result?.data ?? []) as LandingRecord[];
+        // New ones stand on the first page.
+        const entries = offset ? waiting.filter(({ record }) => record.id >= 0) : waiting;
+        const data = withWaiting(rows, entries, offline);
+        const total = (result?.total ?? rows.length) + data.length - rows.length;
+        const page = { offset, total, sortBy, sortDirection };
+        return this.toResult(data as LandingSource[], page, filter, options);
+      }),
+    );
+  }
+
+  override async loadAll(
+    offset: number,
+    size: number,
+    sortBy?: string | null,
+    sortDirection?: SortDirection | null,
+    filter?: LandingFilter | null,
+    options?: LandingListOptions,
+  ): Promise<LoadResult<Landing>> {
+    if (this.isListOnDevice(filter)) {
+      const { data, total } = await this.entities.loadAll<Landing>(
+        storeOf(filter),
+        { offset: offset || 0, size, sortBy, sortDirection, filter: searchOf(filter) },
+        { fullLoad: options?.fullLoad },
+      );
+      const page = { offset, total: total ?? data.length, sortBy, sortDirection };
+      return this.toResult(data as LandingSource[], page, filter, options);
+    }
+    const result = await this.graphql.query<LandingResult>({
+      query: queryOf(options),
+      variables: this.variablesOf(offset, size, sortBy, sortDirection, filter),
+      fetchPolicy: this.network.offline ? 'cache-first' : (options?.fetchPolicy ?? 'network-only'),
+      error: this.errors.loadAll,
+    });
+    const data = result?.data ?? [];
+    const page = { offset, total: result?.total ?? data.length, sortBy, sortDirection };
+    return this.toResult(data, page, filter, options);
+  }
+
+  watchAllByObservedLocation(
+    filter: LandingFilter,
+    options?: LandingListOptions,
+  ): Observable<LoadResult<Landing>> {
+    return this.watchAll(0, -1, null, null, filter, options);
+  }
+
+  /** All of the observed location, read once; what waits to be sent is left out. */
+  loadAllByObservedLocation(
+    filter: LandingFilter,
+    options?: LandingListOptions,
+  ): Promise<LoadResult<Landing>> {
+    return this.loadAll(0, -1, null, null, filter, options);
+  }
+
+  watchAllLocally(
+    offset: number,
+    size: number,
+    sortBy?: string | null,
+    sortDirection?: SortDirection | null,
+    filter?: LandingFilter | null,
+    options?: LandingListOptions,
+  ): Observable<LoadResult<Landing>> {
+    if (LandingFilter.isEmpty(filter)) {
+      console.warn(`${this._logPrefix} Trying to watch landings without 'filter': skipping.`);
+      return EMPTY;
+    }
+    if ((filter!.observedLocationId ?? -1) >= 0) {
+      throw new Error("Invalid 'filter.observedLocationId': must be a local ID (id<0)!");
+    }
+    const trash = !!options?.trash;
+    return this.entities
+      .watchAll<Landing>(
+        storeOf(filter),
+        {
+          offset: offset || 0,
+          size: filter!.groupByVessel ? VESSELS_PAGE_SIZE : size || 20,
+          sortBy: sortBy && sortBy !== 'id' ? sortBy : trash ? 'updateDate' : 'dateTime',
+          sortDirection: sortDirection || (trash ? 'desc' : 'asc'),
+          trash,
+          filter: searchOf(filter),
+        },
+        { fullLoad: options?.fullLoad },
+      )
+      .pipe(
+        map(({ data, total }) => {
+          const page = { offset, total: total ?? data.length, sortBy, sortDirection };
+          return this.toResult(data as LandingSource[], page, filter, options);
+        }),
+      );
+  }
+
+  /** Also under the number that a landing had on the device before it was sent. */
+  override async load(id: number, options?: EntityLoadOptions): Promise<Landing | undefined> {
+    if (isNil(id)) throw new Error("Missing argument 'id'");
+    this.loading = true;
+    try {
+      const waiting = await this.outbox.load<LandingRecord>(Landing.TYPENAME, id);
+      if (waiting && !waiting.sent) return this.convert(waiting.record as LandingSource, options);
+      const currentId = waiting?.sent?.id ?? id;
+      if (currentId < 0) {
+        const source = await this.entities.load<PlainObject>(currentId, Landing.TYPENAME);
+        return this.convert(source as LandingSource | undefined, options);
+      }
+      const fetchPolicy = this.network.offline ? 'cache-first' : options?.fetchPolicy;
+      return await super.load(currentId, { ...options, fetchPolicy }).catch((error) => {
+        if (!waiting?.sent || this.network.online) throw error;
+        return this.convert(waiting.sent as LandingSource, options);
+      });
+    } finally {
+      this.loading = false;
+    }
+  }
+
+  // ---- Saving
+
+  override async save(landing: Landing, options?: LandingSaveOptions): Promise<Landing> {
+    this.nameParent(landing, options);
+    if (isOnDevice(landing)) return this.saveLocally(landing, options);
+    const { controlDate, validationDate, qualificationDate, qualityFlagId } = landing;
+    this.fillDefaultProperties(landing, options);
+    this.resetQualityProperties(landing);
+    try {
+      const record = this.asObject(landing, SAVE_LOCALLY_AS_OBJECT_OPTIONS);
+      delete record['synchronizationStatus'];
+      const saved = await this.outbox.save<LandingRecord>(Landing.TYPENAME, record);
+      this.copyIdAndUpdateDate(saved as LandingSource, landing);
+      return landing;
+    } catch (error) {
+      // Refused, the landing is as the server has it.
+      Object.assign(landing, { controlDate, validationDate, qualificationDate, qualityFlagId });
+      throw error;
+    }
+  }
+
+  async saveLocally(landing: Landing, options?: LandingSaveOptions): Promise<Landing> {
+    this.nameParent(landing, options);
+    if ((landing.observedLocationId ?? -1) >= 0) throw new Error('Must be a local entity');
+    await this.requireParent(ObservedLocation.TYPENAME, landing.observedLocationId);
+    await this.requireParent(Trip.TYPENAME, landing.tripId);
+    const stored = isNil(landing.id)
+      ? undefined
+      : await this.entities.load<PlainObject>(landing.id, Landing.TYPENAME);
+    if (isNotNil(landing.id) && !stored) throw NO_LONGER_ON_DEVICE;
+    this.fillDefaultProperties(landing, options);
+    await this.fillOfflineDefaultProperties(landing);
+    const record = this.asObject(landing, SAVE_LOCALLY_AS_OBJECT_OPTIONS);
+    const saved = await this.entities.save(
+      {
+        ...record,
+        samples: record['samples'] ?? stored?.['samples'],
+        observers: record['observers'] ?? stored?.['observers'],
+      } as PlainObject,
+      { entityName: Landing.TYPENAME },
+    );
+    landing.id = saved['id'] as number;
+    return landing;
+  }
+
+  /** Changed ones of the server go in one message; new ones one by one, so that none arrives twice. */
+  override async saveAll(landings: Landing[], options?: LandingSaveOptions): Promise<Landing[]> {
+    if (!landings) return landings;
+    landings.forEach((landing) => this.nameParent(landing, options));
+    const changed = this.network.online
+      ? landings.filter((landing) => !isOnDevice(landing) && (landing.id ?? -1) >= 0)
+      : [];
+    if (changed.length > 1) await this.sendTogether(changed, options);
+    for (const landing of landings) {
+      if (changed.length < 2 || !changed.includes(landing))
+        await this.save(landing, { ...options });
+    }
+    return landings;
+  }
+
+  async saveAllLocally(landings: Landing[], options?: LandingSaveOptions): Promise<Landing[]> {
+    for (const landing of landings ?? []) await this.saveLocally(landing, { ...options });
+    return landings;
+  }
+
+  // ---- Deletion
+
+  override async deleteAll(landings: Landing[], options?: EntitySaveOptions): Promise<unknown> {
+    const onServer: Landing[] = [];
+    for (const landing of landings.filter(({ id }) => isNotNil(id))) {
+      if (isOnDevice(landing)) {
+        await this.requireParent(ObservedLocation.TYPENAME, landing.observedLocationId);
+        await this.entities.deleteMany([landing.id!], { entityName: Landing.TYPENAME });
+      } else if (landing.id! >= 0) {
+        onServer.push(landing);
+      } else if (!(await this.outbox.delete(Landing.TYPENAME, landing.id!))) {
+        const sent = (await this.outbox.load<LandingRecord>(Landing.TYPENAME, landing.id!))?.sent;
+        if (sent) onServer.push(Landing.fromObject(sent as LandingSource));
+      }
+    }
+    if (!onServer.length) return undefined;
+    await requireOnline(this.network);
+    const result = await super.deleteAll(onServer, options);
+    for (const { id } of onServer) await this.outbox.delete(Landing.TYPENAME, id!);
+    return result;
+  }
+
+  /** All landings that the device has of an observed location, for good. */
+  async deleteLocally(filter: LandingFilter): Promise<unknown> {
+    if (isNil(filter?.observedLocationId)) {
+      throw new Error("Missing arguments 'filter.observedLocationId'");
+    }
+    try {
+      const search = { filter: searchOf(filter) };
+      const { data } = await this.entities.loadAll<Landing>(Landing.TYPENAME, search);
+      const ids = data.map(({ id }) => id!);
+      return ids.length
+        ? await this.entities.deleteMany(ids, { entityName: Landing.TYPENAME })
+        : undefined;
+    } catch (error) {
+      const text = JSON.stringify(filter);
+      console.error(`${this._logPrefix} Failed to delete landings ${text}`, error);
+      throw error;
+    }
+  }
+
+  // ---- Import
+
+  /** Brings the landings of a period to the device, where they can be looked up without network. */
+  async executeImport(
+    progression: BehaviorSubject<number>,
+    options: LandingImportOptions = {},
+  ): Promise<void> {
+    const filter = options.filter ?? {};
+    console.info(`${this._logPrefix} Importing remote landings...`, filter);
+    const { data } = await JobUtils.fetchAllPages<Landing>(
+      (offset, size) => this.importPage(offset, size, filter),
+      progression,
+      {
+        fetchSize: IMPORT_PAGE_SIZE,
+        maxProgression: (options.maxProgression || 100) * 0.9,
+        logPrefix: this._logPrefix,
+      },
+    );
+    await this.entities.saveAll(data, { entityName: IMPORTED, reset: true });
+  }
+
+  /** Landings reach the server with their observed location. */
+  async synchronize(landing: Landing): Promise<Landing> {
+    console.warn(`${this._logPrefix} Not implemented`);
+    return landing;
+  }
+
+  async control(_landing: Landing): Promise<undefined> {
+    console.warn(`${this._logPrefix} Not implemented`);
+    return undefined;
+  }
+
+  // ---- What a landing is made of
+
+  override fillDefaultProperties(landing: Landing, options?: LandingSaveOptions): void {
+    super.fillDefaultProperties(landing);
+    this.nameParent(landing, options);
+    landing.samples?.forEach((sample) => (sample.label ||= `#${sample.rankOrder}`));
+  }
+
+  async fillOfflineDefaultProperties(landing: Landing): Promise<void> {
+    landing.id ??= await this.entities.nextValue(Landing.TYPENAME);
+    landing.synchronizationStatus ??= SynchronizationStatusEnum.DIRTY;
+    const samples = EntityUtils.listOfTreeToArray<Sample>(landing.samples);
+    await EntityUtils.fillLocalIds(samples ?? [], (_sample, count) =>
+      this.entities.nextValues(Sample.TYPENAME, count),
+    );
+  }
+
+  override copyIdAndUpdateDate(source: LandingSource | null | undefined, landing: Landing): void {
+    if (!source) return;
+    super.copyIdAndUpdateDate(source, landing);
+    landing.rankOrderOnVessel = source.rankOrderOnVessel ?? landing.rankOrderOnVessel;
+    takeIds(landing.samples, new Landing().fromObject(source).samples, Sample.equals);
+  }
+
+  private isListOnDevice(filter: LandingFilter | null | undefined): boolean {
+    const parentId = parentOf(filter);
+    const status = filter?.synchronizationStatus;
+    return isNil(parentId)
+      ? this.network.offline || (!!status && status !== SynchronizationStatusEnum.SYNC)
+      : parentId < 0;
+  }
+
+  private nameParent(landing: Landing, options?: LandingSaveOptions): void {
+    if (isNotNil(landing.observedLocationId) || isNotNil(landing.tripId)) return;
+    landing.observedLocationId = options?.observedLocationId;
+    landing.tripId = options?.tripId;
+  }
+
+  /** While its observed location is on its way, no landing of it may change. */
+  private async requireParent(type: string, id: number | null | undefined): Promise<void> {
+    if (isNil(id) || id >= 0) return;
+    await this.journal.settled(`${type}:${id}`);
+    if (!(await this.entities.load(id, type))) throw NO_LONGER_ON_DEVICE;
+  }
+
+  private async sendTogether(landings: Landing[], options?: LandingSaveOptions): Promise<void> {
+    const ids = landings.map(({ id }) => id!);
+    for (const landing of landings) {
+      this.fillDefaultProperties(landing, options);
+      this.resetQualityProperties(landing);
+      await this.courier.sendVessel(landing);
+    }
+    const hashes = landings.map(hashOf);
+    await this.journal.send(
+      `${Landing.TYPENAME}:${ids.join()}`,
+      { ids, hashes },
+      async () => ((await this.haveArrived(ids, hashes)) ? ids : []),
+      async (twin) => {
+        if (isNil(twin)) return super.saveAll(landings);
+        // An earlier try has reached the server, though its answer was lost.
+        for (const landing of landings) {
+          super.copyIdAndUpdateDate(await this.courier.read(landing.id!), landing);
+        }
+        return landings;
+      },
+      false,
+    );
+  }
+
+  private async haveArrived(ids: number[], hashes: string[]): Promise<boolean> {
+    for (const [index, id] of ids.entries()) {
+      const landing = await this.courier.read(id);
+      if (!landing || hashOf(landing) !== hashes[index]) return false;
+    }
+    return true;
+  }
+
+  private watchQueryOf(
+    offset: number,
+    size: number,
+    sortBy: string | null | undefined,
+    sortDirection: SortDirection | null | undefined,
+    filter: LandingFilter | null | undefined,
+    options?: LandingListOptions,
+  ): Observable<LandingResult> {
+    const withTotal = options?.withTotal !== false;
+    return this.mutableWatchQuery<LandingResult>({
+      queryName: 'LoadAll',
+      query: queryOf(options),
+      arrayFieldName: 'data',
+      totalFieldName: withTotal ? 'total' : undefined,
+      insertFilterFn: LandingFilter.searchFilter(filter) as never,
+      variables: this.variablesOf(offset, size, sortBy, sortDirection, filter),
+      fetchPolicy: options?.fetchPolicy,
+      error: this.errors.loadAll,
+    });
+  }
+
+  private variablesOf(
+    offset: number,
+    size: number,
+    sortBy: string | null | undefined,
+    sortDirection: SortDirection | null | undefined,
+    filter: LandingFilter | null | undefined,
+  ) {
+    return {
+      offset: offset || 0,
+      size: filter?.groupByVessel ? VESSELS_PAGE_SIZE : size || 20,
+      sortBy: sortBy && sortBy !== 'id' ? sortBy : 'dateTime',
+      sortDirection: sortDirection || 'asc',
+      filter: LandingFilter.toPodObject(filter) ?? {},
+    };
+  }
+
+  /** Landings of one place share their date: only by their number does each page follow the last one. */
+  private async importPage(
+    offset: number,
+    size: number,
+    filter: LandingFilter,
+  ): Promise<LoadResult<Landing>> {
+    const result = await this.graphql.query<LandingResult>({
+      query: LandingQueries.loadAllWithTotal,
+      variables: { ...this.variablesOf(offset, size, null, 'asc', filter), sortBy: 'id' },
+      fetchPolicy: 'no-cache',
+      error: this.errors.loadAll,
+    });
+    return { data: (result?.data ?? []) as Landing[], total: result?.total };
+  }
+
+  private toResult(
+    sources: LandingSource[],
+    page: {
+      offset: number;
+      total: number;
+      sortBy?: string | null;
+      sortDirection?: SortDirection | null;
+    },
+    filter: LandingFilter | null | undefined,
+    options?: LandingListOptions,
+  ): LoadResult<Landing> {
+    if (options?.toEntity === false) return { data: sources as Landing[], total: page.total };
+    const all = sources.map((source) => new Landing().fromObject(source));
+    const data = filter?.groupByVessel ? lastOfEachVessel(all) : all;
+    const total = filter?.groupByVessel ? data.length : page.total;
+    const hasParent = isNotNil(filter?.tripId) || isNotNil(filter?.observedLocationId);
+    if (hasParent && options?.computeRankOrder !== false) rankLandings(data, { ...page, total });
+    return { data, total };
+  }
+}
+
+const NO_LONGER_ON_DEVICE: AppError = { code: 0, message: 'ERROR.NO_LONGER_ON_DEVICE' };
+
+/** Where its observed location is, else its trip. */
+function isOnDevice(landing: Landing): boolean {
+  const parentId = landing.observedLocationId ?? landing.tripId;
+  return isNil(parentId) ? DataRootEntityUtils.isLocal(landing) : parentId < 0;
+}
+
+function parentOf(filter: LandingFilter | null | undefined): number | null | undefined {
+  return filter?.observedLocationId ?? filter?.tripId;
+}
+
+function storeOf(filter: LandingFilter | null | undefined): string {
+  return filter?.synchronizationStatus === 'SYNC' ? IMPORTED : Landing.TYPENAME;
+}
+
+function searchOf(filter: LandingFilter | null | undefined) {
+  return LandingFilter.searchFilter(filter);
+}
+
+function queryOf(options?: LandingListOptions) {
+  if (options?.fullLoad) return LandingQueries.loadAllFullWithTotal;
+  return options?.withTotal === false ? LandingQueries.loadAll : LandingQueries.loadAllWithTotal;
+}
+
+function throwNow(error: unknown): never {
+  throw error;
+}

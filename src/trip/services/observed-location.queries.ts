@@ -1,0 +1,177 @@
+import { gql } from '@apollo/client/core';
+import { ReferentialFragments } from '@referential/model/referential-fragments';
+import { LandingFragment } from './landing.queries';
+
+const LightObservedLocationFragment = gql`
+  fragment LightObservedLocationFragment on ObservedLocationVO {
+    id
+    program {
+      id
+      label
+    }
+    startDateTime
+    endDateTime
+    creationDate
+    updateDate
+    controlDate
+    validationDate
+    qualificationDate
+    comments
+    location {
+      ...LocationFragment
+    }
+    recorderDepartment {
+      ...LightDepartmentFragment
+    }
+    recorderPerson {
+      ...LightPersonFragment
+    }
+    observers {
+      ...LightPersonFragment
+    }
+  }
+  ${ReferentialFragments.location}
+  ${ReferentialFragments.lightDepartment}
+  ${ReferentialFragments.lightPerson}
+`;
+
+const ObservedLocationFragment = gql`
+  fragment ObservedLocationFragment on ObservedLocationVO {
+    ...LightObservedLocationFragment
+    measurementValues
+  }
+  ${LightObservedLocationFragment}
+`;
+
+export const ObservedLocationQueries = {
+  load: gql`
+    query ObservedLocation($id: Int!) {
+      data: observedLocation(id: $id) {
+        ...ObservedLocationFragment
+      }
+    }
+    ${ObservedLocationFragment}
+  `,
+  loadAll: gql`
+    query ObservedLocations(
+      $filter: ObservedLocationFilterVOInput
+      $offset: Int
+      $size: Int
+      $sortBy: String
+      $sortDirection: String
+      $trash: Boolean
+    ) {
+      data: observedLocations(
+        filter: $filter
+        offset: $offset
+        size: $size
+        sortBy: $sortBy
+        sortDirection: $sortDirection
+        trash: $trash
+      ) {
+        ...LightObservedLocationFragment
+      }
+    }
+    ${LightObservedLocationFragment}
+  `,
+  loadAllWithTotal: gql`
+    query ObservedLocations(
+      $filter: ObservedLocationFilterVOInput
+      $offset: Int
+      $size: Int
+      $sortBy: String
+      $sortDirection: String
+      $trash: Boolean
+    ) {
+      data: observedLocations(
+        filter: $filter
+        offset: $offset
+        size: $size
+        sortBy: $sortBy
+        sortDirection: $sortDirection
+        trash: $trash
+      ) {
+        ...LightObservedLocationFragment
+      }
+      total: observedLocationsCount(filter: $filter, trash: $trash)
+    }
+    ${LightObservedLocationFragment}
+  `,
+};
+
+export const ObservedLocationMutations = {
+  save: gql`
+    mutation SaveObservedLocation(
+      $data: ObservedLocationVOInput!
+      $options: ObservedLocationSaveOptionsInput!
+    ) {
+      data: saveObservedLocation(observedLocation: $data, options: $options) {
+        ...ObservedLocationFragment
+      }
+    }
+    ${ObservedLocationFragment}
+  `,
+  saveWithLandings: gql`
+    mutation SaveObservedLocationWithLandings(
+      $data: ObservedLocationVOInput!
+      $options: ObservedLocationSaveOptionsInput!
+    ) {
+      data: saveObservedLocation(observedLocation: $data, options: $options) {
+        ...ObservedLocationFragment
+        landings {
+          ...LandingFragment
+        }
+      }
+    }
+    ${ObservedLocationFragment}
+    ${LandingFragment}
+  `,
+  deleteAll: gql`
+    mutation DeleteObservedLocations($ids: [Int]!) {
+      deleteObservedLocations(ids: $ids)
+    }
+  `,
+  terminate: gql`
+    mutation TerminateObservedLocation($data: ObservedLocationVOInput!) {
+      data: controlObservedLocation(observedLocation: $data) {
+        ...ObservedLocationFragment
+      }
+    }
+    ${ObservedLocationFragment}
+  `,
+  validate: gql`
+    mutation ValidateObservedLocation($data: ObservedLocationVOInput!) {
+      data: validateObservedLocation(observedLocation: $data) {
+        ...ObservedLocationFragment
+      }
+    }
+    ${ObservedLocationFragment}
+  `,
+  unvalidate: gql`
+    mutation UnvalidateObservedLocation($data: ObservedLocationVOInput!) {
+      data: unvalidateObservedLocation(observedLocation: $data) {
+        ...ObservedLocationFragment
+      }
+    }
+    ${ObservedLocationFragment}
+  `,
+  qualify: gql`
+    mutation QualifyObservedLocation($data: ObservedLocationVOInput!) {
+      data: qualifyObservedLocation(observedLocation: $data) {
+        ...ObservedLocationFragment
+      }
+    }
+    ${ObservedLocationFragment}
+  `,
+};
+
+export const ObservedLocationSubscriptions = {
+  listenChanges: gql`
+    subscription UpdateObservedLocation($id: Int!, $interval: Int) {
+      data: updateObservedLocation(id: $id, interval: $interval) {
+        ...ObservedLocationFragment
+      }
+    }
+    ${ObservedLocationFragment}
+  `,
+};

@@ -1,0 +1,138 @@
+import { TestBed } from '@angular/core/testing';
+import { firstValueFrom } from 'rxjs';
+import { EntitySource } from '@core/model';
+import { NetworkService } from '@core/network/network.service';
+import { EntitiesStorage } from '@core/storage/entities-storage';
+import { FakeStorage } from '@core/storage/fake-storage';
+import { Outbox } from '@data/services/outbox';
+import { PeerFixture } from '@referential/services/peer-fixture';
+import { Landing } from '@trip/model/landing';
+import { ObservedLocation } from '@trip/model/observed-location';
+import { LandingService } from './landing.service';
+import { ObservedLocationService } from './observed-location.service';
+
+describe('Observed locations and their landings', () => {
+  let peer: PeerFixture;
+  let storage: FakeStorage;
+  let service: ObservedLocationService;
+  let landings: LandingService;
+  let entities: EntitiesStorage;
+
+  beforeAll(async () => (peer = await PeerFixture.start()), 60_000);
+  afterAll(() => peer.close());
+
+  beforeEach(async () => {
+    for (const level of ['info', 'warn', 'debug', 'error'] as const) {
+      vi.spyOn(console, level).mockImplementation(() => undefined);
+    }
+    storage = new FakeStorage();
+    await start();
+  }, 60_000);
+
+  /** As after a restart of the application. */
+  async function start(): Promise<void> {
+    await peer.set({ lostAnswers: [], failures: [] });
+    await peer.open('supervisor@example.org', storage);
+    service = TestBed.inject(ObservedLocationService);
+    landings = TestBed.inject(LandingService);
+    entities = TestBed.inject(EntitiesStorage);
+    await entities.start();
+  }
+
+  const setOffline = (value: boolean) => TestBed.inject(NetworkService).setForceOffline(value);
+
+  const newRecord = (day: string) =>
+    ObservedLocation.fromObject({
+      program: { id: 3, label: 'AUCTION' },
+      location: { id: 17, label: 'FRGVC' },
+      startDateTime: `${day}T05:00:00.000Z`,
+      observers: [{ id: 2 }],
+      measurementValues: {},
+    } as unknown as EntitySource<ObservedLocation>);
+
+  const newLanding = (record: ObservedLocation, vesselId: number) =>
+    Landing.fromObject({
+      program: record.program,
+      vesselSnapshot: { id: vesselId },
+      dateTime: record.startDateTime,
+      location: record.location,
+      observedLocationId: record.id,
+      measurementValues: {},
+      samples: [{ rankOrder: 1, children: [{ rankOrder: 1, label: 'part' }] }],
+    } as unknown as EntitySource<Landing>);
+
+  const landingsOf = async (record: ObservedLocation) =>
+    (
+      await landings.loadAllByObservedLocation(
+        { observedLocationId: record.id },
+        { fullLoad: true, fetchPolicy: 'no-cache' },
+      )
+    ).data;
+
+  it('leave the device together, once, though the answer is lost', async () => {
+    await setOffline(true);
+    const record = await service.save(newRecord('2026-10-01'));
+    for (const vesselId of [3, 4, 5]) await landings.save(newLanding(record, vesselId));
+    await setOffline(false);
+    await peer.set({ lostAnswers: ['SaveObservedLocationWithLandings'] });
+    await expect(service.synchronize(record)).rejects.toMatchObject({ code: 247 });
+    await start();
+    const sent = await service.synchronize((await service.load(record.id!))!);
+    const found = await landingsOf(sent);
+    expect(found.map(({ vesselSnapshot }) => vesselSnapshot!.id)).toEqual([3, 4, 5]);
+    expect(found[0].samples![0]).toMatchObject({ label: '#1', children: [{ label: 'part' }] });
+    expect((await entities.loadAll('LandingVO')).data).toEqual([]);
+    const day = { startDate: '2026-10-01', endDate: '2026-10-01' };
+    expect((await service.loadAll(0, 10, 'id', 'asc', day)).data).toHaveLength(1);
+  }, 60_000);
+
+  it('move together to another day and place', async () => {
+    const record = await service.save(newRecord('2026-10-03'));
+    for (let vesselId = 1; vesselId <= 12; vesselId++) {
+      await landings.save(newLanding(record, vesselId));
+    }
+    record.startDateTime = record.startDateTime!.add(1, 'day');
+    record.location = Object.assign(record.location!.clone(), { id: 30, label: 'X' });
+    await service.save(record);
+    const found = await landingsOf(record);
+    expect(found).toHaveLength(12);
+    for (const landing of found) {
+      expect(landing.dateTime!.toISOString()).toBe('2026-10-04T05:00:00.000Z');
+      expect(landing.location!.id).toBe(30);
+      expect(landing.samples![0].children).toHaveLength(1);
+    }
+  }, 60_000);
+
+  it('wait on the device when the network is gone, stand in the list, and arrive once', async () => {
+    const record = await service.save(newRecord('2026-10-05'));
+    const first = await landings.save(newLanding(record, 6));
+    const filter = { observedLocationId: record.id };
+    await firstValueFrom(landings.watchAllByObservedLocation(filter));
+    await setOffline(true);
+    first.comments = 'corrected';
+    await landings.save(first);
+    const second = await landings.save(newLanding(record, 7));
+    const third = await landings.save(newLanding(record, 8));
+    await landings.deleteAll([third]);
+    const { data } = await firstValueFrom(landings.watchAllByObservedLocation(filter));
+    expect(data.map(({ vesselSnapshot }) => vesselSnapshot!.id).sort()).toEqual([6, 7]);
+    await start();
+    await TestBed.inject(Outbox).sendAll();
+    const found = await landingsOf(record);
+    expect(found.map(({ comments }) => comments ?? undefined)).toEqual(['corrected', undefined]);
+    expect((await landings.load(second.id!))!.id).toBe(found[1].id);
+  }, 60_000);
+
+  it('are numbered over the pages, and by the order of their recording where they share a date', async () => {
+    await setOffline(true);
+    const record = await service.save(newRecord('2026-10-07'));
+    for (const vesselId of [9, 10, 11]) await landings.save(newLanding(record, vesselId));
+    const filter = { observedLocationId: record.id };
+    const { data } = await firstValueFrom(landings.watchAll(0, 10, 'rankOrder', 'desc', filter));
+    expect(data.map(({ rankOrder, vesselSnapshot }) => [rankOrder, vesselSnapshot!.id])).toEqual([
+      [3, 11],
+      [2, 10],
+      [1, 9],
+    ]);
+  }, 60_000);
+});
