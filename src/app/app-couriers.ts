@@ -5,5 +5,6 @@ export const APP_COURIERS: CourierLoaders = {
   LandingVO: async () => (await import('@trip/services/landing.service')).LandingService,
   ObservedLocationVO: async () =>
     (await import('@trip/services/observed-location.service')).ObservedLocationService,
+  OperationVO: async () => (await import('@trip/services/operation.service')).OperationService,
   TripVO: async () => (await import('@trip/services/trip.service')).TripService,
 };

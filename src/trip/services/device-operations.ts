@@ -1,0 +1,99 @@
+import { inject, Injectable } from '@angular/core';
+import dayjs from 'dayjs';
+import { map, Observable } from 'rxjs';
+import { AppError, isNil, isNotNil } from '@core/functions';
+import { PlainObject, SAVE_LOCALLY_AS_OBJECT_OPTIONS } from '@core/model';
+import { EntitiesStorage, EntitiesStorageQuery } from '@core/storage/entities-storage';
+import { SendingJournal } from '@data/services/sending-journal';
+import { Operation, OperationSource } from '@trip/model/operation';
+import { OperationFilter } from '@trip/model/operation-filter';
+import { fillLocalNumbers } from '@trip/model/operation-numbers';
+import { operationAsObject } from '@trip/model/operation-record';
+import { Trip } from '@trip/model/trip';
+import { TripErrorCodes } from '@trip/model/trip-error-codes';
+
+const STORE = { entityName: Operation.TYPENAME };
+
+const GONE: AppError = {
+  code: TripErrorCodes.SAVE_OPERATION_ERROR,
+  message: 'TRIP.OPERATION.ERROR.NOT_ON_DEVICE',
+};
+
+/** The operations of trips that only the device has. */
+@Injectable({ providedIn: 'root' })
+export class DeviceOperations {
+  private readonly entities = inject(EntitiesStorage);
+  private readonly journal = inject(SendingJournal);
+
+  watchAll(
+    filter: OperationFilter,
+    query: EntitiesStorageQuery<OperationSource>,
+    fullLoad?: boolean,
+  ): Observable<OperationSource[]> {
+    return this.entities
+      .watchAll(Operation.TYPENAME, { ...query, filter: searchFilter(filter) }, { fullLoad })
+      .pipe(map(({ data }) => data));
+  }
+
+  async loadAll(filter: OperationFilter, fullLoad?: boolean): Promise<OperationSource[]> {
+    const query = { filter: searchFilter(filter) };
+    return (await this.entities.loadAll(Operation.TYPENAME, query, { fullLoad })).data;
+  }
+
+  load(id: number): Promise<OperationSource | undefined> {
+    return this.entities.load<OperationSource>(id, Operation.TYPENAME);
+  }
+
+  async save(operation: Operation): Promise<void> {
+    await this.settled(operation);
+    await this.requireStored(operation);
+    await this.fillNumbers(operation);
+    const options = { ...SAVE_LOCALLY_AS_OBJECT_OPTIONS, batchAsTree: false, sampleAsTree: false };
+    const saved = await this.entities.save<PlainObject>(
+      operationAsObject(operation, options),
+      STORE,
+    );
+    operation.id = saved['id'] as number;
+  }
+
+  fillNumbers(operation: Operation): Promise<void> {
+    return fillLocalNumbers(operation, (type, count) => this.entities.nextValues(type, count));
+  }
+
+  async deleteAll(operations: readonly Operation[], trash: boolean): Promise<void> {
+    for (const operation of operations) await this.settled(operation);
+    const ids = operations.map(({ id }) => id).filter(isNotNil);
+    if (!ids.length) return;
+    const updateDate = dayjs().toISOString();
+    await (trash
+      ? this.entities.moveManyToTrash<PlainObject>(ids, {
+          ...STORE,
+          change: (record) => ({ ...record, updateDate }),
+        })
+      : this.entities.deleteMany(ids, STORE));
+  }
+
+  /** For good, and at once: whoever sends the trip calls this when the server has it. */
+  async deleteByTrip(filter: OperationFilter): Promise<void> {
+    const operations = await this.loadAll(filter);
+    const ids = operations.map(({ id }) => id!);
+    if (ids.length) await this.entities.deleteMany(ids, STORE);
+  }
+
+  /** Nothing of a trip may change while it is on its way to the server. */
+  private settled({ tripId }: Operation): Promise<void> {
+    return this.journal.settled(`${Trip.TYPENAME}:${tripId}`);
+  }
+
+  /** What was sent or deleted meanwhile must not come back, to be sent again. */
+  private async requireStored({ id, tripId }: Operation): Promise<void> {
+    const light = { fullLoad: false };
+    const trip = await this.entities.load(tripId!, Trip.TYPENAME, light);
+    const isKnown = isNil(id) || (await this.entities.load(id, Operation.TYPENAME, light));
+    if (!trip || !isKnown) throw GONE;
+  }
+}
+
+function searchFilter(filter: OperationFilter): ((operation: OperationSource) => boolean) | null {
+  return OperationFilter.searchFilter(filter) ?? null;
+}

@@ -1,0 +1,59 @@
+import { inject, Injectable } from '@angular/core';
+import type { DocumentNode } from 'graphql';
+import { AppError } from '@core/functions';
+import { FetchPolicy } from '@core/graphql/graphql-options';
+import { GraphqlService } from '@core/graphql/graphql.service';
+import { OperationSource } from '@trip/model/operation';
+import { TripErrorCodes } from '@trip/model/trip-error-codes';
+import { OperationQueries } from './operation.queries';
+
+export const LOAD_OPERATIONS_ERROR: AppError = {
+  code: TripErrorCodes.LOAD_OPERATIONS_ERROR,
+  message: 'TRIP.OPERATION.ERROR.LOAD_OPERATIONS_ERROR',
+};
+export const LOAD_OPERATION_ERROR: AppError = {
+  code: TripErrorCodes.LOAD_OPERATION_ERROR,
+  message: 'TRIP.OPERATION.ERROR.LOAD_OPERATION_ERROR',
+};
+
+/** What is read once of the server's operations. */
+@Injectable({ providedIn: 'root' })
+export class OperationRequests {
+  private readonly graphql = inject(GraphqlService);
+
+  async load(
+    id: number,
+    fetchPolicy: FetchPolicy = 'no-cache',
+  ): Promise<OperationSource | undefined> {
+    const result = await this.graphql.query<{ operation?: OperationSource | null }>({
+      query: OperationQueries.load,
+      variables: { id },
+      fetchPolicy,
+      error: LOAD_OPERATION_ERROR,
+    });
+    return result.operation ?? undefined;
+  }
+
+  /** All of the trip, light or whole, however many there are. */
+  async loadAllByTrip(tripId: number, fullLoad?: boolean): Promise<OperationSource[]> {
+    const [query, size] = fullLoad
+      ? [OperationQueries.loadAll, 100]
+      : [OperationQueries.loadAllLight, 1000];
+    const operations: OperationSource[] = [];
+    for (;;) {
+      const page = await this.loadPage(query, tripId, operations.length, size);
+      operations.push(...page);
+      if (page.length < size) return operations;
+    }
+  }
+
+  private async loadPage(query: DocumentNode, tripId: number, offset: number, size: number) {
+    const { data } = await this.graphql.query<{ data: OperationSource[] }>({
+      query,
+      variables: { filter: { tripId }, offset, size, sortBy: 'id', sortDirection: 'asc' },
+      fetchPolicy: 'no-cache',
+      error: LOAD_OPERATIONS_ERROR,
+    });
+    return data;
+  }
+}

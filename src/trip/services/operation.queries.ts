@@ -1,0 +1,174 @@
+import { gql } from '@apollo/client/core';
+import { DataCommonFragments, DataFragments } from '@trip/model/data-fragments';
+
+const { lightDepartment, metier, referential, position, measurement } = DataCommonFragments;
+
+export const OperationFragments = {
+  lightOperation: gql`
+    fragment LightOperationFragment on OperationVO {
+      id
+      startDateTime
+      endDateTime
+      fishingStartDateTime
+      fishingEndDateTime
+      rankOrderOnPeriod
+      tripId
+      comments
+      hasCatch
+      updateDate
+      physicalGearId
+      physicalGear {
+        id
+        rankOrder
+        gear {
+          ...ReferentialFragment
+        }
+      }
+      metier {
+        ...MetierFragment
+      }
+      recorderDepartment {
+        ...LightDepartmentFragment
+      }
+      positions {
+        ...PositionFragment
+      }
+    }
+    ${lightDepartment}
+    ${metier}
+    ${referential}
+    ${position}
+  `,
+  operation: gql`
+    fragment OperationFragment on OperationVO {
+      id
+      startDateTime
+      endDateTime
+      fishingStartDateTime
+      fishingEndDateTime
+      rankOrderOnPeriod
+      physicalGearId
+      physicalGear {
+        id
+        rankOrder
+        gear {
+          ...ReferentialFragment
+        }
+      }
+      tripId
+      comments
+      hasCatch
+      updateDate
+      metier {
+        ...MetierFragment
+      }
+      recorderDepartment {
+        ...LightDepartmentFragment
+      }
+      positions {
+        ...PositionFragment
+      }
+      measurements {
+        ...MeasurementFragment
+      }
+      gearMeasurements {
+        ...MeasurementFragment
+      }
+      samples {
+        ...SampleFragment
+      }
+      batches {
+        ...BatchFragment
+      }
+      fishingAreas {
+        ...FishingAreaFragment
+      }
+    }
+    ${lightDepartment}
+    ${metier}
+    ${referential}
+    ${position}
+    ${measurement}
+    ${DataFragments.sample}
+    ${DataFragments.batch}
+    ${DataFragments.fishingArea}
+  `,
+};
+
+export const OperationQueries = {
+  loadAllLight: gql`
+    query Operations(
+      $filter: OperationFilterVOInput!
+      $offset: Int
+      $size: Int
+      $sortBy: String
+      $sortDirection: String
+    ) {
+      data: operations(
+        filter: $filter
+        offset: $offset
+        size: $size
+        sortBy: $sortBy
+        sortDirection: $sortDirection
+      ) {
+        ...LightOperationFragment
+      }
+    }
+    ${OperationFragments.lightOperation}
+  `,
+  loadAll: gql`
+    query Operations(
+      $filter: OperationFilterVOInput!
+      $offset: Int
+      $size: Int
+      $sortBy: String
+      $sortDirection: String
+    ) {
+      data: operations(
+        filter: $filter
+        offset: $offset
+        size: $size
+        sortBy: $sortBy
+        sortDirection: $sortDirection
+      ) {
+        ...OperationFragment
+      }
+    }
+    ${OperationFragments.operation}
+  `,
+  load: gql`
+    query Operation($id: Int!) {
+      operation(id: $id) {
+        ...OperationFragment
+      }
+    }
+    ${OperationFragments.operation}
+  `,
+};
+
+export const OperationMutations = {
+  saveAll: gql`
+    mutation saveOperations($operations: [OperationVOInput]!) {
+      saveOperations(operations: $operations) {
+        ...OperationFragment
+      }
+    }
+    ${OperationFragments.operation}
+  `,
+  deleteAll: gql`
+    mutation deleteOperations($ids: [Int]!) {
+      deleteOperations(ids: $ids)
+    }
+  `,
+};
+
+export const OperationSubscriptions = {
+  listenChanges: gql`
+    subscription updateOperation($id: Int!, $interval: Int) {
+      updateOperation(id: $id, interval: $interval) {
+        ...OperationFragment
+      }
+    }
+    ${OperationFragments.operation}
+  `,
+};
