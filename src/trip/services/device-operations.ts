@@ -16,7 +16,7 @@ const STORE = { entityName: Operation.TYPENAME };
 
 const GONE: AppError = {
   code: TripErrorCodes.SAVE_OPERATION_ERROR,
-  message: 'TRIP.OPERATION.ERROR.NOT_ON_DEVICE',
+  message: 'ERROR.NO_LONGER_ON_DEVICE',
 };
 
 /** The operations of trips that only the device has. */
@@ -45,9 +45,11 @@ export class DeviceOperations {
   }
 
   async save(operation: Operation): Promise<void> {
-    await this.settled(operation);
-    await this.requireStored(operation);
+    const { id } = operation;
     await this.fillNumbers(operation);
+    // Right before the record is written: its trip can leave at any time.
+    await this.settled(operation);
+    await this.requireStored(operation.tripId!, id);
     const options = { ...SAVE_LOCALLY_AS_OBJECT_OPTIONS, batchAsTree: false, sampleAsTree: false };
     const saved = await this.entities.save<PlainObject>(
       operationAsObject(operation, options),
@@ -86,9 +88,9 @@ export class DeviceOperations {
   }
 
   /** What was sent or deleted meanwhile must not come back, to be sent again. */
-  private async requireStored({ id, tripId }: Operation): Promise<void> {
+  private async requireStored(tripId: number, id?: number): Promise<void> {
     const light = { fullLoad: false };
-    const trip = await this.entities.load(tripId!, Trip.TYPENAME, light);
+    const trip = await this.entities.load(tripId, Trip.TYPENAME, light);
     const isKnown = isNil(id) || (await this.entities.load(id, Operation.TYPENAME, light));
     if (!trip || !isKnown) throw GONE;
   }

@@ -277,6 +277,10 @@ export class TripService
     const { id } = trip;
     if (isNil(id) || id >= 0) throw new Error('Entity must be a local entity');
     await requireOnline(this.network);
+    return this.journal.transfer(`${this.typeName}:${id}`, () => this.sendStored(id, options));
+  }
+
+  private async sendStored(id: number, options?: TripSaveOptions): Promise<Trip> {
     // Rows of lists lack what their table does not show.
     const whole = (await this.load(id))!;
     if ((whole.observedLocationId ?? 0) < 0) throw PARENT_NOT_SENT;
