@@ -295,6 +295,13 @@ export class ObservedLocationService
     const { id } = record;
     if (isNil(id) || id >= 0) throw new Error('Entity must be a local entity');
     await requireOnline(this.network);
+    return this.journal.transfer(`${this.typeName}:${id}`, () => this.sendStored(id, options));
+  }
+
+  private async sendStored(
+    id: number,
+    options?: ObservedLocationSaveOptions,
+  ): Promise<ObservedLocation> {
     const clone = (await super.load(id))!;
     const { data: landings } = await this.landings.loadAllByObservedLocation(
       { observedLocationId: id },
