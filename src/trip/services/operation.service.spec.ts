@@ -7,6 +7,7 @@ import { FakeStorage } from '@core/storage/fake-storage';
 import { Outbox } from '@data/services/outbox';
 import { PeerFixture } from '@referential/services/peer-fixture';
 import { Operation, OperationSource } from '@trip/model/operation';
+import { PhysicalGear } from '@trip/model/physical-gear';
 import { Trip } from '@trip/model/trip';
 import { OperationService } from './operation.service';
 import { TripService } from './trip.service';
@@ -85,8 +86,7 @@ describe('OperationService', () => {
   const onServer = async (tripId: number) =>
     (await operations.loadAllByTrip({ tripId }, { fullLoad: true })).data;
 
-  function expectWhole({ catchBatch, samples, physicalGear, startPosition }: Operation): void {
-    expect(physicalGear!.rankOrder).toBe(2);
+  function expectWhole({ catchBatch, samples, startPosition }: Operation): void {
     expect(startPosition!.latitude).toBe(47);
     expect(catchBatch!.children.map(({ samplingRatio }) => samplingRatio)).toEqual([0.29]);
     expect(samples.map(({ children }) => children.map(({ label }) => label))).toEqual([
@@ -106,6 +106,7 @@ describe('OperationService', () => {
     const saved = await onServer(sent.id!);
     expect(saved.map(({ comments }) => comments)).toEqual(['instead', 'late']);
     saved.forEach(expectWhole);
+    expect(saved.map(({ physicalGear }) => physicalGear!.rankOrder)).toEqual([2, 2]);
   }, 60_000);
 
   it('refuses what is saved while its trip leaves, instead of bringing the trip back', async () => {
@@ -129,10 +130,14 @@ describe('OperationService', () => {
     expect(await listOf(trip.id!)).toEqual(['1 known']);
 
     await setOffline(true);
+    trip.gears!.push(PhysicalGear.fromObject({ rankOrder: 3, gear: { id: 2, label: 'OTT' } }));
+    await trips.save(trip);
+    const third = newOperation(trip, 8, 'third');
+    third.physicalGear = trip.gears![2];
     const [first, second] = await operations.saveAll([
       newOperation(trip, 6, 'first'),
       newOperation(trip, 7, 'second'),
-      newOperation(trip, 8, 'third'),
+      third,
     ]);
     known.comments = 'changed';
     known.catchBatch!.children[0].individualCount = 3;
@@ -154,6 +159,7 @@ describe('OperationService', () => {
     const saved = await onServer(trip.id!);
     expect(saved.map(({ comments }) => comments)).toEqual(['changed', 'first, corrected', 'third']);
     saved.forEach(expectWhole);
+    expect(saved.map(({ physicalGear }) => physicalGear!.rankOrder)).toEqual([2, 2, 3]);
     expect(saved[0].catchBatch!.children[0].individualCount).toBe(3);
     expect(await listOf(trip.id!)).toEqual(['1 changed', '2 first, corrected', '3 third']);
   }, 60_000);
