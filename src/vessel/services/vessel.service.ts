@@ -231,7 +231,7 @@ export class VesselService extends RootDataSynchroService<Vessel, VesselFilter> 
 
   /** Beside it a snapshot, which trips and landings can choose. */
   private async saveOnDevice(vessel: Vessel): Promise<Vessel> {
-    if (isNotNil(vessel.id)) await this.settled(vessel.id);
+    if (isNotNil(vessel.id)) await this.requireStored(vessel.id);
     this.fillDefaultProperties(vessel);
     await this.fillOfflineDefaultProperties(vessel);
     const record = this.asObject(vessel, SAVE_LOCALLY_AS_OBJECT_OPTIONS);
