@@ -1,8 +1,21 @@
-import { ChangeDetectionStrategy, Component, input, ViewEncapsulation } from '@angular/core';
+import {
+  afterNextRender,
+  ChangeDetectionStrategy,
+  Component,
+  DoCheck,
+  ElementRef,
+  inject,
+  Injector,
+  input,
+  OnDestroy,
+  ViewEncapsulation,
+} from '@angular/core';
 import { MatProgressBar } from '@angular/material/progress-bar';
 import { TranslatePipe } from '@ngx-translate/core';
 import { Entity } from '@core/model';
 import { AppTable } from './app-table';
+import { FixedColumns } from './fixed-columns';
+import { TableElement } from './table-element';
 
 /**
  * Frame around a `mat-table`: scrolls it under a header that stays, and shows that it loads or is empty. Texts put
@@ -30,6 +43,33 @@ import { AppTable } from './app-table';
   // eslint-disable-next-line @angular-eslint/prefer-on-push-component-change-detection
   changeDetection: ChangeDetectionStrategy.Default,
 })
-export class TableViewComponent<T extends Entity, F> {
+export class TableViewComponent<T extends Entity, F> implements DoCheck, OnDestroy {
   readonly table = input.required<AppTable<T, F>>();
+
+  private readonly injector = inject(Injector);
+  private readonly columns = new FixedColumns(
+    inject<ElementRef<HTMLElement>>(ElementRef).nativeElement,
+  );
+  private drawn: unknown[] = [];
+  private editedRow?: TableElement<T>;
+
+  ngDoCheck(): void {
+    const { dataSource, displayedColumns, editedRow } = this.table();
+    const drawn = [dataSource?.rows, displayedColumns];
+    if (drawn.some((part, index) => part !== this.drawn[index])) {
+      this.drawn = drawn;
+      this.afterRender(() => this.columns.measure());
+    }
+    if (editedRow === this.editedRow) return;
+    this.editedRow = editedRow;
+    if (editedRow) this.afterRender(() => this.columns.makeRoomForFields());
+  }
+
+  ngOnDestroy(): void {
+    this.columns.stop();
+  }
+
+  private afterRender(read: () => void): void {
+    afterNextRender({ read }, { injector: this.injector });
+  }
 }

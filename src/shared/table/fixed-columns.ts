@@ -1,0 +1,69 @@
+/** Shorter tables are laid out quickly as they are. */
+const LONG_TABLE = 100;
+const CLASS = 'fixed-columns';
+/** Between a field and the edges of its cell. */
+const FIELD_GAP = 4;
+
+/**
+ * Keeps the columns of a long table at the widths that they have once its rows are loaded. The browser then lays out the
+ * rows in sight, and not all of them whenever one is opened. All stay on the page: for the keyboard, for searches and
+ * for screen readers.
+ */
+export class FixedColumns {
+  private widths: number[] = [];
+  private measuredAt = 0;
+  private observer?: ResizeObserver;
+
+  constructor(private readonly frame: HTMLElement) {}
+
+  /** After other rows or columns were drawn. */
+  measure(): void {
+    const { table } = this;
+    table?.classList.remove(CLASS);
+    if (!table || table.tBodies[0]?.rows.length < LONG_TABLE) return;
+    this.followFrame();
+    this.measuredAt = this.frame.clientWidth;
+    // Not on screen for now.
+    if (!this.measuredAt) return;
+    this.widths = [...table.querySelectorAll('th')]
+      .map((header) => header.getBoundingClientRect().width)
+      .filter((width) => width > 0);
+    this.apply();
+    table.classList.add(CLASS);
+  }
+
+  /** A field may need more room than the text whose place it takes. */
+  makeRoomForFields(): void {
+    if (!this.table?.classList.contains(CLASS)) return;
+    const cells = [...this.table.querySelectorAll<HTMLElement>('tr.editing > td')];
+    const visible = cells.filter((cell) => cell.offsetWidth > 0);
+    const needed = visible.map((cell) => {
+      const field = cell.querySelector<HTMLElement>('mat-form-field');
+      return field && field.offsetWidth > cell.offsetWidth ? field.offsetWidth + FIELD_GAP : 0;
+    });
+    if (!needed.some((width) => width > 0)) return;
+    this.widths = this.widths.map((width, index) => Math.max(width, needed[index] ?? 0));
+    this.apply();
+  }
+
+  stop(): void {
+    this.observer?.disconnect();
+  }
+
+  private get table(): HTMLTableElement | null {
+    return this.frame.querySelector('table');
+  }
+
+  private apply(): void {
+    const columns = this.widths.map((width) => `${width}px`).join(' ');
+    this.table?.style.setProperty('--table-columns', columns);
+  }
+
+  private followFrame(): void {
+    if (this.observer) return;
+    this.observer = new ResizeObserver(() => {
+      if (this.frame.clientWidth !== this.measuredAt) this.measure();
+    });
+    this.observer.observe(this.frame);
+  }
+}
