@@ -73,6 +73,22 @@ test('deletes one record after the other, and sorts at once', async ({ page, con
   expect(deletions.map(({ variables }) => (variables['ids'] as number[]).length)).toEqual([1, 1]);
 });
 
+test('opens a row of a long list in line with the headers, which stay in sight', async ({
+  page,
+}) => {
+  await page.goto('/referential/list?entity=Location');
+  await page.locator('.mat-mdc-paginator-touch-target').click();
+  await page.getByRole('option', { name: '200' }).click();
+  const rows = page.locator('tr.mat-mdc-row');
+  await expect.poll(() => rows.count()).toBeGreaterThan(100);
+  await expect(page.locator('table')).toHaveCSS('display', 'block');
+  await rows.last().getByRole('cell').nth(3).click();
+  const name = await page.getByPlaceholder('Name').boundingBox();
+  const header = page.getByRole('columnheader', { name: 'Name' });
+  await expect(header).toBeInViewport();
+  expect(Math.abs(name!.x - (await header.boundingBox())!.x)).toBeLessThan(16);
+});
+
 test('finds what was typed when Enter follows at once', async ({ page }) => {
   await page.goto('/referential/list?entity=Gear');
   await page.getByRole('button', { name: 'Filter' }).click();

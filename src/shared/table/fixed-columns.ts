@@ -3,6 +3,8 @@ const LONG_TABLE = 100;
 const CLASS = 'fixed-columns';
 /** Between a field and the edges of its cell. */
 const FIELD_GAP = 4;
+/** No text column becomes narrower for the fields of others. */
+const WIDE_ENOUGH = 160;
 
 /**
  * Keeps the columns of a long table at the widths that they have once its rows are loaded. The browser then lays out the
@@ -32,7 +34,7 @@ export class FixedColumns {
     table.classList.add(CLASS);
   }
 
-  /** A field may need more room than the text whose place it takes. */
+  /** A field may need more room than the text whose place it takes. The widest column gives it, as long as it can. */
   makeRoomForFields(): void {
     if (!this.table?.classList.contains(CLASS)) return;
     const cells = [...this.table.querySelectorAll<HTMLElement>('tr.editing > td')];
@@ -42,7 +44,11 @@ export class FixedColumns {
       return field && field.offsetWidth > cell.offsetWidth ? field.offsetWidth + FIELD_GAP : 0;
     });
     if (!needed.some((width) => width > 0)) return;
-    this.widths = this.widths.map((width, index) => Math.max(width, needed[index] ?? 0));
+    const widths = this.widths.map((width, index) => Math.max(width, needed[index] ?? 0));
+    const widest = widths.indexOf(Math.max(...widths));
+    const rest = widths[widest] - (sum(widths) - sum(this.widths));
+    widths[widest] = Math.max(rest, Math.min(widths[widest], WIDE_ENOUGH));
+    this.widths = widths;
     this.apply();
   }
 
@@ -66,4 +72,8 @@ export class FixedColumns {
     });
     this.observer.observe(this.frame);
   }
+}
+
+function sum(widths: number[]): number {
+  return widths.reduce((total, width) => total + width, 0);
 }
