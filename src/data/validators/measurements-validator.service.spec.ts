@@ -16,7 +16,7 @@ describe('PmfmValidators', () => {
     ['one above the maximum', pmfm('integer', { maxValue: 100 }), 101, ['max']],
     ['one that is not whole', pmfm('integer'), 12.5, ['pattern']],
     ['a temperature below zero', pmfm('double', { minValue: -2 }), -1.5, []],
-    ['a weight below zero', pmfm('double', { minValue: 0 }), -1, ['min', 'pattern']],
+    ['a weight below zero', pmfm('double', { minValue: 0 }), -1, ['min']],
     ['too many decimals', pmfm('double', { maximumNumberDecimals: 2 }), 1.255, ['maxDecimals']],
     ['a western longitude', pmfm('double', { label: 'LONGITUDE' }), -4.4861234, []],
     ['20 minutes', pmfm('double', { unitLabel: 'hours', maximumNumberDecimals: 1 }), 0.3333, []],

@@ -42,7 +42,8 @@ function rulesOfType(pmfm: PmfmLike): ValidatorFn[] {
 }
 
 function digits({ type, minValue, maximumNumberDecimals }: PmfmLike): ValidatorFn {
-  const sign = (minValue ?? 0) < 0 ? '-?' : '';
+  // A minimum says more about a number below it than a pattern does.
+  const sign = isNil(minValue) ? '' : '-?';
   if (type === 'integer' || maximumNumberDecimals === 0) {
     return Validators.pattern(`^${sign}[0-9]+$`);
   }

@@ -39,6 +39,11 @@ export class PmfmUtils {
     return copy;
   }
 
+  /** The values to choose from. A PMFM that narrows nothing has all those of its parameter. */
+  static getQualitativeValues({ qualitativeValues, parameter }: PmfmLike): QualitativeValue[] {
+    return qualitativeValues?.length ? qualitativeValues : (parameter?.qualitativeValues ?? []);
+  }
+
   static isNumeric({ type }: PmfmLike): boolean {
     return type === 'integer' || type === 'double';
   }

@@ -7,7 +7,7 @@ import {
   joinPropertiesPath,
   toDateISOString,
 } from '@core/functions';
-import { PmfmLike, QualitativeValue } from './pmfm-utils';
+import { PmfmLike, PmfmUtils, QualitativeValue } from './pmfm-utils';
 
 /** A measured value as a form holds it. */
 export type PmfmFormValue = number | string | boolean | Dayjs | QualitativeValue;
@@ -129,8 +129,8 @@ function qualitativeIdOf(value: unknown): number | undefined {
 
 function findQualitativeValue(value: unknown, pmfm: PmfmLike): QualitativeValue | undefined {
   const id = qualitativeIdOf(value);
-  const allowed = pmfm.qualitativeValues ?? pmfm.parameter?.qualitativeValues;
-  return isNil(id) ? undefined : allowed?.find((item) => item.id === id);
+  if (isNil(id)) return undefined;
+  return PmfmUtils.getQualitativeValues(pmfm).find((item) => item.id === id);
 }
 
 /** A value that was measured stays, though the list may have lost it since: its identifier stands for its name. */

@@ -41,7 +41,7 @@ export type BooleanFieldStyle = 'radio' | 'checkbox' | 'button';
   ],
   providers: [fieldAccessor(forwardRef(() => MatBooleanField))],
   templateUrl: './boolean.field.html',
-  styleUrls: ['./fields.scss', './boolean.field.scss'],
+  styleUrls: ['./fields.scss', './choice-buttons.scss', './boolean.field.scss'],
 })
 export class MatBooleanField extends FieldBase<boolean> {
   readonly compact = input(false, { transform: booleanAttribute });

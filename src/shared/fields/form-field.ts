@@ -56,7 +56,7 @@ import { NumberInput } from './number-input';
 import { PanelDefaults } from './panel-defaults';
 
 /** Their release of Enter is handed on; the other editors use the key themselves. */
-const TYPES_WITH_ENTER: FormFieldType[] = ['integer', 'enum', 'string'];
+const TYPES_WITH_ENTER: FormFieldType[] = ['integer', 'double', 'enum', 'string'];
 
 const COMPACT_ERROR_KEYS: ErrorKeys = {
   min: 'ERROR.FIELD_MIN_COMPACT',
