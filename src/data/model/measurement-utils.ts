@@ -121,15 +121,18 @@ export class MeasurementUtils {
     );
   }
 
-  /** Measurements of other PMFMs stay as they are. */
-  static setValuesByFormValues(
+  /** Takes stored values over. A measurement that has its value already stays as it is. */
+  static applyValues(
     measurements: readonly Measurement[],
-    formValues: MeasurementValues,
+    values: MeasurementValues,
     pmfms: readonly PmfmLike[],
   ): void {
     for (const measurement of measurements) {
       const pmfm = pmfms.find(({ id }) => id === measurement.pmfmId);
-      if (pmfm) MeasurementUtils.setMeasurementValue(formValues[pmfm.id!], measurement, pmfm);
+      const value = pmfm && (values[pmfm.id!] ?? null);
+      if (!pmfm || value === rawValue(measurement)) continue;
+      const given = isNil(value) ? undefined : PmfmValueUtils.fromModelValue(value, pmfm);
+      MeasurementUtils.setMeasurementValue(given, measurement, pmfm);
     }
   }
 

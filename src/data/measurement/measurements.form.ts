@@ -1,0 +1,72 @@
+import { booleanAttribute, ChangeDetectionStrategy, Component, Input } from '@angular/core';
+import { FormGroup, ReactiveFormsModule } from '@angular/forms';
+import { MatIconModule } from '@angular/material/icon';
+import { IonSkeletonText } from '@ionic/angular';
+import { TranslatePipe } from '@ngx-translate/core';
+import { FormUpdateOptions } from '@core/form/child-form';
+import { FormValue } from '@core/form/app-form-utils';
+import { isNotNil } from '@core/functions';
+import { Measurement } from '@data/model/measurement';
+import { MeasurementUtils } from '@data/model/measurement-utils';
+import { MeasurementValues } from '@data/model/measurement-values-utils';
+import { PmfmFormField } from './pmfm.field';
+import { PmfmsForm } from './pmfms-form';
+
+/**
+ * The measurements of one acquisition level. Its fields stand in the grid of the page around it.
+ *
+ * It gives back those of its own fields alone, but all that it was given when there are no fields.
+ */
+@Component({
+  selector: 'app-form-measurements',
+  changeDetection: ChangeDetectionStrategy.OnPush,
+  imports: [IonSkeletonText, MatIconModule, PmfmFormField, ReactiveFormsModule, TranslatePipe],
+  templateUrl: './measurements.form.html',
+  styleUrl: './measurements.form.scss',
+})
+export class MeasurementsForm extends PmfmsForm<Measurement[]> {
+  @Input({ transform: booleanAttribute }) showError = false;
+  @Input({ transform: booleanAttribute }) animated = false;
+  /** Kind of the new measurements on the server. */
+  @Input() entityName?: string;
+
+  /** Else they are numbered in the order of the fields. */
+  protected keepRankOrder = false;
+
+  constructor() {
+    super(new FormGroup({}));
+  }
+
+  override setValue(data: Measurement[] | null | undefined, options?: FormUpdateOptions): void {
+    super.setValue(data ?? [], options);
+  }
+
+  protected get measuredForm(): FormGroup {
+    return this.form;
+  }
+
+  protected getMeasuredValues(data: Measurement[]): MeasurementValues {
+    return MeasurementUtils.toMeasurementValues(data);
+  }
+
+  protected getFormValue(): FormValue {
+    return {};
+  }
+
+  protected getValue(): Measurement[] {
+    const given = (this.data ?? []).map((measurement) => measurement.clone());
+    const values = this.readMeasuredValues();
+    const hasFields = this.shownPmfms.length > 0;
+    const pmfms = hasFields
+      ? this.shownPmfms
+      : [...this.measuredPmfms.values()].filter(({ id }) => isNotNil(values[id!]));
+    const measured = MeasurementUtils.initAllMeasurements(
+      given,
+      pmfms,
+      this.entityName,
+      this.keepRankOrder || !hasFields,
+    );
+    MeasurementUtils.applyValues(measured, values, pmfms);
+    return hasFields ? measured : [...new Set([...given, ...measured])];
+  }
+}
