@@ -12,6 +12,7 @@ test('two people at one computer: no tab goes on in the name of the first', asyn
 }) => {
   await login(page, peer.accounts[0], peer.password);
   await expect(page.getByLabel('Last name')).toHaveValue('Morvan');
+  await page.getByLabel('First name').fill('Half typed');
   const list = await context.newPage();
   await list.goto('/referential/list?entity=Gear');
   await expect(list.getByRole('row').filter({ hasText: 'DRB' })).toBeVisible();

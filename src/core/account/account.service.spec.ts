@@ -335,6 +335,15 @@ describe('AccountService', () => {
     expect(storage.content.has('pubkey')).toBe(false);
   });
 
+  it('stays logged in on a device that has become full', async () => {
+    const storage = await loggedInDevice();
+    const run = start(storage);
+    run.server.refusedTokens = 1; // so that there is a new one to keep
+    storage.refuses = (key) => !key.startsWith('-');
+    await run.service.ready();
+    expect([run.service.isLogin(), run.events]).toEqual([true, ['login']]);
+  });
+
   it('leaves the login of another tab alone, and follows it', async () => {
     const storage = await loggedInDevice();
     const first = start(storage);

@@ -114,7 +114,7 @@ export class AccountService extends AccountRequests {
 
   private readonly loginEvents = new Subject<Account>();
   private readonly logoutEvents = new Subject<void>();
-  private readonly replacements = new Subject<{ byAnother: boolean }>();
+  private readonly endings = new Subject<{ byAnother: boolean }>();
   private readonly keepingFailures = new Subject<void>();
   private readonly tokenChanges = new BehaviorSubject<string | null>(null);
   private readonly basicChanges = new BehaviorSubject<string | null>(null);
@@ -123,7 +123,7 @@ export class AccountService extends AccountRequests {
   readonly onLogin: Observable<Account> = this.loginEvents.asObservable();
   readonly onLogout: Observable<void> = this.logoutEvents.asObservable();
   /** Another tab has ended the login of this one; `byAnother` when somebody else has logged in since. */
-  readonly onEndedElsewhere = this.replacements.asObservable();
+  readonly onEndedElsewhere = this.endings.asObservable();
   /** The device has no room for the login: it lasts as long as the page. */
   readonly onNotKept = this.keepingFailures.asObservable();
   readonly onAuthTokenChange: Observable<string | null> = this.tokenChanges.pipe(skip(1));
@@ -305,13 +305,10 @@ export class AccountService extends AccountRequests {
     return this.publishLogin();
   }
 
-  /** Never over the login of somebody else. */
+  /** A full device keeps the older copy: the login and what the server has saved are none the worse for it. */
   async saveLocally(): Promise<void> {
-    const { pubkey, keypair, authToken, account, peerUrl } = this.data;
-    if (!pubkey) throw new Error(NOT_LOGGED);
-    this.fetchAvatar(account.avatar);
-    const isOwn = () => this.tabLogin.isCurrent;
-    await this.loginStorage.write({ pubkey, keypair, authToken }, account, peerUrl, isOwn);
+    if (!this.data.pubkey) throw new Error(NOT_LOGGED);
+    await this.writeLogin().catch((error) => console.error('[account] Cannot store', error));
   }
 
   async logout(): Promise<void> {
@@ -500,16 +497,17 @@ export class AccountService extends AccountRequests {
   }
 
   private async followOtherTab(): Promise<void> {
-    this.tabLogin.follow();
     const { pubkey } = this.data;
     const stored = await this.loginStorage.readUser();
-    if (stored === pubkey) return;
+    if (stored === pubkey) return this.tabLogin.follow();
     console.info('[account] Following the login of another tab');
     this.formerUser = pubkey ?? this.formerUser;
     this.reset();
     await Promise.all([this.graphql.clearCache(), this.settings.restoreLocally()]);
+    // Only now: until here, the former user's settings could have been written back.
+    this.tabLogin.follow();
     if (pubkey) this.logoutEvents.next();
-    this.replacements.next({ byAnother: !!stored && stored !== this.formerUser });
+    this.endings.next({ byAnother: !!stored && stored !== this.formerUser });
     if (stored) await this.restoreLocally();
   }
 
@@ -517,13 +515,22 @@ export class AccountService extends AccountRequests {
   private async keepLogin(): Promise<void> {
     await this.tabLogin.change(async () => {
       try {
-        await this.saveLocally();
+        await this.writeLogin();
       } catch (error) {
         console.error('[account] Cannot keep the login', error);
         await this.loginStorage.remove(this.settings.hasOfflineFeature());
         this.keepingFailures.next();
       }
     });
+  }
+
+  /** Never over the login of somebody else. */
+  private async writeLogin(): Promise<void> {
+    const { pubkey, keypair, authToken, account, peerUrl } = this.data;
+    if (!pubkey) throw new Error(NOT_LOGGED);
+    this.fetchAvatar(account.avatar);
+    const isOwn = () => this.tabLogin.isCurrent;
+    await this.loginStorage.write({ pubkey, keypair, authToken }, account, peerUrl, isOwn);
   }
 
   /** Its place in the connection sequence: the client speaks to the server again. */
