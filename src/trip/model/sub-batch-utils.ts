@@ -20,7 +20,7 @@ export class SubBatchUtils {
   ): SubBatch[] {
     const pmfm = options?.groupQvPmfm;
     return groups.flatMap((group) =>
-      (pmfm ? group.children : [group]).flatMap((part) =>
+      (pmfm ? sortedParts(group, pmfm) : [group]).flatMap((part) =>
         BatchUtils.getChildrenByLevel(part, SORTING_BATCH_INDIVIDUAL).map((batch) => {
           const subBatch = SubBatch.fromBatch(batch, group);
           if (pmfm) subBatch.measurementValues[pmfm.id!] = part.measurementValues[pmfm.id!];
@@ -57,7 +57,7 @@ export class SubBatchUtils {
     const places = groups.flatMap((group) => {
       const own = removeAll(remaining, ({ parentGroup }) => Batch.equals(group, parentGroup));
       if (!pmfm) return [{ part: group as Batch, own }];
-      const parts = group.children.filter(isNoIndividual).map((part) => ({
+      const parts = sortedParts(group, pmfm).map((part) => ({
         part,
         own: removeAll(own, (subBatch) => haveSameValue(subBatch, part, pmfm)),
       }));
@@ -68,6 +68,13 @@ export class SubBatchUtils {
     places.forEach(({ part, own }) => replaceIndividuals(part, own));
     return groups;
   }
+}
+
+/** What was never sorted keeps its individuals: they have no value to find their way back. */
+function sortedParts(group: Batch, { id }: PmfmLike): Batch[] {
+  return group.children.filter(
+    (child) => isNoIndividual(child) && isNotNil(child.measurementValues[id!]),
+  );
 }
 
 function haveSameValue(a: Batch, b: Batch, { id }: PmfmLike): boolean {

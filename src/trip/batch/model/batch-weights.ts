@@ -1,0 +1,62 @@
+import { isNil, isNilOrBlank, isNotNil } from '@core/functions';
+import { MethodIds, PmfmLabelPatterns } from '@core/model/model-constants';
+import { MeasurementValues } from '@data/model/measurement-values-utils';
+import { PmfmLike } from '@referential/model/pmfm-utils';
+import { BatchWeight } from '@trip/model/batch';
+
+/**
+ * The quantities under which the weight of a batch can be stored: one for each way to know it. A batch has one weight, so
+ * only one of them holds a value.
+ */
+export class BatchWeights {
+  readonly pmfms: readonly PmfmLike[];
+  /** For weights that were measured. */
+  readonly defaultPmfm?: PmfmLike;
+  /** For weights that the observer has estimated, where the program tells them apart. */
+  readonly estimatedPmfm?: PmfmLike;
+  private readonly calculatedPmfm?: PmfmLike;
+
+  constructor(pmfms: readonly PmfmLike[]) {
+    this.pmfms = pmfms.filter(({ label }) => PmfmLabelPatterns.BATCH_WEIGHT.test(label ?? ''));
+    const ofMethod = (id: number) => this.pmfms.findLast(({ methodId }) => methodId === id);
+    this.defaultPmfm = this.pmfms[0];
+    this.estimatedPmfm = ofMethod(MethodIds.ESTIMATED_BY_OBSERVER);
+    this.calculatedPmfm = ofMethod(MethodIds.CALCULATED);
+  }
+
+  get(values: MeasurementValues): BatchWeight | undefined {
+    const pmfm = [this.defaultPmfm, this.estimatedPmfm, this.calculatedPmfm, ...this.pmfms].find(
+      (item) => item && !isNilOrBlank(values[item.id!]),
+    );
+    return (
+      pmfm && {
+        methodId: pmfm.methodId,
+        estimated: pmfm.methodId === MethodIds.ESTIMATED_BY_OBSERVER,
+        computed: pmfm.methodId === MethodIds.CALCULATED,
+        value: Number(values[pmfm.id!]),
+      }
+    );
+  }
+
+  /** The weight that is there already stays as it is stored. Without a value, the batch has no weight any more. */
+  set(values: MeasurementValues, weight: BatchWeight | null | undefined): void {
+    if (isSameWeight(this.get(values), weight)) return;
+    this.pmfms.forEach(({ id }) => delete values[id!]);
+    const pmfm = weight && this.pmfmOf(weight);
+    if (pmfm && isNotNil(weight.value)) values[pmfm.id!] = String(weight.value);
+  }
+
+  private pmfmOf({ computed, estimated }: BatchWeight): PmfmLike | undefined {
+    // It must not pass for a measured one.
+    if (computed) return this.calculatedPmfm;
+    return (estimated && this.estimatedPmfm) || this.defaultPmfm;
+  }
+}
+
+function isSameWeight(
+  a: BatchWeight | null | undefined,
+  b: BatchWeight | null | undefined,
+): boolean {
+  if (isNil(a?.value) || isNil(b?.value)) return isNil(a?.value) && isNil(b?.value);
+  return a.value === b.value && !a.estimated === !b.estimated && !a.computed === !b.computed;
+}

@@ -1,0 +1,84 @@
+import { MethodIds } from '@core/model/model-constants';
+import { Batch } from '@trip/model/batch';
+import { BatchWeights } from './batch-weights';
+import { QvCells, readCells, writeCells, WriteCellsOptions } from './qv-cells';
+
+const [MEASURED, ESTIMATED, CALCULATED] = [91, 92, 93];
+const weights = new BatchWeights([
+  { id: MEASURED, label: 'BATCH_MEASURED_WEIGHT', methodId: MethodIds.MEASURED_BY_OBSERVER },
+  { id: ESTIMATED, label: 'BATCH_ESTIMATED_WEIGHT', methodId: MethodIds.ESTIMATED_BY_OBSERVER },
+  { id: CALCULATED, label: 'BATCH_CALCULATED_WEIGHT', methodId: MethodIds.CALCULATED },
+]);
+
+function landings(values: object, sample?: object): Batch {
+  return Batch.fromObject({
+    label: 'SORTING_BATCH#1.LAN',
+    measurementValues: { 3: '190', ...values },
+    children: (sample ? [{ label: 'SORTING_BATCH#1.LAN.%', ...sample }] : []) as Batch[],
+  });
+}
+
+describe('The cells of a species', () => {
+  it.each([
+    landings({}),
+    landings({ [MEASURED]: '3.25', 50: 'discard reason' }, { samplingRatio: 0.29 }),
+    landings({ [ESTIMATED]: '10' }, { samplingRatio: 5 / 7, samplingRatioText: '7/5' }),
+    landings({ [CALCULATED]: '4' }, { samplingRatio: 0.002, measurementValues: { 60: '1' } }),
+    landings({ [MEASURED]: '0' }, { individualCount: 0 }),
+    landings({}, {}),
+  ])('write nothing that the user has not changed: %#', (batch) => {
+    const before = structuredClone(batch.asObject());
+    for (let save = 0; save < 3; save++) writeCells(batch, readCells(batch, weights), weights);
+    expect(batch.asObject()).toEqual(before);
+  });
+
+  it.each<[string, object, QvCells, WriteCellsOptions | undefined, object]>([
+    ['a corrected estimate', { [ESTIMATED]: '10' }, { totalWeight: 11 }, {}, { [ESTIMATED]: '11' }],
+    ['a typed weight', { [CALCULATED]: '4' }, { totalWeight: 5 }, {}, { [MEASURED]: '5' }],
+    [
+      'a weight typed where the box is ticked',
+      {},
+      { totalWeight: 5 },
+      { typedEstimated: true },
+      { [ESTIMATED]: '5' },
+    ],
+    [
+      'a column that was estimated after all',
+      { [MEASURED]: '10' },
+      { totalWeight: 10 },
+      { estimated: true },
+      { [ESTIMATED]: '10' },
+    ],
+    [
+      'a calculated weight in such a column',
+      { [CALCULATED]: '4' },
+      {},
+      { estimated: true },
+      { [CALCULATED]: '4' },
+    ],
+    ['an emptied weight', { [MEASURED]: '10' }, { totalWeight: null }, {}, {}],
+  ])('keep each weight as it is known: %s', (_, stored, cells, options, expected) => {
+    const batch = landings(stored);
+    writeCells(batch, cells, weights, options);
+    expect(batch.measurementValues).toEqual({ 3: '190', ...expected });
+  });
+
+  it('add a sample for what was sampled, and remove it once nothing is left of it', () => {
+    const batch = landings({});
+    writeCells(batch, { samplingPercent: 12.5, samplingWeight: 2 }, weights);
+    expect(batch.children).toHaveLength(1);
+    expect(batch.children[0]).toMatchObject({
+      label: 'SORTING_BATCH#1.LAN.%',
+      samplingRatio: 0.125,
+      samplingRatioText: '12.5%',
+      measurementValues: { [MEASURED]: '2' },
+    });
+    batch.children[0].measurementValues[60] = '1';
+    writeCells(batch, {}, weights);
+    expect(batch.children[0].measurementValues).toEqual({ 60: '1' });
+    batch.children[0].measurementValues = {};
+    writeCells(batch, { samplingCount: 0 }, weights);
+    writeCells(batch, {}, weights);
+    expect(batch.children).toEqual([]);
+  });
+});

@@ -1,0 +1,102 @@
+import { equalsOrNil, isNil, isNotNil } from '@core/functions';
+import { Batch, BatchWeight } from '@trip/model/batch';
+import { BatchUtils } from '@trip/model/batch-utils';
+import { toPercent } from '@trip/model/sampling-ratio';
+import { BatchWeights } from './batch-weights';
+
+type Cell = number | null;
+
+/** What the table of species shows of one part of a species, such as its landings. Weights are in kilograms. */
+export interface QvCells {
+  totalWeight?: Cell;
+  totalCount?: Cell;
+  samplingPercent?: Cell;
+  samplingWeight?: Cell;
+  samplingCount?: Cell;
+}
+
+export interface WriteCellsOptions {
+  /** Once the user has said so for the whole column: these weights are estimates, or none of them is. */
+  estimated?: boolean;
+  /** Whether a weight that is typed now is an estimate. By default, it is one when the weight before it was. */
+  typedEstimated?: boolean;
+}
+
+/** Computed weights are not shown: they follow from the others. */
+export function readCells(child: Batch | undefined, weights: BatchWeights): QvCells {
+  if (!child) return {};
+  const sample = BatchUtils.getSamplingChild(child);
+  const ratio = sample?.samplingRatio;
+  return {
+    totalWeight: shownWeight(child, weights),
+    totalCount: child.individualCount,
+    samplingPercent: isNil(ratio) ? ratio : toPercent(ratio),
+    samplingWeight: sample && shownWeight(sample, weights),
+    samplingCount: sample?.individualCount,
+  };
+}
+
+/**
+ * Writes only the cells that differ from what the batch shows, so that a stored value stays exact, and what no cell shows
+ * stays at all. A missing cell is an empty one.
+ */
+export function writeCells(
+  child: Batch,
+  cells: QvCells,
+  weights: BatchWeights,
+  options?: WriteCellsOptions,
+): void {
+  const before = readCells(child, weights);
+  const isChanged = (name: keyof QvCells) => !equalsOrNil(before[name], cells[name]);
+  writeWeight(child, cells.totalWeight, weights, options);
+  if (isChanged('totalCount')) child.individualCount = cells.totalCount;
+
+  const sample = sampleFor(child, cells);
+  if (!sample) return;
+  if (isChanged('samplingPercent')) writePercent(sample, cells.samplingPercent);
+  writeWeight(sample, cells.samplingWeight, weights, options);
+  if (isChanged('samplingCount')) sample.individualCount = cells.samplingCount;
+  if (!hasSample(cells) && isBlank(sample) && hasSample(before)) {
+    child.children = child.children.filter((item) => item !== sample);
+  }
+}
+
+function sampleFor(child: Batch, cells: QvCells): Batch | undefined {
+  return hasSample(cells)
+    ? BatchUtils.getOrCreateSamplingChild(child)
+    : BatchUtils.getSamplingChild(child);
+}
+
+function hasSample({ samplingPercent, samplingWeight, samplingCount }: QvCells): boolean {
+  return [samplingPercent, samplingWeight, samplingCount].some(isNotNil);
+}
+
+function isBlank(sample: Batch): boolean {
+  return !BatchUtils.isSampleNotEmpty(sample) && !sample.children.length && !sample.comments;
+}
+
+function shownWeight({ measurementValues }: Batch, weights: BatchWeights): Cell | undefined {
+  const weight = weights.get(measurementValues);
+  return weight?.computed ? undefined : weight?.value;
+}
+
+function writeWeight(
+  batch: Batch,
+  value: Cell | undefined,
+  weights: BatchWeights,
+  { estimated, typedEstimated }: WriteCellsOptions = {},
+): void {
+  const stored = weights.get(batch.measurementValues);
+  const isTyped = !equalsOrNil(shownWeight(batch, weights), value);
+  if (!isTyped && (isNil(value) || isNil(estimated))) return;
+  const weight: BatchWeight = {
+    value,
+    estimated: estimated ?? typedEstimated ?? stored?.estimated,
+  };
+  weights.set(batch.measurementValues, weight);
+}
+
+function writePercent(sample: Batch, percent: Cell | undefined): void {
+  sample.samplingRatio = isNil(percent) ? null : percent / 100;
+  sample.samplingRatioText = isNil(percent) ? null : `${percent}%`;
+}
