@@ -1,17 +1,12 @@
 import { afterNextRender, Directive, EventEmitter, Input, Output } from '@angular/core';
 import { AppFormUtils } from '@core/form/app-form-utils';
-import {
-  AppError,
-  createPromiseEventEmitter,
-  emitPromiseEvent,
-  ErrorCodes,
-  PromiseEvent,
-} from '@core/functions';
+import { createPromiseEventEmitter, emitPromiseEvent, PromiseEvent } from '@core/functions';
 import { Alerts } from '@core/messages/alerts';
 import { Entity } from '@core/model';
 import { CellValueListeners } from './cell-value-listeners';
 import { TableAction, TableBase } from './table-base';
 import { NEW_ROW_ID, TableElement } from './table-element';
+import { tableError } from './table-error';
 
 export * from './table-columns';
 export type { TableAction } from './table-base';
@@ -110,7 +105,7 @@ export abstract class AppTable<T extends Entity, F = unknown> extends TableBase<
   }
 
   /** Closes a row, by default the edited one. False: it is invalid, and shows its errors. */
-  confirmEditCreate(event?: Event, row = this.editedRow): boolean {
+  confirmEditCreate(event?: Event, row: TableElement<T> | undefined = this.editedRow): boolean {
     if (!row?.editing) return true;
     event?.stopPropagation();
     if (!row.confirmEditCreate()) {
@@ -374,10 +369,6 @@ export abstract class AppTable<T extends Entity, F = unknown> extends TableBase<
     if (!this.dataSource) throw new Error('[table] dataSource not set !');
     return this.dataSource;
   }
-}
-
-function tableError(name: 'TABLE_READ_ONLY' | 'TABLE_INVALID_ROW_ERROR'): AppError {
-  return { code: ErrorCodes[name], message: `ERROR.${name}` };
 }
 
 /** The answer to a question, or another one when the user has cancelled it. Other failures are passed on. */

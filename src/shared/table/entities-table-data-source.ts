@@ -30,6 +30,7 @@ import {
   UpdateDatasourceOptions,
 } from './table-data-source';
 import { NEW_ROW_ID, TableElement } from './table-element';
+import { tableError } from './table-error';
 import { ValidatorService } from './validator.service';
 
 export interface TableServiceOptions extends DataServiceOptions {
@@ -365,11 +366,7 @@ export class EntitiesTableDataSource<T extends Entity, F = unknown> extends Tabl
     }
     if (refused.length === 0) return;
     if (this.options.debug) refused.forEach((row) => this.logRowErrors(row));
-    const error: AppError = {
-      code: ErrorCodes.TABLE_INVALID_ROW_ERROR,
-      message: 'ERROR.TABLE_INVALID_ROW_ERROR',
-    };
-    throw error;
+    throw tableError('TABLE_INVALID_ROW_ERROR');
   }
 
   private mustBeSaved(row: TableElement<T>): boolean {

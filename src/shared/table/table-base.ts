@@ -523,6 +523,11 @@ export abstract class TableBase<T extends Entity, F = unknown>
     return startsWithUpperCase(text, prefix);
   }
 
+  /** False: a load does nothing. The table then loads by itself as soon as it can. */
+  protected get canLoad(): boolean {
+    return true;
+  }
+
   /** Rows were changed or added and not saved, in the open row too. */
   protected get hasUnsavedRows(): boolean {
     return this.unsavedChanges || this.editedForm?.dirty === true;
@@ -624,6 +629,7 @@ export abstract class TableBase<T extends Entity, F = unknown>
   }
 
   private load(): Observable<LoadResult<T> | null> {
+    if (!this.canLoad) return of(null);
     this.error = null;
     this.unsavedChanges = false;
     this.selection.clear();
