@@ -1,0 +1,65 @@
+import {
+  ChangeDetectionStrategy,
+  Component,
+  computed,
+  inject,
+  Injector,
+  input,
+} from '@angular/core';
+import { FormControl, ReactiveFormsModule } from '@angular/forms';
+import { AccountService } from '@core/account/account.service';
+import { LatLongFormat } from '@core/config/environment';
+import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
+import { getPmfmName } from '@referential/model/pmfm-name';
+import { AppTable } from '@shared/table/app-table';
+import { TableColumnComponent } from '@shared/table/table-column.component';
+import { TableElement } from '@shared/table/table-element';
+import { MeasuredEntity } from './measurements-data-service';
+import { PmfmFormField } from './pmfm.field';
+import { pmfmKind } from './pmfm-kind';
+import { PmfmTextPipe } from './pmfm-text.pipe';
+
+/**
+ * The column of one measured value: its name and unit, a field in the row that is edited, text in all others.
+ * `@for (pmfm of shownPmfms; track pmfm.id) { <app-pmfm-column [pmfm]="pmfm" [table]="this" /> }`
+ */
+@Component({
+  selector: 'app-pmfm-column',
+  templateUrl: './pmfm-column.component.html',
+  imports: [PmfmFormField, PmfmTextPipe, ReactiveFormsModule, TableColumnComponent],
+  changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class PmfmColumnComponent<T extends MeasuredEntity, F> {
+  readonly pmfm = input.required<DenormalizedPmfmStrategy>();
+  readonly table = input.required<AppTable<T, F>>();
+  /** In place of the PMFM's name. */
+  readonly header = input<string>();
+  /** Of the header and all cells, such as "hidden-xs". */
+  readonly cellClass = input('');
+
+  protected readonly name = computed(() => String(this.pmfm().id));
+  protected readonly caption = computed(
+    () => this.header() ?? getPmfmName(this.pmfm(), { withUnit: false }) ?? '',
+  );
+  /** Coordinates and durations are not shown as figures in their unit. */
+  protected readonly unit = computed(() => {
+    const { type, hasUnit, unitLabel } = this.pmfm();
+    return hasUnit && type === pmfmKind(this.pmfm()) ? unitLabel : undefined;
+  });
+  private readonly injector = inject(Injector);
+
+  protected get latLongFormat(): LatLongFormat {
+    return this.injector.get(AccountService).latLongFormat;
+  }
+
+  protected controlOf(row: TableElement<T>): FormControl | null {
+    return (row.validator?.get(['measurementValues', this.name()]) as FormControl) ?? null;
+  }
+
+  /** Of a control by itself: the value of the whole form would be built again for each cell. */
+  protected valueOf(row: TableElement<T>): unknown {
+    return row.validator
+      ? this.controlOf(row)?.value
+      : row.currentData.measurementValues?.[this.name()];
+  }
+}

@@ -1,0 +1,35 @@
+import { inject, Pipe, PipeTransform } from '@angular/core';
+import { LatLongFormat } from '@core/config/environment';
+import { DateValue } from '@core/functions';
+import { DateFormatPipe, DurationPipe } from '@core/pipes/date.pipes';
+import { LatLongFormatPipe } from '@core/pipes/lat-long.pipes';
+import { PmfmLike } from '@referential/model/pmfm-utils';
+import { pmfmKind } from './pmfm-kind';
+import { PmfmValuePipe } from './pmfm.pipes';
+
+/** The value of a form as a table shows it: as it reads in its field. */
+@Pipe({ name: 'pmfmText' })
+export class PmfmTextPipe implements PipeTransform {
+  private readonly dates = inject(DateFormatPipe);
+  private readonly durations = inject(DurationPipe);
+  private readonly coordinates = inject(LatLongFormatPipe);
+  private readonly values = inject(PmfmValuePipe);
+
+  transform(value: unknown, pmfm: PmfmLike, latLongFormat: LatLongFormat): string {
+    const kind = pmfmKind(pmfm);
+    switch (kind) {
+      case 'boolean':
+        return value === true ? '✔' : value === false ? '✘' : '';
+      case 'date':
+      case 'dateTime':
+        return this.dates.transform(value as DateValue, { time: kind === 'dateTime' });
+      case 'duration':
+        return this.durations.transform(value as number);
+      case 'latitude':
+      case 'longitude':
+        return this.coordinates.transform(value as number, { type: kind, pattern: latLongFormat });
+      default:
+        return String(this.values.transform(value, { pmfm }) ?? '');
+    }
+  }
+}
