@@ -215,6 +215,7 @@ export abstract class PmfmsForm<T> extends AppForm<T> {
 
   private async updateControls(pmfms: Pmfms): Promise<void> {
     const before = new Set(Object.values(this.form.controls));
+    const wasDisabled = this.form.disabled;
     this.storeTyped();
     for (const id of this.measuredPmfms.keys()) {
       if (!pmfms.some((pmfm) => pmfm.id === id)) delete this.stored[id];
@@ -222,6 +223,7 @@ export abstract class PmfmsForm<T> extends AppForm<T> {
     const kept = pmfms.filter((pmfm) => this.keepsField(pmfm));
     this.write(() => this.showPmfms(pmfms, (pmfm) => kept.includes(pmfm)));
     await this.options.onUpdateControls?.(this.form);
+    if (wasDisabled && this.disabled) this.form.disable({ emitEvent: false });
     if (this.shownPmfms === pmfms) this.write(() => this.fillControlsAfter(before));
   }
 
