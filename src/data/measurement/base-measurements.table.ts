@@ -2,9 +2,8 @@ import { Directive, inject, Input, OnDestroy, OnInit } from '@angular/core';
 import { FormBuilder, FormGroup } from '@angular/forms';
 import { concatMap, firstValueFrom, merge, Observable } from 'rxjs';
 import { AppFormUtils } from '@core/form/app-form-utils';
-import { filterNotNil, isNil, isNotNil } from '@core/functions';
+import { filterNotNil, firstFalsePromise, isNil, isNotNil } from '@core/functions';
 import { Alerts } from '@core/messages/alerts';
-import { MeasurementValuesUtils } from '@data/model/measurement-values-utils';
 import { MeasurementsValidatorService } from '@data/validators/measurements-validator.service';
 import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
 import { getPmfmName } from '@referential/model/pmfm-name';
@@ -80,7 +79,7 @@ export abstract class BaseMeasurementsTable<T extends MeasuredEntity, F = unknow
     this.hasRankOrder = Object.hasOwn(new dataType(), 'rankOrder');
     this.pmfmsSource = new PmfmsSource({ mapPmfms: options.mapPmfms });
     if (options.requiredStrategy) this.requiredStrategy = true;
-    this.measurementsDataService = new MeasurementsDataService(dataService);
+    this.measurementsDataService = new MeasurementsDataService(dataService, !!validatorService);
     this.columns = this.listColumns();
     this.setDatasource(
       new EntitiesTableDataSource<T, F>(
@@ -270,6 +269,8 @@ export abstract class BaseMeasurementsTable<T extends MeasuredEntity, F = unknow
     options?: SetRecordOptions,
   ): Promise<TableElement<T>> {
     if (!entity || !row) throw new Error('Missing data, or table row to update');
+    // A save builds the rows again.
+    if (this.dataSource!.saving) await firstFalsePromise(this.dataSource!.$busy);
     const current = this.findCurrent(row);
     if (!current) return this.addEntityToTable(entity, options);
     await this.refuseUsedRankOrder(entity, current);
@@ -287,7 +288,7 @@ export abstract class BaseMeasurementsTable<T extends MeasuredEntity, F = unknow
 
   /** Gives a record the values that its row shows. */
   normalizeEntityToRow(entity: T, _row: TableElement<T>): void {
-    MeasurementValuesUtils.normalizeEntityToForm(entity, this.measurementsDataService.pmfms);
+    this.measurementsDataService.normalizeToRow(entity);
   }
 
   protected async onRowCreated(row: TableElement<T>): Promise<void> {

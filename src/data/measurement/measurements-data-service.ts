@@ -31,7 +31,11 @@ export class MeasurementsDataService<
   /** Of each record with an identifier, to keep the texts of what was not changed. */
   private readonly storedValues = new Map<number, MeasurementValues | null | undefined>();
 
-  constructor(public delegate: RowsDataService<T, F>) {}
+  /** @param withDefaults rows show the defaults of what was not measured, as they have a form */
+  constructor(
+    public delegate: RowsDataService<T, F>,
+    private readonly withDefaults = true,
+  ) {}
 
   get pmfms(): DenormalizedPmfmStrategy[] {
     return this.$pmfms.value ?? [];
@@ -85,10 +89,17 @@ export class MeasurementsDataService<
     );
   }
 
+  /** Gives a record the values that its row shows. */
+  normalizeToRow(record: T): void {
+    MeasurementValuesUtils.normalizeEntityToForm(record, this.pmfms, null, {
+      onlyExistingPmfms: !this.withDefaults,
+    });
+  }
+
   private toRow(record: T): T {
     if (isNotNil(record.id)) this.storedValues.set(record.id, record.measurementValues);
     const row = deepCopy(record);
-    MeasurementValuesUtils.normalizeEntityToForm(row, this.pmfms);
+    this.normalizeToRow(row);
     this.records.set(row, record);
     return row;
   }
@@ -99,8 +110,8 @@ export class MeasurementsDataService<
     const before = { ...shown };
     const stored = isNil(row.id) ? undefined : this.storedValues.get(row.id);
     for (const { id } of this.pmfms) {
-      delete before[id!];
-      if (isNotNil(stored?.[id!])) before[id!] = stored[id!];
+      if (id! in shown && isNotNil(stored?.[id!])) before[id!] = stored[id!];
+      else delete before[id!];
     }
     record.measurementValues = MeasurementValuesUtils.applyFormValues(before, shown, this.pmfms);
     return record;

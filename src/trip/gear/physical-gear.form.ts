@@ -1,0 +1,98 @@
+import {
+  booleanAttribute,
+  ChangeDetectionStrategy,
+  Component,
+  inject,
+  Input,
+  viewChild,
+} from '@angular/core';
+import {
+  catchError,
+  distinctUntilChanged,
+  EMPTY,
+  from,
+  ReplaySubject,
+  Subject,
+  switchMap,
+} from 'rxjs';
+import { isNotNil } from '@core/functions';
+import { ReferentialRef } from '@core/model';
+import { AcquisitionLevelCodes } from '@core/model/model-constants';
+import { MeasurementValuesForm } from '@data/measurement/measurement-values.form';
+import { PmfmFormField } from '@data/measurement/pmfm.field';
+import { ProgramRefService } from '@referential/services/program-ref.service';
+import { MatAutocompleteField } from '@shared/fields/autocomplete.field';
+import { ErrorTextPipe } from '@shared/fields/error-text.pipe';
+import { NumberInput } from '@shared/fields/number-input';
+import { SharedModule } from '@shared/shared.module';
+import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
+import { PhysicalGear } from '@trip/model/physical-gear';
+import {
+  COMMENTS_MAX_LENGTH,
+  PhysicalGearValidatorService,
+} from '@trip/validators/physical-gear-validator.service';
+
+/** One gear of a trip. The gear that is chosen decides what is measured on it. */
+@Component({
+  selector: 'app-physical-gear-form',
+  templateUrl: './physical-gear.form.html',
+  imports: [ErrorLineComponent, ErrorTextPipe, NumberInput, PmfmFormField, SharedModule],
+  changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class PhysicalGearForm extends MeasurementValuesForm<PhysicalGear> {
+  @Input({ transform: booleanAttribute }) showComment = true;
+  /** Else the number is not shown, and stays as the host gives it. */
+  @Input({ transform: booleanAttribute }) canEditRankOrder = false;
+
+  protected readonly commentsMaxLength = COMMENTS_MAX_LENGTH;
+  private readonly programs = inject(ProgramRefService);
+  private readonly programLabels = new Subject<string>();
+  private readonly offeredGears = new ReplaySubject<ReferentialRef[]>(1);
+  private readonly gearField = viewChild.required(MatAutocompleteField);
+
+  constructor() {
+    super(inject(PhysicalGearValidatorService).getFormGroup());
+    this.acquisitionLevel = AcquisitionLevelCodes.PHYSICAL_GEAR;
+    this.requiredGear = true;
+    this.enable();
+    this.registerAutocompleteField('gear', {
+      items: this.offeredGears,
+      mobile: this.settings.mobile,
+    });
+    this.registerSubscription(
+      this.programLabels
+        .pipe(
+          distinctUntilChanged(),
+          switchMap((label) => from(this.programs.loadGears(label)).pipe(catchError(() => EMPTY))),
+        )
+        .subscribe((gears) => (this.gears = gears)),
+    );
+    this.registerSubscription(
+      this.form.controls['gear'].valueChanges.subscribe((gear) => (this.gearId = gear?.id)),
+    );
+  }
+
+  @Input()
+  override set programLabel(programLabel: string | null | undefined) {
+    super.programLabel = programLabel;
+    if (programLabel) this.programLabels.next(programLabel);
+  }
+  override get programLabel(): string | null | undefined {
+    return super.programLabel;
+  }
+
+  /** Those to choose from: by default, those of the program. */
+  @Input()
+  set gears(gears: ReferentialRef[] | null | undefined) {
+    if (gears) this.offeredGears.next(gears);
+  }
+
+  focusFirstInput(): void {
+    this.gearField().focus();
+  }
+
+  protected override hold(gear: PhysicalGear | undefined): void {
+    if (isNotNil(gear?.gear?.id)) this.gearId = gear.gear.id;
+    super.hold(gear);
+  }
+}

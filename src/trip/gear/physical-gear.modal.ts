@@ -1,0 +1,157 @@
+import {
+  AfterViewInit,
+  ChangeDetectionStrategy,
+  Component,
+  inject,
+  Input,
+  OnInit,
+  signal,
+  viewChild,
+} from '@angular/core';
+import { AbstractControl } from '@angular/forms';
+import { AlertController, ModalController } from '@ionic/angular';
+import { TranslateService } from '@ngx-translate/core';
+import { addIcons } from 'ionicons';
+import { search } from 'ionicons/icons';
+import { AppFormUtils } from '@core/form/app-form-utils';
+import { createPromiseEventEmitter, emitPromiseEvent, messageOf, sleep } from '@core/functions';
+import { Alerts } from '@core/messages/alerts';
+import { AcquisitionLevelCodes } from '@core/model/model-constants';
+import { LocalSettingsService } from '@core/settings/local-settings.service';
+import { SharedModule } from '@shared/shared.module';
+import { PhysicalGear } from '@trip/model/physical-gear';
+import { PhysicalGearForm } from './physical-gear.form';
+
+/** The modal has to come to rest, else the panel of the field opens in the wrong place. */
+const FOCUS_DELAY = 400;
+
+/** Adds or edits one gear of a trip. Its result is the `PhysicalGear`, or nothing when there is no change. */
+@Component({
+  selector: 'app-physical-gear-modal',
+  templateUrl: './physical-gear.modal.html',
+  imports: [PhysicalGearForm, SharedModule],
+  changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class PhysicalGearModal implements OnInit, AfterViewInit {
+  private readonly modalCtrl = inject(ModalController);
+  private readonly alertCtrl = inject(AlertController);
+  private readonly translate = inject(TranslateService);
+
+  @Input() acquisitionLevel: string = AcquisitionLevelCodes.PHYSICAL_GEAR;
+  /** Its label. */
+  @Input() program?: string | null;
+  @Input() disabled = false;
+  @Input() isNew = false;
+  @Input() value?: PhysicalGear;
+  @Input() mobile = inject(LocalSettingsService).mobile;
+  @Input() canEditRankOrder = false;
+  /** Whether another gear of the trip has this number. */
+  @Input() isRankOrderUsed: (rankOrder: number) => boolean = () => false;
+  /** Lets the opener answer the modal's questions. */
+  @Input() onInit?: (modal: PhysicalGearModal) => void;
+
+  /** Asks for a gear of an earlier trip. */
+  readonly onCopyPreviousGearClick = createPromiseEventEmitter<PhysicalGear | null>();
+  readonly loading = signal(false);
+  protected title = '';
+  private readonly form = viewChild.required(PhysicalGearForm);
+
+  constructor() {
+    addIcons({ search });
+  }
+
+  get enabled(): boolean {
+    return !this.disabled;
+  }
+  get valid(): boolean {
+    return this.form().valid;
+  }
+
+  ngOnInit(): void {
+    const form = this.form();
+    if (this.disabled) form.disable();
+    if (this.canEditRankOrder) {
+      form.form.controls['rankOrder'].addValidators((control) => this.checkRankOrder(control));
+    }
+    form.value = this.value ?? new PhysicalGear();
+    this.title = this.computeTitle();
+    this.onInit?.(this);
+  }
+
+  async ngAfterViewInit(): Promise<void> {
+    if (!this.isNew || this.mobile || this.disabled) return;
+    await sleep(FOCUS_DELAY);
+    this.form().focusFirstInput();
+  }
+
+  async copyPreviousGear(_event?: Event): Promise<void> {
+    if (!this.onCopyPreviousGearClick.observed) return;
+    try {
+      const gear = await emitPromiseEvent(this.onCopyPreviousGearClick, 'copyPreviousGear');
+      if (gear) this.paste(gear);
+    } catch (error) {
+      if (error !== 'CANCELLED') this.showError(error);
+    }
+  }
+
+  /** False: the modal stays open, or had no change to give. */
+  async save(_event?: Event): Promise<boolean> {
+    const form = this.form();
+    if (form.disabled || this.loading()) return false;
+    this.loading.set(true);
+    try {
+      await AppFormUtils.waitWhilePending(form);
+      if (!form.valid) {
+        form.markAsTouched({ emitEvent: true });
+        return false;
+      }
+      const isChanged = this.isNew || form.dirty;
+      return (await this.modalCtrl.dismiss(isChanged ? form.value : undefined)) && isChanged;
+    } catch (error) {
+      this.showError(error);
+      return false;
+    } finally {
+      this.loading.set(false);
+    }
+  }
+
+  async cancel(event?: Event): Promise<void> {
+    if (this.loading() || !(await this.saveIfDirtyAndConfirm(event))) return;
+    await this.modalCtrl.dismiss();
+  }
+
+  /** True: the modal may close without a result. */
+  async saveIfDirtyAndConfirm(event?: Event): Promise<boolean> {
+    if (!this.form().dirty) return true;
+    const save = await Alerts.askSaveBeforeLeave(this.alertCtrl, this.translate, event);
+    if (save) await this.save(event);
+    return save === false;
+  }
+
+  private computeTitle(): string {
+    return this.isNew || !this.value
+      ? this.translate.instant('TRIP.PHYSICAL_GEAR.NEW.TITLE')
+      : this.translate.instant('TRIP.PHYSICAL_GEAR.EDIT.TITLE', this.value);
+  }
+
+  /** Takes over what the gear is and how it measures. All else belongs to the earlier trip, or was typed here. */
+  private paste({ gear, measurementValues, rankOrder }: PhysicalGear): void {
+    const form = this.form();
+    const copy = form.value.clone();
+    Object.assign(copy, { gear, measurementValues });
+    if (this.canEditRankOrder && rankOrder) {
+      copy.rankOrder = this.isRankOrderUsed(rankOrder) ? this.value?.rankOrder : rankOrder;
+    }
+    form.value = copy;
+    form.markAsDirty();
+  }
+
+  private checkRankOrder({ value }: AbstractControl) {
+    return value && this.isRankOrderUsed(value) ? { unique: true } : null;
+  }
+
+  private showError(error: unknown): void {
+    console.error('[physical-gear-modal]', error);
+    this.form().error = messageOf(error);
+  }
+}
