@@ -36,6 +36,15 @@ export const AppRoutingModule: Routes = [
       import('@referential/referential.routes').then((m) => m.ReferentialRoutingModule),
   },
   {
+    path: 'trips',
+    canActivate: [AuthGuardService],
+    canActivateChild: [
+      (child: ActivatedRouteSnapshot) => inject(AuthGuardService).canActivate(child),
+    ],
+    data: { profile: 'USER' },
+    loadChildren: () => import('@trip/trip.routes').then((m) => m.TripRoutingModule),
+  },
+  {
     path: 'testing',
     children: [
       { path: '', pathMatch: 'full', redirectTo: 'shared' },

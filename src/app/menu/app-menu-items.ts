@@ -1,8 +1,17 @@
 import { MenuItem } from './menu-items';
 
+const TRIPS: MenuItem = {
+  title: 'MENU.TRIPS',
+  path: '/trips',
+  icon: 'navigate',
+  profile: 'USER',
+  ifProperty: 'brenthal.trip.enable',
+};
+
 /** The application's menu. An area enters it when its pages exist. */
 export const APP_MENU_ITEMS: MenuItem[] = [
   { title: 'MENU.HOME', path: '/', icon: 'home' },
+  TRIPS,
   { title: 'MENU.REFERENTIAL', path: '/referential/list', icon: 'list', profile: 'ADMIN' },
   { title: 'MENU.LOCAL_SETTINGS', path: '/settings', icon: 'settings', cssClass: 'flex-spacer' },
   {
@@ -22,4 +31,4 @@ export const APP_MENU_ITEMS: MenuItem[] = [
 ];
 
 /** Where the home page leads those who record data. */
-export const APP_HOME_BUTTONS: MenuItem[] = [];
+export const APP_HOME_BUTTONS: MenuItem[] = [TRIPS];

@@ -18,7 +18,16 @@ import { MenuController } from '@ionic/angular/menu-controller';
 import { ModalController } from '@ionic/angular/modal-controller';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { addIcons } from 'ionicons';
-import { flask, helpCircle, helpCircleOutline, home, list, logOut, settings } from 'ionicons/icons';
+import {
+  flask,
+  helpCircle,
+  helpCircleOutline,
+  home,
+  list,
+  logOut,
+  navigate,
+  settings,
+} from 'ionicons/icons';
 import { concatMap, firstValueFrom, merge, tap } from 'rxjs';
 import { Account } from '@core/account/account';
 import { AccountService } from '@core/account/account.service';
@@ -88,7 +97,7 @@ export class MenuComponent implements OnInit {
   readonly filteredItems = signal<MenuItem[]>([]);
 
   constructor() {
-    addIcons({ flask, helpCircle, helpCircleOutline, home, list, logOut, settings });
+    addIcons({ flask, helpCircle, helpCircleOutline, home, list, logOut, navigate, settings });
   }
 
   async ngOnInit(): Promise<void> {

@@ -59,6 +59,12 @@ function readIsoText(text: string): Dayjs | undefined {
   return dayjs(new Date(text.replace(/([+-]\d\d)(\d\d)$/, '$1:$2')));
 }
 
+/** The first moment on this device of a calendar day, which is held as midnight in UTC. */
+export function startOfLocalDay(day: DateValue | null | undefined): Dayjs | undefined {
+  const date = fromDateISOString(day)?.utc();
+  return date && dayjs(new Date(date.year(), date.month(), date.date()));
+}
+
 /** Hides what calculations leave over: 1.99999 hours are 2 hours. */
 export function toDuration(
   value: number | null | undefined,

@@ -60,15 +60,17 @@ import { AppTable } from './app-table';
       }
     </div>
     <ng-content select="[end]" />
-    <button
-      mat-icon-button
-      type="button"
-      [title]="'COMMON.DISPLAYED_COLUMNS' | translate"
-      [attr.aria-label]="'COMMON.DISPLAYED_COLUMNS' | translate"
-      (click)="table().openSelectColumnsModal($event)"
-    >
-      <mat-icon>more_vert</mat-icon>
-    </button>
+    @if (canSelectColumns()) {
+      <button
+        mat-icon-button
+        type="button"
+        [title]="'COMMON.DISPLAYED_COLUMNS' | translate"
+        [attr.aria-label]="'COMMON.DISPLAYED_COLUMNS' | translate"
+        (click)="table().openSelectColumnsModal($event)"
+      >
+        <mat-icon>more_vert</mat-icon>
+      </button>
+    }
   `,
   host: { role: 'toolbar' },
   imports: [MatIcon, MatIconButton, TranslateHtmlPipe, TranslatePipe],
@@ -83,4 +85,6 @@ export class TableToolbarComponent<T extends Entity, F> {
   /** Says on which screens rows can be deleted, such as "hidden-xs". */
   readonly deleteClass = input('');
   readonly canRefresh = input(true, { transform: booleanAttribute });
+  /** False: the table has a menu of its own, which offers it. */
+  readonly canSelectColumns = input(true, { transform: booleanAttribute });
 }

@@ -13,6 +13,7 @@ import {
 import { MatProgressBar } from '@angular/material/progress-bar';
 import { TranslatePipe } from '@ngx-translate/core';
 import { Entity } from '@core/model';
+import { TranslateHtmlPipe } from '@core/pipes/translate.pipes';
 import { AppTable } from './app-table';
 import { FixedColumns } from './fixed-columns';
 import { TableElement } from './table-element';
@@ -30,7 +31,7 @@ import { TableElement } from './table-element';
     <ng-content />
     @if (table().loaded && table().totalRowCount === 0 && !table().error) {
       <div class="table-empty">
-        <p>{{ 'COMMON.NO_RESULT' | translate }}</p>
+        <p [innerHTML]="emptyText() | translateHtml"></p>
         <ng-content select="[empty]" />
       </div>
     }
@@ -38,13 +39,15 @@ import { TableElement } from './table-element';
   styleUrl: './table.scss',
   encapsulation: ViewEncapsulation.None,
   host: { '[attr.aria-busy]': 'table().loading' },
-  imports: [MatProgressBar, TranslatePipe],
+  imports: [MatProgressBar, TranslateHtmlPipe, TranslatePipe],
   // Shows the state of its table, and so is checked with it.
   // eslint-disable-next-line @angular-eslint/prefer-on-push-component-change-detection
   changeDetection: ChangeDetectionStrategy.Default,
 })
 export class TableViewComponent<T extends Entity, F> implements DoCheck, OnDestroy {
   readonly table = input.required<AppTable<T, F>>();
+  /** Translation key. */
+  readonly emptyText = input('COMMON.NO_RESULT');
 
   private readonly injector = inject(Injector);
   private readonly columns = new FixedColumns(

@@ -1,0 +1,71 @@
+import { booleanAttribute, ChangeDetectionStrategy, Component, input, output } from '@angular/core';
+import { MatIconButton } from '@angular/material/button';
+import { MatDivider } from '@angular/material/divider';
+import { MatIcon } from '@angular/material/icon';
+import { MatMenuModule } from '@angular/material/menu';
+import { TranslatePipe } from '@ngx-translate/core';
+import { RootDataEntity } from '@data/model/root-data-entity';
+import { RootFilter } from '@data/model/root-filter';
+import { AppRootTable } from './root-table';
+
+/**
+ * What a list of root records offers beside its rows. Takes the place of the choice of columns in its toolbar:
+ * `<app-table-toolbar [table]="this" [canSelectColumns]="false"><app-root-table-menu end [table]="this" />…`
+ */
+@Component({
+  selector: 'app-root-table-menu',
+  template: `
+    <button
+      mat-icon-button
+      type="button"
+      [matMenuTriggerFor]="menu"
+      [title]="'COMMON.BTN_OPTIONS' | translate"
+      [attr.aria-label]="'COMMON.BTN_OPTIONS' | translate"
+    >
+      <mat-icon>more_vert</mat-icon>
+    </button>
+    <mat-menu #menu="matMenu">
+      <ng-template matMenuContent>
+        <button mat-menu-item (click)="table().prepareOfflineMode($event)">
+          <mat-icon>cloud_download</mat-icon>
+          {{
+            (table().hasOfflineMode
+              ? 'NETWORK.BTN_UPDATE_OFFLINE_MODE'
+              : 'NETWORK.BTN_INIT_OFFLINE_MODE'
+            ) | translate
+          }}
+        </button>
+        <mat-divider />
+        <button mat-menu-item (click)="table().openSelectColumnsModal($event)">
+          <mat-icon>view_column</mat-icon>
+          {{ 'COMMON.DISPLAYED_COLUMNS_DOTS' | translate }}
+        </button>
+        @let canForceOffline = table().debug && !table().offline;
+        @if (hasTrash() || canForceOffline) {
+          <mat-divider />
+        }
+        @if (hasTrash()) {
+          <button mat-menu-item (click)="openTrash.emit($event)">
+            <mat-icon>delete</mat-icon>
+            {{ 'COMMON.BTN_SHOW_TRASH_DOTS' | translate }}
+          </button>
+        }
+        @if (canForceOffline) {
+          <button mat-menu-item (click)="table().toggleOfflineMode($event)">
+            <mat-icon>cloud_off</mat-icon>
+            {{ 'SETTINGS.OFFLINE_MODE' | translate }}
+          </button>
+        }
+      </ng-template>
+    </mat-menu>
+  `,
+  imports: [MatDivider, MatIcon, MatIconButton, MatMenuModule, TranslatePipe],
+  // Shows the state of its table, and so is checked with it.
+  // eslint-disable-next-line @angular-eslint/prefer-on-push-component-change-detection
+  changeDetection: ChangeDetectionStrategy.Default,
+})
+export class RootTableMenuComponent<T extends RootDataEntity, F extends RootFilter> {
+  readonly table = input.required<AppRootTable<T, F>>();
+  readonly hasTrash = input(false, { transform: booleanAttribute });
+  readonly openTrash = output<Event>();
+}

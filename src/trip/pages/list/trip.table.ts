@@ -1,0 +1,218 @@
+import { ChangeDetectionStrategy, Component, inject, OnInit } from '@angular/core';
+import { FormControl, FormGroup, ReactiveFormsModule } from '@angular/forms';
+import { MatButton } from '@angular/material/button';
+import { MatIcon } from '@angular/material/icon';
+import { MatMenuModule } from '@angular/material/menu';
+import { MatTooltip } from '@angular/material/tooltip';
+import {
+  IonButton,
+  IonButtons,
+  IonContent,
+  IonFab,
+  IonFabButton,
+  IonFooter,
+  IonIcon,
+} from '@ionic/angular';
+import { TranslatePipe } from '@ngx-translate/core';
+import { addIcons } from 'ionicons';
+import { add, caretDown, cloudDone, cloudOffline } from 'ionicons/icons';
+import { AppInstallUpgradeCard } from '@app/install/install-upgrade-card.component';
+import { openModal } from '@app/open-modal';
+import { ENVIRONMENT } from '@core/config/environment';
+import { startOfLocalDay } from '@core/functions';
+import { Person, personsToString, personToString, ReferentialRef, StatusIds } from '@core/model';
+import { LocationLevelIds } from '@core/model/model-constants';
+import { DateFormatPipe } from '@core/pipes/date.pipes';
+import { MathAbsPipe } from '@core/pipes/number.pipes';
+import { ReferentialToStringPipe } from '@core/pipes/referential-to-string.pipe';
+import { SharedValidators } from '@core/validators/shared-validators';
+import { SynchronizationStatus } from '@data/model/synchronization-status';
+import { ImportProgressComponent } from '@data/table/import-progress.component';
+import { AppRootTable } from '@data/table/root-table';
+import { RootTableMenuComponent } from '@data/table/root-table-menu.component';
+import { VesselSnapshot } from '@referential/model/vessel-snapshot';
+import { PersonService } from '@referential/services/person.service';
+import { ReferentialRefService } from '@referential/services/referential-ref.service';
+import { VesselSnapshotService } from '@referential/services/vessel-snapshot.service';
+import { MatAutocompleteField } from '@shared/fields/autocomplete.field';
+import { MatDateField } from '@shared/fields/date.field';
+import { FilterButtonComponent } from '@shared/forms/filter-button.component';
+import { FilterFormComponent } from '@shared/forms/filter-form.component';
+import { RESERVED_END_COLUMNS, RESERVED_START_COLUMNS } from '@shared/table/app-table';
+import { TABLE_IMPORTS } from '@shared/table/table.imports';
+import { TableElement } from '@shared/table/table-element';
+import { ToolbarComponent } from '@shared/toolbar/toolbar.component';
+import { Trip } from '@trip/model/trip';
+import { TripFilter } from '@trip/model/trip-filter';
+import { TripsPageSettingsEnum } from '@trip/model/trips-page-settings';
+import { TripService } from '@trip/services/trip.service';
+
+/** The trips of the server, or those recorded on this device. */
+@Component({
+  selector: 'app-trips-table',
+  templateUrl: './trip.table.html',
+  styleUrl: './trip.table.scss',
+  host: { class: 'ion-page' },
+  imports: [
+    AppInstallUpgradeCard,
+    DateFormatPipe,
+    FilterButtonComponent,
+    FilterFormComponent,
+    ImportProgressComponent,
+    IonButton,
+    IonButtons,
+    IonContent,
+    IonFab,
+    IonFabButton,
+    IonFooter,
+    IonIcon,
+    MatAutocompleteField,
+    MatButton,
+    MatDateField,
+    MathAbsPipe,
+    MatIcon,
+    MatMenuModule,
+    MatTooltip,
+    ReactiveFormsModule,
+    ReferentialToStringPipe,
+    RootTableMenuComponent,
+    TABLE_IMPORTS,
+    ToolbarComponent,
+    TranslatePipe,
+  ],
+  changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class TripTable extends AppRootTable<Trip, TripFilter> implements OnInit {
+  private readonly referentialRefs = inject(ReferentialRefService);
+  private readonly vesselSnapshots = inject(VesselSnapshotService);
+  private readonly persons = inject(PersonService);
+
+  readonly filterForm = new FormGroup({
+    program: new FormControl<ReferentialRef | null>(null, SharedValidators.entity),
+    vesselSnapshot: new FormControl<VesselSnapshot | null>(null, SharedValidators.entity),
+    location: new FormControl<ReferentialRef | null>(null, SharedValidators.entity),
+    startDate: new FormControl<string | null>(null, SharedValidators.validDate),
+    endDate: new FormControl<string | null>(null, SharedValidators.validDate),
+    synchronizationStatus: new FormControl<SynchronizationStatus | null>(null),
+    recorderDepartment: new FormControl<ReferentialRef | null>(null, SharedValidators.entity),
+    recorderPerson: new FormControl<Person | null>(null, SharedValidators.entity),
+  });
+  /** The row clicked last. */
+  highlightedRow?: TableElement<Trip>;
+
+  protected readonly featureId = TripsPageSettingsEnum.FEATURE_ID;
+  protected readonly personsToString = personsToString;
+  protected showFilter = false;
+
+  constructor() {
+    super(
+      [
+        ...RESERVED_START_COLUMNS,
+        'quality',
+        'program',
+        'vessel',
+        'departureLocation',
+        'departureDateTime',
+        'returnDateTime',
+        'observers',
+        'comments',
+        ...RESERVED_END_COLUMNS,
+      ],
+      Trip,
+      inject(TripService),
+    );
+    addIcons({ add, caretDown, cloudDone, cloudOffline });
+    this.i18nColumnPrefix = 'TRIP.TABLE.';
+    this.settingsId = TripsPageSettingsEnum.PAGE_ID;
+    this.defaultSortBy = 'departureDateTime';
+    this.defaultSortDirection = 'desc';
+    this.debug = !inject(ENVIRONMENT).production;
+  }
+
+  /** On the device, records are sorted by what their columns show. */
+  override get sortActive(): string | undefined {
+    const column = super.sortActive;
+    if (this.synchronizationStatus === 'SYNC') return column;
+    switch (column) {
+      case 'program':
+        return 'program.label';
+      case 'vessel':
+        return `vesselSnapshot.${this.autocompleteFields['vesselSnapshot'].attributes[0]}`;
+      case 'observers':
+        return 'observers.0.lastName';
+      default:
+        return column;
+    }
+  }
+
+  override ngOnInit(): void {
+    super.ngOnInit();
+    this.setShowColumn('select', !!this.canEdit);
+    this.setShowColumn('id', this.isAdmin);
+    this.registerFilterFields();
+    void this.restoreFilterOrLoad();
+  }
+
+  override clickRow(event: Event | undefined, row: TableElement<Trip>): boolean {
+    this.highlightedRow = row;
+    return super.clickRow(event, row);
+  }
+
+  async openTrashModal(_event?: Event): Promise<void> {
+    console.debug('[trips] Opening trash modal...');
+    const { synchronizationStatus } = this;
+    const modal = await openModal(
+      this.modalCtrl,
+      () => import('../trash/trip-trash.modal').then((m) => m.TripTrashModal),
+      { componentProps: { synchronizationStatus }, cssClass: 'modal-large' },
+    );
+    await modal.onDidDismiss();
+  }
+
+  protected toFilter(value: TripTable['filterForm']['value']): TripFilter {
+    return {
+      programLabel: value.program?.label,
+      vesselId: value.vesselSnapshot?.id,
+      locationId: value.location?.id,
+      startDate: startOfLocalDay(value.startDate),
+      endDate: startOfLocalDay(value.endDate),
+      recorderDepartmentId: value.recorderDepartment?.id,
+      recorderPersonId: value.recorderPerson?.id,
+    };
+  }
+
+  protected isFilterEmpty(filter: TripFilter | null | undefined): boolean {
+    return TripFilter.isEmpty(filter);
+  }
+
+  private registerFilterFields(): void {
+    const { mobile, referentialRefs: service } = this;
+    this.registerAutocompleteField('program', {
+      service,
+      filter: { entityName: 'Program' },
+      mobile,
+    });
+    this.registerAutocompleteField('location', {
+      service,
+      filter: { entityName: 'Location', levelId: LocationLevelIds.PORT },
+      mobile,
+    });
+    this.registerAutocompleteField('department', {
+      service,
+      filter: { entityName: 'Department' },
+      mobile,
+    });
+    this.registerAutocompleteField('vesselSnapshot', {
+      service: this.vesselSnapshots,
+      filter: { statusIds: [StatusIds.ENABLE, StatusIds.TEMPORARY] },
+      attributes: ['exteriorMarking', 'name'],
+    });
+    this.registerAutocompleteField('person', {
+      service: this.persons,
+      filter: { statusIds: [StatusIds.TEMPORARY, StatusIds.ENABLE] },
+      attributes: ['lastName', 'firstName', 'department.name'],
+      displayWith: personToString,
+      mobile,
+    });
+  }
+}

@@ -1,0 +1,224 @@
+import { ChangeDetectionStrategy, Component, inject, Input, OnInit } from '@angular/core';
+import { MatButton, MatIconButton } from '@angular/material/button';
+import { MatIcon } from '@angular/material/icon';
+import { MatTooltip } from '@angular/material/tooltip';
+import { IonButton, IonButtons, IonContent, IonFooter, IonToolbar } from '@ionic/angular';
+import { TranslatePipe } from '@ngx-translate/core';
+import { AccountService } from '@core/account/account.service';
+import { AppError, ErrorCodes, isNotNil, sleep } from '@core/functions';
+import { Alerts } from '@core/messages/alerts';
+import { EntitySource, EntityUtils, personsToString } from '@core/model';
+import { DateFormatPipe } from '@core/pipes/date.pipes';
+import { MathAbsPipe } from '@core/pipes/number.pipes';
+import { ReferentialToStringPipe } from '@core/pipes/referential-to-string.pipe';
+import { TrashRemoteService } from '@core/social/trash-remote.service';
+import { EntitiesStorage } from '@core/storage/entities-storage';
+import { SynchronizationStatus } from '@data/model/synchronization-status';
+import { AppTable, RESERVED_END_COLUMNS, RESERVED_START_COLUMNS } from '@shared/table/app-table';
+import { EntitiesTableDataSource } from '@shared/table/entities-table-data-source';
+import { TABLE_IMPORTS } from '@shared/table/table.imports';
+import { TableElement } from '@shared/table/table-element';
+import { ModalToolbarComponent } from '@shared/toolbar/modal-toolbar.component';
+import { Trip } from '@trip/model/trip';
+import { TripFilter } from '@trip/model/trip-filter';
+import { TripService } from '@trip/services/trip.service';
+
+const TOAST_DELAY_MS = 200;
+
+type Rows = readonly TableElement<Trip>[];
+
+/** Deleted trips, of the server or of this device. They come back as new trips of the device. */
+@Component({
+  selector: 'app-trip-trash-modal',
+  templateUrl: './trip-trash.modal.html',
+  styleUrl: './trip-trash.modal.scss',
+  host: { class: 'ion-page' },
+  imports: [
+    DateFormatPipe,
+    IonButton,
+    IonButtons,
+    IonContent,
+    IonFooter,
+    IonToolbar,
+    MatButton,
+    MathAbsPipe,
+    MatIcon,
+    MatIconButton,
+    MatTooltip,
+    ModalToolbarComponent,
+    ReferentialToStringPipe,
+    TABLE_IMPORTS,
+    TranslatePipe,
+  ],
+  changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class TripTrashModal extends AppTable<Trip, TripFilter> implements OnInit {
+  /** "SYNC" for the trash of the server. */
+  @Input() synchronizationStatus?: SynchronizationStatus;
+  /** By default for administrators. */
+  @Input() showIdColumn?: boolean;
+
+  canDelete = false;
+  readonly displayedAttributes = {
+    vesselSnapshot: this.settings.getFieldDisplayAttributes('vesselSnapshot', [
+      'exteriorMarking',
+      'name',
+    ]),
+    location: this.settings.getFieldDisplayAttributes('location'),
+  };
+
+  protected readonly personsToString = personsToString;
+
+  private readonly trips = inject(TripService);
+  private readonly accounts = inject(AccountService);
+  private readonly entities = inject(EntitiesStorage);
+  private readonly remoteTrash = inject(TrashRemoteService);
+
+  constructor() {
+    super(
+      [
+        ...RESERVED_START_COLUMNS,
+        'updateDate',
+        'program',
+        'vessel',
+        'departureLocation',
+        'departureDateTime',
+        'returnDateTime',
+        'observers',
+        'comments',
+        ...RESERVED_END_COLUMNS,
+      ],
+      new EntitiesTableDataSource<Trip, TripFilter>(Trip, inject(TripService), null, {
+        dataServiceOptions: { trash: true },
+      }),
+    );
+    this.i18nColumnPrefix = 'TRIP.TABLE.';
+    this.readOnly = true;
+    this.autoLoad = false;
+    this.defaultSortBy = 'updateDate';
+    this.defaultSortDirection = 'desc';
+  }
+
+  get isOnlineMode(): boolean {
+    return this.synchronizationStatus === 'SYNC';
+  }
+  get isOfflineMode(): boolean {
+    return !this.isOnlineMode;
+  }
+
+  override ngOnInit(): void {
+    super.ngOnInit();
+    const isAdmin = this.accounts.isAdmin();
+    this.setShowColumn('id', this.showIdColumn ?? isAdmin);
+    this.canDelete = this.isOnlineMode && isAdmin;
+    this.filter = { synchronizationStatus: this.synchronizationStatus };
+  }
+
+  override getI18nColumnName(column: string): string {
+    return column === 'updateDate' ? 'TRIP.TRASH.DELETION_DATE' : super.getI18nColumnName(column);
+  }
+
+  /** Selects the row; trips of the trash cannot be opened. */
+  override clickRow(event: Event | undefined, row: TableElement<Trip>): boolean {
+    if (event?.defaultPrevented) return false;
+    const isSelected = this.selection.isSelected(row);
+    if (!isSelected && !(event as MouseEvent | undefined)?.ctrlKey) this.selection.clear();
+    this.selection.toggle(row);
+    return true;
+  }
+
+  async closeAndRestore(event: Event | undefined, rows: Rows): Promise<void> {
+    if (await this.restore(event, rows)) await this.close();
+  }
+
+  /** Nothing when there was nothing to do, false when it was cancelled or has failed. */
+  async restore(event: Event | undefined, rows: Rows): Promise<boolean | undefined> {
+    // The row would take it for a click of its own.
+    event?.stopPropagation();
+    if (this.loading) return undefined;
+    if (!(await this.askRestoreConfirmation())) return false;
+    if (!rows.length) return undefined;
+    const isRestored = await this.whileLoading(async () => {
+      for (const { currentData: trip } of rows) {
+        await this.copyToDevice(trip);
+        this.unselect(trip);
+      }
+    });
+    if (isRestored) {
+      void this.tell(`TRIP.TRASH.INFO.${rows.length > 1 ? 'MANY_TRIPS' : 'ONE_TRIP'}_RESTORED`);
+    }
+    return isRestored;
+  }
+
+  async cleanLocalTrash(_event?: Event, confirmed?: boolean): Promise<void> {
+    if (!confirmed && !(await this.askDeleteConfirmation())) return;
+    console.debug('[trip-trash] Cleaning the trash...');
+    const isCleaned = await this.whileLoading(() => this.entities.clearTrash(Trip.TYPENAME));
+    if (!isCleaned) return;
+    await this.close();
+    void this.tell('TRIP.TRASH.INFO.LOCAL_TRASH_CLEANED');
+  }
+
+  async cleanRemoteTrash(event: Event | undefined, rows: Rows): Promise<void> {
+    event?.stopPropagation();
+    if (this.loading) return;
+    if (!(await Alerts.askActionConfirmation(this.alertCtrl, this.translate))) return;
+    const ids = rows.map(({ currentData }) => currentData.id).filter(isNotNil);
+    const remoteIds = ids.filter((id) => id >= 0);
+    if (!remoteIds.length) return;
+    const isDeleted = await this.whileLoading(() => this.remoteTrash.deleteAll('Trip', remoteIds));
+    if (isDeleted) this.onRefresh.emit();
+  }
+
+  async close(_event?: Event): Promise<void> {
+    await this.modalCtrl.dismiss();
+  }
+
+  override cancel(): void {
+    void this.close();
+  }
+
+  /** The trash of the device loses the trip, that of the server keeps it. */
+  private async copyToDevice(trip: Trip): Promise<void> {
+    const isLocal = EntityUtils.isLocal(trip);
+    const whole = isLocal ? trip : await this.loadWhole(trip.id!);
+    await this.trips.copyLocally(whole, { deletedFromTrash: isLocal });
+  }
+
+  private async loadWhole(id: number): Promise<Trip> {
+    const source = await this.remoteTrash.load<EntitySource<Trip>>('Trip', id);
+    if (source) return Trip.fromObject(source);
+    const error: AppError = {
+      code: ErrorCodes.LOAD_TRASH_ENTITY_ERROR,
+      message: 'ERROR.LOAD_TRASH_ENTITY_ERROR',
+    };
+    throw error;
+  }
+
+  /** Restored again after a failure further on, it would exist twice. */
+  private unselect(trip: Trip): void {
+    const rows = this.selection.selected.filter(({ currentData }) => currentData.id === trip.id);
+    this.selection.deselect(...rows);
+  }
+
+  /** False when the action has failed, and the user sees why. */
+  private async whileLoading(action: () => Promise<unknown>): Promise<boolean> {
+    this.resetError();
+    this.markAsLoading();
+    try {
+      await action();
+      return true;
+    } catch (error) {
+      console.error('[trip-trash]', error);
+      this.setError(error);
+      return false;
+    } finally {
+      this.markAsLoaded();
+    }
+  }
+
+  private async tell(message: string): Promise<void> {
+    await sleep(TOAST_DELAY_MS);
+    await this.showToast({ type: 'info', message });
+  }
+}
