@@ -1,8 +1,10 @@
 import type { Context } from '../context';
 import { Codes, codedError } from '../errors';
+import { entityOf } from '../kinds';
 import { pageOf, type Page } from '../lists';
 import { save, type Input } from '../records';
-import type { Doc } from '../store';
+import type { Doc, Store } from '../store';
+import { vesselAtDate, type Vessel } from './vessels';
 
 /** Recipient of the messages that are for the administrators. */
 const ADMINISTRATORS = 'SYSTEM';
@@ -22,6 +24,20 @@ function trashed({ entityName, id }: { entityName?: string; id?: string }, conte
     throw codedError(Codes.FORBIDDEN, 'This record belongs to another department');
   }
   return doc;
+}
+
+/** A record of the trash leaves as one text: the records to which it refers stand in it. */
+function writeOut(store: Store, value: unknown, field = ''): unknown {
+  if (Array.isArray(value)) return value.map((item) => writeOut(store, item, field));
+  if (value === null || typeof value !== 'object') return value;
+  const { id, ...others } = value as Partial<Doc>;
+  if (id === undefined || Object.keys(others).length) {
+    const fields = Object.entries(value).map(([name, held]) => [name, writeOut(store, held, name)]);
+    return Object.fromEntries(fields);
+  }
+  const record = store.get(entityOf(field), id);
+  if (!record || field !== 'vesselSnapshot') return record ?? value;
+  return vesselAtDate(record as Vessel, new Date().toISOString()).snapshot;
 }
 
 export const messageOperations = {
@@ -56,7 +72,7 @@ export const messageOperations = {
 
   trashEntity(args: { entityName?: string; id?: string }, context: Context) {
     const doc = trashed(args, context);
-    return doc && JSON.stringify(doc);
+    return doc && JSON.stringify(writeOut(context.store, doc));
   },
 
   deleteTrashEntity(args: { entityName?: string; id?: string }, context: Context) {

@@ -167,6 +167,8 @@ export class TripTable extends AppRootTable<Trip, TripFilter> implements OnInit 
       { componentProps: { synchronizationStatus }, cssClass: 'modal-large' },
     );
     await modal.onDidDismiss();
+    // The first trip of the device may have been restored: a reload offers to show it.
+    if (!this.hasOfflineMode) this.onRefresh.emit();
   }
 
   protected toFilter(value: TripTable['filterForm']['value']): TripFilter {
