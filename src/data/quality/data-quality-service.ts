@@ -11,3 +11,11 @@ export interface DataQualityService<T extends RootDataEntity> {
   qualify(entity: T, qualityFlagId: number): Promise<T>;
   canUserWrite(entity: T): boolean;
 }
+
+export function isDataQualityService<T extends RootDataEntity>(
+  object: unknown,
+): object is DataQualityService<T> {
+  const names = ['control', 'terminate', 'validate', 'unvalidate', 'qualify', 'canUserWrite'];
+  const members = object as Record<string, unknown> | null | undefined;
+  return !!members && names.every((name) => typeof members[name] === 'function');
+}

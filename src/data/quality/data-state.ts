@@ -1,0 +1,43 @@
+import { isNil } from '@core/functions';
+import { DataEntity } from '@core/model';
+import { qualityFlagToColor, ThemeColor } from '@data/model/quality-flag';
+import { RootDataEntity } from '@data/model/root-data-entity';
+import { Waiting } from '@data/services/outbox';
+
+export interface DataState {
+  /** In the icon font. */
+  icon: string;
+  color: ThemeColor | 'accent';
+  /** Translation key. */
+  text: string;
+}
+
+type StatefulRecord = DataEntity &
+  Partial<Pick<RootDataEntity, 'validationDate' | 'synchronizationStatus'>>;
+
+const STATES_ON_DEVICE: Readonly<Record<string, DataState | undefined>> = {
+  DIRTY: { icon: 'edit', color: 'accent', text: 'QUALITY.MODIFIED_OFFLINE' },
+  READY_TO_SYNC: { icon: 'schedule', color: 'accent', text: 'QUALITY.READY_TO_SYNC' },
+  SYNC: { icon: 'check_circle', color: 'accent', text: 'QUALITY.VALIDATED' },
+};
+
+export function waitingStateOf({ error }: Waiting): DataState {
+  return error
+    ? { icon: 'error', color: 'danger', text: 'QUALITY.REFUSED' }
+    : { icon: 'schedule_send', color: 'accent', text: 'QUALITY.WAITING' };
+}
+
+/** How far a record has come between the observer and the last check of its quality. */
+export function dataStateOf(record: StatefulRecord): DataState | undefined {
+  if (isNil(record.id)) return undefined;
+  if (record.id < 0) return STATES_ON_DEVICE[record.synchronizationStatus ?? ''];
+  if (!record.controlDate) return { icon: 'edit', color: 'secondary', text: 'QUALITY.MODIFIED' };
+  if (!record.validationDate) {
+    return { icon: 'check', color: 'tertiary', text: 'QUALITY.CONTROLLED' };
+  }
+  if (!record.qualificationDate) {
+    return { icon: 'check_circle', color: 'tertiary', text: 'QUALITY.VALIDATED' };
+  }
+  const color = qualityFlagToColor(record.qualityFlagId);
+  return { icon: 'flag', color, text: 'QUALITY.QUALIFIED' };
+}

@@ -1,0 +1,166 @@
+import { TestBed } from '@angular/core/testing';
+import { ToastController } from '@ionic/angular/toast-controller';
+import { provideTranslateService } from '@ngx-translate/core';
+import { EMPTY, Subject } from 'rxjs';
+import { AccountService } from '@core/account/account.service';
+import { EntitySource } from '@core/model';
+import { NetworkService } from '@core/network/network.service';
+import { LocalSettingsService } from '@core/settings/local-settings.service';
+import { UserEventService } from '@core/social/user-event.service';
+import { RootDataEntity } from '@data/model/root-data-entity';
+import { ReferentialRefService } from '@referential/services/referential-ref.service';
+import { EntityQualityForm, QualityEditor } from './entity-quality.form';
+
+class Trip extends RootDataEntity {
+  static fromObject(source: EntitySource<Trip>): Trip {
+    const trip = new Trip();
+    trip.fromObject(source);
+    return trip;
+  }
+}
+
+describe('EntityQualityForm', () => {
+  const settings = {
+    removePageHistory: vi.fn(async () => true),
+    getPropertyAsObject: () => undefined,
+  };
+  const userEvents = { showToastErrorWithContext: vi.fn(async () => undefined) };
+  const accounts = { onLogin: EMPTY, isSupervisor: () => true };
+  const service = {
+    control: vi.fn(async (): Promise<object | undefined> => undefined),
+    terminate: vi.fn(async (trip: Trip) => trip),
+    validate: vi.fn(async (trip: Trip) => trip),
+    unvalidate: vi.fn(async (trip: Trip) => trip),
+    qualify: vi.fn(async (trip: Trip) => trip),
+    canUserWrite: vi.fn(() => true),
+    load: vi.fn(),
+    executeImport: vi.fn(),
+    synchronizeById: vi.fn(),
+    synchronize: vi.fn(async (_trip: Trip) => Trip.fromObject({ id: 12 })),
+    lastUpdateDate: vi.fn(),
+  };
+
+  function open(source: EntitySource<Trip>, dataService: object = service) {
+    const shown = new Subject<Trip>();
+    const editor = {
+      data: Trip.fromObject(source) as Trip | null,
+      service: dataService,
+      onUpdateView: shown,
+      isOnFieldMode: true,
+      usageMode: 'FIELD' as QualityEditor<Trip>['usageMode'],
+      saveAndGetDataIfValid: vi.fn(async () => editor.data ?? undefined),
+      updateView: vi.fn(async (trip: Trip | null) => {
+        editor.data = trip;
+        if (trip) shown.next(trip);
+      }),
+      setError: vi.fn(),
+      markAsTouched: vi.fn(),
+      enable: vi.fn(),
+      disable: vi.fn(),
+    };
+    TestBed.configureTestingModule({
+      providers: [
+        provideTranslateService(),
+        { provide: AccountService, useValue: accounts },
+        { provide: NetworkService, useValue: { offline: false, onNetworkStatusChanges: EMPTY } },
+        { provide: LocalSettingsService, useValue: settings },
+        { provide: UserEventService, useValue: userEvents },
+        { provide: ReferentialRefService, useValue: { loadAll: async () => ({ data: [] }) } },
+        {
+          provide: ToastController,
+          useValue: {
+            create: async () => ({
+              present: async () => undefined,
+              onDidDismiss: async () => ({}),
+            }),
+          },
+        },
+      ],
+    });
+    const fixture = TestBed.createComponent(EntityQualityForm<Trip>);
+    fixture.componentInstance.editor = editor;
+    fixture.detectChanges();
+    if (editor.data) shown.next(editor.data);
+    return { card: fixture.componentInstance, editor };
+  }
+
+  beforeEach(() => {
+    vi.clearAllMocks();
+    accounts.isSupervisor = () => true;
+    service.canUserWrite.mockReturnValue(true);
+    vi.spyOn(console, 'error').mockReturnValue();
+  });
+
+  const date = '2026-05-01T00:00:00.000Z';
+  const controlled = { controlDate: date };
+  const validated = { ...controlled, validationDate: date };
+  it.each<[string, EntitySource<Trip>, string[]]>([
+    ['new', {}, []],
+    ['on the device', { id: -1, synchronizationStatus: 'DIRTY' }, ['canControl', 'canTerminate']],
+    [
+      'complete on the device',
+      { id: -1, synchronizationStatus: 'READY_TO_SYNC', ...controlled },
+      ['canSynchronize'],
+    ],
+    ['on the server', { id: 1 }, ['canControl', 'canTerminate']],
+    ['complete', { id: 1, ...controlled }, ['canValidate']],
+    ['validated', { id: 1, ...validated }, ['canUnvalidate', 'canQualify']],
+    [
+      'qualified',
+      { id: 1, ...validated, qualificationDate: date },
+      ['canUnvalidate', 'canUnqualify'],
+    ],
+  ])('offers a supervisor what may follow: %s', (_, trip, expected) => {
+    const { card } = open(trip);
+    const offered = Object.entries(card).filter(([name, is]) => /^can[A-Z]/.test(name) && is);
+    expect(offered.map(([name]) => name)).toEqual(expected);
+  });
+
+  it('leaves validation to supervisors, and everything to those who may write', () => {
+    accounts.isSupervisor = () => false;
+    expect(open({ id: 1, ...controlled }).card.canValidate).toBe(false);
+    TestBed.resetTestingModule();
+    service.canUserWrite.mockReturnValue(false);
+    expect(open({ id: 1 }).card.canTerminate).toBe(false);
+  });
+
+  it('asks for what an office needs when the input is not complete', async () => {
+    const errors = { returnDateTime: { required: true } };
+    service.control.mockResolvedValueOnce(errors);
+    const { card, editor } = open({ id: 1 });
+    expect(await card.terminate()).toBe(false);
+    expect(editor.setError).toHaveBeenCalledWith(expect.objectContaining({ details: { errors } }));
+    expect(editor.usageMode).toBe('DESK');
+    expect(service.terminate).not.toHaveBeenCalled();
+  });
+
+  const ready = { id: -1, synchronizationStatus: 'READY_TO_SYNC' as const, ...controlled };
+
+  it('sends a record once, however often it is asked', async () => {
+    const { card, editor } = open(ready);
+    await Promise.all([card.synchronize(), card.synchronize()]);
+    expect(service.synchronize).toHaveBeenCalledTimes(1);
+    expect(editor.data?.id).toBe(12);
+    expect(settings.removePageHistory).toHaveBeenCalled();
+  });
+
+  it('goes on with the record of the server when that refuses to complete it', async () => {
+    const { card, editor } = open(ready);
+    service.terminate.mockRejectedValueOnce({ code: 1, message: 'Refused' });
+    await card.synchronize();
+    expect(editor.data?.id).toBe(12);
+    expect(card.canTerminate).toBe(true);
+    expect(editor.setError).not.toHaveBeenCalled();
+  });
+
+  it('keeps the record when it could not be sent, and says why', async () => {
+    const { card, editor } = open(ready);
+    const error = { code: 1, message: 'Refused' };
+    service.synchronize.mockRejectedValueOnce(error);
+    await card.synchronize();
+    expect(editor.data?.id).toBe(-1);
+    expect(editor.setError).toHaveBeenCalledWith(error);
+    expect(editor.enable).toHaveBeenCalled();
+    expect(userEvents.showToastErrorWithContext).toHaveBeenCalled();
+  });
+});
