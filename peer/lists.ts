@@ -83,12 +83,12 @@ export function valueAt(store: Store, doc: Doc, path: string[]): unknown {
   }, doc);
 }
 
-/** A list is sorted by a reference as people read it: by its label, else its name. */
+/** A list is sorted by a reference as people read it: by its label, else its name. Of several, the first counts. */
 function sortKey(store: Store, doc: Doc, path: string[]): unknown {
-  const value = valueAt(store, doc, path) as Partial<Doc> | null | undefined;
+  const [value] = [valueAt(store, doc, path)].flat() as (Partial<Doc> | null | undefined)[];
   if (value === null || typeof value !== 'object') return value;
   const record = store.get(entityOf(path.at(-1)!), value.id) ?? value;
-  return record.label ?? record.name;
+  return record.label ?? record.name ?? record['lastName'];
 }
 
 const collator = new Intl.Collator('en', { sensitivity: 'base' });

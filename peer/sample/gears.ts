@@ -54,7 +54,7 @@ const NATIONAL_GEARS = `
   SEINESAR  | Purse seine for sardine
 `;
 
-/** Metiers as gear and target. */
+/** Metiers as gear and target; a third word gives the status. */
 const METIERS = `
   OTB | DEF
   OTB | CRU
@@ -72,7 +72,7 @@ const METIERS = `
   GNS | DEF
   GNS | CRU
   GTR | DEF
-  FPO | CRU
+  FPO | CRU | 0
   FPO | MOL
   FPO | CEP
   LLS | DEF
@@ -93,12 +93,13 @@ export function fillGears(store: Store): void {
     }));
   fill(store, 'Gear', [...read(GEARS, 1), ...read(NATIONAL_GEARS, 2)]);
 
-  const metiers = lines(METIERS, 'gear', 'target').map(({ gear, target }) => {
+  const metiers = lines(METIERS, 'gear', 'target', 'status').map(({ gear, target, status }) => {
     const levelId = idOf(store, 'Gear', gear, 1);
     const taxonGroupId = idOf(store, 'TaxonGroup', target, TaxonGroupTypeIds.METIER);
     const names = [store.get('Gear', levelId)!.name!, store.get('TaxonGroup', taxonGroupId)!.name!];
     const name = `${names[0]} for ${names[1].toLowerCase()}`;
-    return { label: `${gear}_${target}`, name, levelId, taxonGroupId };
+    const statusId = status === '0' ? 0 : 1;
+    return { label: `${gear}_${target}`, name, levelId, taxonGroupId, statusId };
   });
   fill(store, 'Metier', metiers);
 }

@@ -2,6 +2,7 @@ import {
   PmfmIds,
   QualitativeLabels,
   QualitativeValueIds,
+  QualityFlagIds,
 } from '../../src/core/model/model-constants';
 import { flattenTrees, numberChildren, type Child } from '../children';
 import type { Store } from '../store';
@@ -21,24 +22,25 @@ const TRIPS = `
   9  | 2026-06-01 | 1  | FRCOC | GNS_DEF | GNS      | 3   |
   10 | 2026-06-08 | 4  | FRLRT | OTT_CRU | OTT      | 8   |
   12 | 2026-06-15 | 1  | FRROS | FPO_CRU | FPO      | 3   |
-  15 | 2026-06-22 | 8  | FRSML | OTB_DEF | OTB      | 12  | qualified
+  15 | 2026-06-22 | 8  | FRSML | OTB_DEF | OTB      | 12  | doubtful
   1  | 2026-07-06 | 6  | FRGVC | OTB_DEF | OTB      | 10  |
   24 | 2026-07-13 | 10 | FRSJL | GNS_DEF | GNS, GTR | 14  |
 `;
 
 const WORDS = ['vessel', 'day', 'days', 'port', 'metier', 'gears', 'operations', 'state'] as const;
 
+const CONTROLLED = { controlDate: '2026-08-01T08:00:00.000Z' };
+const VALIDATED = { ...CONTROLLED, validationDate: '2026-08-03T08:00:00.000Z' };
+const QUALIFIED = { ...VALIDATED, qualificationDate: '2026-08-05T08:00:00.000Z' };
+
 const CHECKS: Record<string, object> = {
-  controlled: { controlDate: '2026-08-01T08:00:00.000Z' },
-  validated: {
-    controlDate: '2026-08-01T08:00:00.000Z',
-    validationDate: '2026-08-03T08:00:00.000Z',
-  },
-  qualified: {
-    controlDate: '2026-08-01T08:00:00.000Z',
-    validationDate: '2026-08-03T08:00:00.000Z',
-    qualificationDate: '2026-08-05T08:00:00.000Z',
-    qualityFlagId: 1,
+  controlled: CONTROLLED,
+  validated: VALIDATED,
+  qualified: { ...QUALIFIED, qualityFlagId: QualityFlagIds.GOOD },
+  doubtful: {
+    ...QUALIFIED,
+    qualityFlagId: QualityFlagIds.DOUBTFUL,
+    comments: 'The scales were out of order on the second day',
   },
 };
 
@@ -124,7 +126,10 @@ interface Plan {
   metierId: number;
 }
 
-/** The first trip has individuals and survival tests; the last operation of each is still under way. */
+/**
+ * The first trip has individuals and survival tests. The last operation of each is still under way; of some others, too,
+ * only the start has a position.
+ */
 function fillOperations(store: Store, { id: tripId, ids, start, step, metierId }: Plan): void {
   const { gears } = store.get(`Trip`, tripId) as unknown as { gears: { id: number }[] };
   const depth = idOf(store, 'Pmfm', 'BOTTOM_DEPTH');
@@ -135,11 +140,13 @@ function fillOperations(store: Store, { id: tripId, ids, start, step, metierId }
       const begin = start + index * step;
       const end = begin + Math.min(step * 0.7, 4 * HOUR);
       const isUnderWay = index === ids.length - 1 && ids.length > 5;
-      const positions = [begin, ...(isUnderWay ? [] : [end])].map((time, place) => ({
-        dateTime: iso(time),
-        latitude: Number((47.2 + ((index * 7) % 40) / 25 + place * 0.05).toFixed(4)),
-        longitude: Number((-4.6 - ((index * 11) % 50) / 25 - place * 0.08).toFixed(4)),
-      }));
+      const positions = [begin, ...(isUnderWay || index % 40 === 20 ? [] : [end])].map(
+        (time, place) => ({
+          dateTime: iso(time),
+          latitude: Number((47.2 + ((index * 7) % 40) / 25 + place * 0.05).toFixed(4)),
+          longitude: Number((-4.6 - ((index * 11) % 50) / 25 - place * 0.08).toFixed(4)),
+        }),
+      );
       return {
         id,
         entityName: undefined,
