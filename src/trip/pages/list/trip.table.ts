@@ -27,6 +27,7 @@ import { MathAbsPipe } from '@core/pipes/number.pipes';
 import { ReferentialToStringPipe } from '@core/pipes/referential-to-string.pipe';
 import { SharedValidators } from '@core/validators/shared-validators';
 import { SynchronizationStatus } from '@data/model/synchronization-status';
+import { DataStateComponent } from '@data/quality/data-state.component';
 import { ImportProgressComponent } from '@data/table/import-progress.component';
 import { AppRootTable } from '@data/table/root-table';
 import { RootTableMenuComponent } from '@data/table/root-table-menu.component';
@@ -55,6 +56,7 @@ import { TripService } from '@trip/services/trip.service';
   host: { class: 'ion-page' },
   imports: [
     AppInstallUpgradeCard,
+    DataStateComponent,
     DateFormatPipe,
     FilterButtonComponent,
     FilterFormComponent,
