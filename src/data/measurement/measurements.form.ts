@@ -41,6 +41,17 @@ export class MeasurementsForm extends PmfmsForm<Measurement[]> {
     super.setValue(data ?? [], options);
   }
 
+  /**
+   * The value, and beside it what is stored but has no field here: measurements of the gear, or those that the program has
+   * given up.
+   */
+  get completeValue(): Measurement[] {
+    const { value } = this;
+    const isMissing = ({ pmfmId }: Measurement) =>
+      !this.measuredPmfms.has(pmfmId!) && !value.some((other) => other.pmfmId === pmfmId);
+    return [...value, ...(this.data ?? []).filter(isMissing)];
+  }
+
   protected get measuredForm(): FormGroup {
     return this.form;
   }

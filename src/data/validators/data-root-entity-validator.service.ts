@@ -10,7 +10,7 @@ import {
   DataEntityValidatorService,
 } from './data-entity-validator.service';
 
-const COMMENTS_MAX_LENGTH = 2000;
+export const COMMENTS_MAX_LENGTH = 2000;
 
 /** Adds what root records have in common: program, recorder, comments, and the observers of many of them. */
 @Injectable({ providedIn: 'root' })

@@ -3,7 +3,10 @@ import { AbstractControlOptions, FormGroup, Validators } from '@angular/forms';
 import { SharedFormGroupValidators } from '@core/validators/shared-form-group-validators';
 import { SharedValidators } from '@core/validators/shared-validators';
 import { DataEntityValidatorOptions } from '@data/validators/data-entity-validator.service';
-import { DataRootEntityValidatorService } from '@data/validators/data-root-entity-validator.service';
+import {
+  COMMENTS_MAX_LENGTH,
+  DataRootEntityValidatorService,
+} from '@data/validators/data-root-entity-validator.service';
 import { FormGroupConfig } from '@shared/table/validator.service';
 import { Sale } from '@trip/model/sale';
 
@@ -11,8 +14,6 @@ export interface SaleValidatorOptions extends DataEntityValidatorOptions {
   /** False: a sale may be left out. */
   required?: boolean;
 }
-
-const COMMENTS_MAX_LENGTH = 2000;
 
 @Injectable({ providedIn: 'root' })
 export class SaleValidatorService extends DataRootEntityValidatorService<

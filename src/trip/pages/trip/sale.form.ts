@@ -1,0 +1,101 @@
+import {
+  booleanAttribute,
+  ChangeDetectionStrategy,
+  Component,
+  inject,
+  Input,
+  OnInit,
+} from '@angular/core';
+import { addIcons } from 'ionicons';
+import { boat, card, location } from 'ionicons/icons';
+import { FormUpdateOptions } from '@core/form/child-form';
+import { isNotNilOrBlank } from '@core/functions';
+import { EntitySource, ReferentialUtils } from '@core/model';
+import { LocationLevelIds } from '@core/model/model-constants';
+import { registerVesselField } from '@referential/form/vessel-field';
+import { ReferentialRefService } from '@referential/services/referential-ref.service';
+import { VesselSnapshotService } from '@referential/services/vessel-snapshot.service';
+import { ErrorTextPipe } from '@shared/fields/error-text.pipe';
+import { AppForm } from '@shared/forms/app-form';
+import { SharedModule } from '@shared/shared.module';
+import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
+import { Sale } from '@trip/model/sale';
+import { COMMENTS_MAX_LENGTH } from '@data/validators/data-root-entity-validator.service';
+import { SaleValidatorService } from '@trip/validators/sale-validator.service';
+
+/** Where, when and how a catch was sold. A sale that isn't required is valid while nothing is filled in. */
+@Component({
+  selector: 'form-sale',
+  templateUrl: './sale.form.html',
+  imports: [ErrorLineComponent, ErrorTextPipe, SharedModule],
+  changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class SaleForm extends AppForm<EntitySource<Sale>> implements OnInit {
+  @Input({ transform: booleanAttribute }) required = true;
+  @Input({ transform: booleanAttribute }) showError = true;
+  @Input({ transform: booleanAttribute }) showVessel = true;
+  /** False: one date, beside the place. */
+  @Input({ transform: booleanAttribute }) showEndDateTime = true;
+  @Input({ transform: booleanAttribute }) showComment = true;
+
+  protected readonly commentsMaxLength = COMMENTS_MAX_LENGTH;
+  private readonly validators = inject(SaleValidatorService);
+  private readonly referentials = inject(ReferentialRefService);
+  private readonly vessels = inject(VesselSnapshotService);
+
+  constructor() {
+    super(inject(SaleValidatorService).getFormGroup());
+    addIcons({ boat, card, location });
+  }
+
+  override get empty(): boolean {
+    const { saleLocation, startDateTime, endDateTime, saleType, comments } =
+      this.form.getRawValue();
+    return (
+      [saleLocation, saleType].every(ReferentialUtils.isEmpty) &&
+      ![startDateTime, endDateTime, comments].some(isNotNilOrBlank)
+    );
+  }
+
+  override get valid(): boolean {
+    return super.valid || (!this.required && this.empty);
+  }
+
+  override get invalid(): boolean {
+    return super.invalid && !this.valid;
+  }
+
+  override ngOnInit(): void {
+    super.ngOnInit();
+    this.validators.updateFormGroup(this.form, { required: this.required });
+    if (this.showVessel) {
+      const portAttributes = this.settings.getFieldDisplayAttributes('location');
+      registerVesselField(this, this.vessels, portAttributes);
+    } else {
+      this.form.controls['vesselSnapshot'].clearValidators();
+      this.form.controls['vesselSnapshot'].updateValueAndValidity({ emitEvent: false });
+    }
+    this.registerAutocompleteField('location', {
+      service: this.referentials,
+      filter: { entityName: 'Location', levelId: LocationLevelIds.PORT },
+    });
+    this.registerAutocompleteField('saleType', {
+      service: this.referentials,
+      attributes: ['name'],
+      filter: { entityName: 'SaleType' },
+    });
+  }
+
+  /** A stored sale has empty references where nothing was chosen, which are no choice here either. */
+  override setValue(
+    sale: EntitySource<Sale> | null | undefined,
+    options?: FormUpdateOptions,
+  ): void | Promise<void> {
+    const { saleType, saleLocation } = sale ?? {};
+    const chosen = {
+      saleType: ReferentialUtils.isNotEmpty(saleType) ? saleType : null,
+      saleLocation: ReferentialUtils.isNotEmpty(saleLocation) ? saleLocation : null,
+    };
+    return super.setValue(sale && { ...sale, ...chosen }, options);
+  }
+}

@@ -1,0 +1,301 @@
+import {
+  booleanAttribute,
+  ChangeDetectionStrategy,
+  Component,
+  inject,
+  Input,
+  OnInit,
+} from '@angular/core';
+import { toSignal } from '@angular/core/rxjs-interop';
+import { FormArray, FormControl } from '@angular/forms';
+import { ModalController } from '@ionic/angular/modal-controller';
+import { addIcons } from 'ionicons';
+import { boat, documentText, locate, location, person } from 'ionicons/icons';
+import { debounceTime, map } from 'rxjs';
+import { openModal } from '@app/open-modal';
+import { FormArrayHelper } from '@core/form/form-array-helper';
+import { FormUpdateOptions } from '@core/form/child-form';
+import { isNotEmptyArray, isNotNil, isNotNilOrBlank } from '@core/functions';
+import {
+  EntitySource,
+  Person,
+  personToString,
+  ReferentialRef,
+  ReferentialUtils,
+  StatusIds,
+  UserProfileLabels,
+} from '@core/model';
+import { LocationLevelIds } from '@core/model/model-constants';
+import { NetworkService } from '@core/network/network.service';
+import { UsageMode } from '@core/settings/local-settings';
+import { COMMENTS_MAX_LENGTH } from '@data/validators/data-root-entity-validator.service';
+import { registerVesselField } from '@referential/form/vessel-field';
+import { PersonFilter } from '@referential/model/person-filter';
+import { VesselSnapshot } from '@referential/model/vessel-snapshot';
+import {
+  METIER_DEFAULT_FILTER,
+  MetierFilter,
+  MetierRefService,
+} from '@referential/services/metier-ref.service';
+import { PersonService } from '@referential/services/person.service';
+import { ReferentialRefService } from '@referential/services/referential-ref.service';
+import { VesselSnapshotService } from '@referential/services/vessel-snapshot.service';
+import { ErrorTextPipe } from '@shared/fields/error-text.pipe';
+import { AppForm } from '@shared/forms/app-form';
+import { SharedModule } from '@shared/shared.module';
+import { isSameValue } from '@shared/table/same-value';
+import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
+import { Trip } from '@trip/model/trip';
+import { TripValidatorService } from '@trip/validators/trip-validator.service';
+import { Vessel } from '@vessel/model/vessel';
+
+const METIER_FILTER_DELAY = 250;
+
+/** What a trip says of itself: its program, vessel, ports, dates, observers and metiers. */
+@Component({
+  selector: 'form-trip',
+  templateUrl: './trip.form.html',
+  styleUrl: './trip.form.scss',
+  imports: [ErrorLineComponent, ErrorTextPipe, SharedModule],
+  changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class TripForm extends AppForm<EntitySource<Trip>> implements OnInit {
+  private readonly validators = inject(TripValidatorService);
+  private readonly referentials = inject(ReferentialRefService);
+  private readonly vessels = inject(VesselSnapshotService);
+  private readonly persons = inject(PersonService);
+  private readonly metiers = inject(MetierRefService);
+  private readonly network = inject(NetworkService);
+  private readonly modalCtrl = inject(ModalController);
+
+  @Input({ transform: booleanAttribute }) showComment = true;
+  @Input({ transform: booleanAttribute }) showAddVessel = true;
+  @Input({ transform: booleanAttribute }) showError = true;
+  @Input() vesselDefaultStatus: number = StatusIds.TEMPORARY;
+
+  observerFocusIndex = -1;
+  metierFocusIndex = -1;
+  /** Only metiers that the vessel has practised around the dates of the trip. */
+  enableMetierFilter = false;
+  canFilterMetier = false;
+  metierFilter: MetierFilter = METIER_DEFAULT_FILTER;
+
+  readonly observersHelper: FormArrayHelper<Person>;
+  readonly metiersHelper: FormArrayHelper<ReferentialRef>;
+  protected readonly commentsMaxLength = COMMENTS_MAX_LENGTH;
+  protected readonly online = toSignal(
+    this.network.onNetworkStatusChanges.pipe(map(() => this.network.online)),
+  );
+  protected readonly mobile = this.settings.mobile;
+  private _usageMode = this.settings.usageMode;
+  private _showObservers = true;
+  private _showMetiers = true;
+
+  constructor() {
+    super(
+      inject(TripValidatorService).getFormGroup(null, { withObservers: true, withMetiers: true }),
+    );
+    this.observersHelper = this.createRows(this.observersForm, (observer) =>
+      this.validators.getObserverControl(observer),
+    );
+    this.metiersHelper = this.createRows(this.metiersForm, (metier) =>
+      this.validators.getMetierControl(metier),
+    );
+    this.metiersHelper.resize(1);
+    addIcons({ boat, documentText, locate, location, person });
+  }
+
+  /** At sea, the return may still be unknown. */
+  @Input()
+  set usageMode(usageMode: UsageMode) {
+    if (!usageMode || usageMode === this._usageMode) return;
+    this._usageMode = usageMode;
+    this.validators.updateFormGroup(this.form, { isOnFieldMode: this.isOnFieldMode });
+    this.form.controls['returnDateTime'].updateValueAndValidity();
+    this.form.controls['returnLocation'].updateValueAndValidity();
+    this.markForCheck();
+  }
+  get usageMode(): UsageMode {
+    return this._usageMode;
+  }
+
+  @Input({ transform: booleanAttribute })
+  set showObservers(showObservers: boolean) {
+    if (showObservers === this._showObservers) return;
+    this._showObservers = showObservers;
+    this.toggleRows(this.observersHelper, showObservers);
+  }
+  get showObservers(): boolean {
+    return this._showObservers;
+  }
+
+  @Input({ transform: booleanAttribute })
+  set showMetiers(showMetiers: boolean) {
+    if (showMetiers === this._showMetiers) return;
+    this._showMetiers = showMetiers;
+    this.toggleRows(this.metiersHelper, showMetiers);
+    this.updateMetierFilter();
+  }
+  get showMetiers(): boolean {
+    return this._showMetiers;
+  }
+
+  get vesselSnapshot(): VesselSnapshot | null {
+    return this.form.controls['vesselSnapshot'].value;
+  }
+  get observersForm(): FormArray<FormControl<Person | null>> {
+    return this.form.controls['observers'] as FormArray;
+  }
+  get metiersForm(): FormArray<FormControl<ReferentialRef | null>> {
+    return this.form.controls['metiers'] as FormArray;
+  }
+
+  /** With the program of a saved trip, whose field is locked. */
+  override get value(): EntitySource<Trip> {
+    return this.form.getRawValue();
+  }
+  override set value(trip: EntitySource<Trip>) {
+    this.setValue(trip);
+  }
+
+  protected get isOnFieldMode(): boolean {
+    return this.usageMode === 'FIELD';
+  }
+
+  override ngOnInit(): void {
+    super.ngOnInit();
+    this.registerFields();
+    this.registerSubscription(
+      this.form.valueChanges
+        .pipe(debounceTime(METIER_FILTER_DELAY))
+        .subscribe(() => this.updateMetierFilter()),
+    );
+  }
+
+  override setValue(
+    trip: EntitySource<Trip> | null | undefined,
+    options?: FormUpdateOptions,
+  ): void | Promise<void> {
+    if (!trip) return super.setValue(trip, options);
+    const observers = isNotEmptyArray(trip.observers) ? trip.observers : [null];
+    const metiers = isNotEmptyArray(trip.metiers) ? trip.metiers : [null];
+    if (this.showObservers) this.resizeRows(this.observersHelper, observers.length);
+    if (this.showMetiers) this.resizeRows(this.metiersHelper, metiers.length);
+    const result = super.setValue({ ...trip, observers, metiers } as EntitySource<Trip>, options);
+    this.updateMetierFilter();
+    return result;
+  }
+
+  addObserver(): void {
+    this.observersHelper.add();
+    if (!this.mobile) this.observerFocusIndex = this.observersHelper.size() - 1;
+  }
+
+  addMetier(): void {
+    this.metiersHelper.add();
+    if (!this.mobile) this.metierFocusIndex = this.metiersHelper.size() - 1;
+  }
+
+  toggleFilteredMetier(): void {
+    this.enableMetierFilter = !this.enableMetierFilter && this.canFilterMetier;
+    this.updateMetierFilter();
+  }
+
+  updateMetierFilter(value = this.value): void {
+    if (!this.showMetiers) return;
+    const { id: tripId, program, vesselSnapshot, departureDateTime, returnDateTime } = value;
+    const programLabel = program?.label;
+    const vesselId = vesselSnapshot?.id;
+    const date = returnDateTime ?? departureDateTime;
+    this.canFilterMetier = isNotNilOrBlank(programLabel) && isNotNil(vesselId) && isNotNil(date);
+    const filter =
+      this.enableMetierFilter && this.canFilterMetier
+        ? { ...METIER_DEFAULT_FILTER, programLabel, vesselId, date, tripId }
+        : METIER_DEFAULT_FILTER;
+    // Another filter makes the fields search again.
+    if (!isSameValue(filter, this.metierFilter)) this.metierFilter = filter as MetierFilter;
+    this.markForCheck();
+  }
+
+  async addVesselModal(): Promise<void> {
+    const modal = await openModal(
+      this.modalCtrl,
+      () => import('@vessel/form/vessel.modal').then((m) => m.VesselModal),
+      { componentProps: { defaultStatus: this.vesselDefaultStatus } },
+    );
+    const { data } = await modal.onDidDismiss<Vessel | undefined>();
+    if (!data) return;
+    const control = this.form.controls['vesselSnapshot'];
+    control.setValue(VesselSnapshot.fromVessel(data));
+    control.markAsDirty();
+    this.markForCheck();
+  }
+
+  /** Offers nobody twice. */
+  async suggestObservers(value: unknown, filter?: PersonFilter): Promise<Person[]> {
+    const ownId = (value as Person | null | undefined)?.id;
+    const excludedIds = this.observersForm.value
+      .map((observer) => Number(observer?.id))
+      .filter((id) => id && id !== ownId);
+    return this.persons.suggest(isNotNil(ownId) ? '*' : value, { ...filter, excludedIds });
+  }
+
+  private createRows<T extends { id?: number }>(
+    rows: FormArray,
+    createControl: (value?: T | null) => FormControl<T | null>,
+  ): FormArrayHelper<T> {
+    return new FormArrayHelper<T>(
+      rows,
+      createControl,
+      ReferentialUtils.equals,
+      ReferentialUtils.isEmpty,
+    );
+  }
+
+  /** What is not asked for is not kept either. */
+  private toggleRows<T>(helper: FormArrayHelper<T>, isShown: boolean): void {
+    helper.allowEmptyArray = !isShown;
+    this.resizeRows(helper, isShown ? Math.max(helper.size(), 1) : 0);
+    helper.formArray.updateValueAndValidity();
+    this.markForCheck();
+  }
+
+  /** New rows are enabled, and would make a form that is closed look open. */
+  private resizeRows<T>(helper: FormArrayHelper<T>, length: number): void {
+    helper.resize(length);
+    if (this.disabled) helper.formArray.disable({ emitEvent: false });
+  }
+
+  private registerFields(): void {
+    const { SUPERVISOR, USER, GUEST } = UserProfileLabels;
+    const { mobile, referentials } = this;
+    const program = this.registerAutocompleteField('program', {
+      service: referentials,
+      filter: { entityName: 'Program' },
+      mobile,
+    });
+    program.columnSizes = labelSizes(program.attributes, 4);
+    registerVesselField(this, this.vessels, this.settings.getFieldDisplayAttributes('location'));
+    this.registerAutocompleteField('location', {
+      service: referentials,
+      filter: { entityName: 'Location', levelId: LocationLevelIds.PORT },
+    });
+    this.registerAutocompleteField<Person, PersonFilter>('person', {
+      suggestFn: (value, filter) => this.suggestObservers(value, filter),
+      attributes: ['lastName', 'firstName', 'department.name'],
+      displayWith: personToString,
+      showAllOnFocus: false,
+      showPanelOnFocus: false,
+      filter: {
+        statusIds: [StatusIds.TEMPORARY, StatusIds.ENABLE],
+        userProfiles: [SUPERVISOR, USER, GUEST],
+      },
+    });
+    const metier = this.registerAutocompleteField('metier', { service: this.metiers, mobile });
+    metier.columnSizes = labelSizes(metier.attributes, 3);
+  }
+}
+
+function labelSizes(attributes: string[], size: number): (number | undefined)[] {
+  return attributes.map((name) => (name === 'label' ? size : undefined));
+}
