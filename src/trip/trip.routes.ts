@@ -1,4 +1,5 @@
 import { Routes } from '@angular/router';
+import { recordRoute } from '@shared/routing/record-route';
 
 export const TripRoutingModule: Routes = [
   {
@@ -6,4 +7,5 @@ export const TripRoutingModule: Routes = [
     pathMatch: 'full',
     loadComponent: () => import('./pages/list/trip.table').then((m) => m.TripTable),
   },
+  recordRoute(':tripId', 'USER', () => import('./pages/trip/trip.page').then((m) => m.TripPage)),
 ];

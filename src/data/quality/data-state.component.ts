@@ -5,6 +5,7 @@ import {
   computed,
   inject,
   input,
+  output,
 } from '@angular/core';
 import { AlertController } from '@ionic/angular/alert-controller';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
@@ -75,6 +76,9 @@ export class DataStateComponent {
   /** For records beneath another one, whose quality is that of the whole. */
   readonly onlyWaiting = input(false, { transform: booleanAttribute });
 
+  /** The change of a record is dropped: what shows it has to read it again. */
+  readonly givenUp = output<void>();
+
   private readonly waitingRecords = inject(WaitingRecords);
   private readonly outbox = inject(Outbox);
   private readonly alertCtrl = inject(AlertController);
@@ -110,6 +114,8 @@ export class DataStateComponent {
     await alert.present();
     const { role } = await alert.onDidDismiss();
     if (role === 'send') await this.outbox.sendAll();
-    else if (role === 'give-up') await this.outbox.delete(type, record.id);
+    if (role !== 'give-up') return;
+    await this.outbox.delete(type, record.id);
+    this.givenUp.emit();
   }
 }

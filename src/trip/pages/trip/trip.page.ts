@@ -1,19 +1,13 @@
 import { ChangeDetectionStrategy, Component, inject, OnInit, ViewChild } from '@angular/core';
 import { FormGroup } from '@angular/forms';
+import { ModalController } from '@ionic/angular/modal-controller';
+import dayjs from 'dayjs';
 import { addIcons } from 'ionicons';
 import { add, informationCircle, settings } from 'ionicons/icons';
-import dayjs from 'dayjs';
-import { ENVIRONMENT } from '@core/config/environment';
 import { firstValueFrom } from 'rxjs';
 import { openModal } from '@app/open-modal';
+import { ENVIRONMENT } from '@core/config/environment';
 import { FormUpdateOptions } from '@core/form/child-form';
-import { Alerts } from '@core/messages/alerts';
-import { CHANGES_SETTLED } from '@shared/routing/unsaved-changes.guard';
-import { TableElement } from '@shared/table/table-element';
-import { PhysicalGearTable } from '@trip/gear/physical-gear.table';
-import { PhysicalGear } from '@trip/model/physical-gear';
-import { OperationService } from '@trip/services/operation.service';
-import { ModalController } from '@ionic/angular/modal-controller';
 import {
   isNil,
   isNotEmptyArray,
@@ -22,9 +16,11 @@ import {
   messageOf,
   PromiseEvent,
 } from '@core/functions';
+import { Alerts } from '@core/messages/alerts';
 import { escapeMessageParams } from '@core/messages/message-params';
 import { EntitySource, ReferentialRef } from '@core/model';
 import { AcquisitionLevelCodes } from '@core/model/model-constants';
+import { NetworkService } from '@core/network/network.service';
 import { DataServiceOptions } from '@core/services/data-service';
 import { UsageMode } from '@core/settings/local-settings';
 import { LocalSettingsService } from '@core/settings/local-settings.service';
@@ -34,21 +30,28 @@ import {
   SynchronizationStatus,
   SynchronizationStatusEnum,
 } from '@data/model/synchronization-status';
+import { DataStateComponent } from '@data/quality/data-state.component';
+import { EntityQualityForm } from '@data/quality/entity-quality.form';
 import { Program } from '@referential/model/program';
 import { ProgramProperties } from '@referential/model/program-options';
 import { VesselSnapshot } from '@referential/model/vessel-snapshot';
 import { EntityMetadataComponent } from '@shared/editor/entity-metadata.component';
 import { TabLabelComponent } from '@shared/editor/tab-label.component';
 import { overlayForm } from '@shared/forms/overlay-form';
+import { CHANGES_SETTLED } from '@shared/routing/unsaved-changes.guard';
 import { SharedModule } from '@shared/shared.module';
+import { TableElement } from '@shared/table/table-element';
 import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
+import { PhysicalGearTable } from '@trip/gear/physical-gear.table';
+import { PhysicalGear } from '@trip/model/physical-gear';
 import { Sale } from '@trip/model/sale';
 import { Trip } from '@trip/model/trip';
 import { TripsPageSettingsEnum } from '@trip/model/trips-page-settings';
+import { OperationService } from '@trip/services/operation.service';
 import { TripService } from '@trip/services/trip.service';
 import { SaleForm } from './sale.form';
+import { SAMPLE_TRIP } from './sample-trip';
 import { TripForm } from './trip.form';
-
 /** What the list of trips keeps of its filter. */
 interface TripsFilterRecord {
   program?: EntitySource<ReferentialRef> | null;
@@ -67,7 +70,9 @@ const TABS = { general: 0, gears: 1, operations: 2 };
   templateUrl: './trip.page.html',
   styleUrl: './trip.page.scss',
   imports: [
+    DataStateComponent,
     EntityMetadataComponent,
+    EntityQualityForm,
     ErrorLineComponent,
     MeasurementsForm,
     PhysicalGearTable,
@@ -92,6 +97,7 @@ export class TripPage extends AppRootDataEditor<Trip> implements OnInit {
   showGearTable = false;
   showOperationTable = false;
 
+  protected readonly network = inject(NetworkService);
   private readonly trips: TripService;
   private readonly operations = inject(OperationService);
   private readonly modalCtrl = inject(ModalController);
@@ -191,8 +197,7 @@ export class TripPage extends AppRootDataEditor<Trip> implements OnInit {
     if (isNil(vesselId) || isNil(endDate)) return detail.error('CANCELLED');
     const modal = await openModal(
       this.modalCtrl,
-      () =>
-        import('@trip/gear/select-physical-gear.modal').then((m) => m.SelectPhysicalGearModal),
+      () => import('@trip/gear/select-physical-gear.modal').then((m) => m.SelectPhysicalGearModal),
       {
         componentProps: {
           filter: { vesselId, endDate, excludeTripId: id },
@@ -204,6 +209,21 @@ export class TripPage extends AppRootDataEditor<Trip> implements OnInit {
     const { data } = await modal.onDidDismiss<PhysicalGear[] | undefined>();
     if (isNotEmptyArray(data)) detail.success(data[0]);
     else detail.error('CANCELLED');
+  }
+
+  /** For developers, as the next two. */
+  protected devFillFakeTrip(): void {
+    this.form.patchValue(SAMPLE_TRIP);
+    this.form.markAsDirty();
+  }
+
+  /** The page goes on with the trip of the server. */
+  protected async copyLocally(): Promise<void> {
+    if (isNotNil(this.data?.id)) await this.trips.copyLocallyById(this.data.id);
+  }
+
+  protected async devToggleOfflineMode(): Promise<void> {
+    await this.network.setForceOffline(this.network.online);
   }
 
   protected override computeUsageMode(trip: Trip): UsageMode {
