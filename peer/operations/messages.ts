@@ -7,7 +7,7 @@ import type { Doc, Store } from '../store';
 import { vesselAtDate, type Vessel } from './vessels';
 
 /** Recipient of the messages that are for the administrators. */
-const ADMINISTRATORS = 'SYSTEM';
+export const ADMINISTRATORS = 'SYSTEM';
 
 interface UserEvent extends Doc {
   issuer: string;

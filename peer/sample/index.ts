@@ -1,5 +1,6 @@
 import type { Store } from '../store';
 import { fillGears } from './gears';
+import { fillHelpRequests } from './help-requests';
 import { fillMany } from './many';
 import { fillLandings } from './landings';
 import { fillLocations } from './locations';
@@ -28,6 +29,7 @@ export function fillWithSamples(store: Store, large = false): void {
     fillTrips(store);
     fillLandings(store);
     fillTrash(store);
+    fillHelpRequests(store);
     if (large) fillMany(store);
   });
 }

@@ -6,6 +6,7 @@ import { fill } from './fill';
 const LOCATIONS = 20_000;
 const VESSELS = 30_000;
 const TAXON_NAMES = 10_000;
+const PERSONS = 3_000;
 
 const SYLLABLES = ['ka', 'lo', 'mer', 'ti', 'ven', 'su', 'dor', 'pel', 'nau', 'ri', 'gal', 'cos'];
 
@@ -22,7 +23,7 @@ function word(number: number): string {
   return text.charAt(0).toUpperCase() + text.slice(1);
 }
 
-/** Brings locations, vessels and taxon names up to the numbers at which speed is measured. */
+/** Brings locations, vessels, taxon names and persons up to the numbers at which speed is measured. */
 export function fillMany(store: Store): void {
   const more = (kind: string, total: number, create: (id: number) => object) => {
     const first = store.nextId(kind);
@@ -48,6 +49,14 @@ export function fillMany(store: Store): void {
     referenceTaxonId: id,
     isReferent: true,
     taxonGroupIds: [1 + (id % 40)],
+  }));
+  more('Person', PERSONS, (id) => ({
+    entityName: undefined,
+    firstName: word(id * 7),
+    lastName: word(id),
+    email: `person${id}@example.org`,
+    profiles: ['USER'],
+    department: { id: 1 + (id % 5) },
   }));
   const models = store.all<Vessel>('Vessel').filter(({ registrations }) => registrations.length);
   const firstPeriodId = nextPeriodId(store);

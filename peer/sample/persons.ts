@@ -1,3 +1,4 @@
+import { Status } from '../context';
 import { KeyPair } from '../keys';
 import { settings } from '../settings';
 import type { Store } from '../store';
@@ -19,7 +20,7 @@ const DEPARTMENTS = `
   UNIV | Marine Biology Laboratory
 `;
 
-/** Who logs in comes first; the others are observers without an account. */
+/** Who logs in comes first; the others are observers without an account, the last ones with older records. */
 const PERSONS = `
   Claire  | Morvan     | 1 | ADMIN      | admin@example.org
   Ewan    | Tregear    | 1 | SUPERVISOR | supervisor@example.org
@@ -31,11 +32,18 @@ const PERSONS = `
   Pieter  | Van Damme  | 3 | USER       | pieter.vandamme@example.org
   Lucía   | Ferreiro   | 3 | USER       | lucia.ferreiro@example.org
   Gwenola | Tanguy     | 3 | USER       | gwenola.tanguy@example.org
-  Rory    | Sinclair   | 2 | SUPERVISOR | rory.sinclair@example.org
+  Rory    | Sinclair   | 2 | SUPERVISOR, USER | rory.sinclair@example.org
   Nadia   | Benhamou   | 5 | USER       | nadia.benhamou@example.org
   Jens    | Mikkelsen  | 5 | USER       | jens.mikkelsen@example.org
   Solène  | Guivarc'h  | 1 | USER       | solene.guivarch@example.org
+  Morwenna | Pascoe    |   | USER       | morwenna.pascoe@example.org
+  Hervé   | Calvez     | 2 | USER       | deleted@example.org
 `;
+
+const STATUS: Record<string, number> = {
+  'disabled@example.org': Status.DISABLE,
+  'deleted@example.org': 3,
+};
 
 export function fillPersons(store: Store): void {
   const departments = lines(DEPARTMENTS, 'label', 'name');
@@ -56,9 +64,9 @@ export function fillPersons(store: Store): void {
       ...names,
       email,
       entityName: undefined,
-      department: { id: Number(department) },
-      profiles: [profile],
-      statusId: email === 'disabled@example.org' ? 0 : 1,
+      department: department ? { id: Number(department) } : undefined,
+      profiles: profile.split(', '),
+      statusId: STATUS[email] ?? Status.ENABLE,
       settings: {
         id: index + 1,
         locale: 'en',

@@ -9,12 +9,15 @@ import { CONFIGURATION_ID, PARTNERS_OPTION } from '../operations/configuration';
 import type { Store } from '../store';
 import { fill } from './fill';
 
+/** Servers have written them in each of these ways. */
+const PARTNERS = ['department:1', '{"id":2,"label":"OBS"}', { id: 5, label: 'UNIV' }];
+
 /** The configuration names the identifiers of the shared constants, so that changing them here changes the application. */
 function configurationOptions(): Record<string, string> {
   const icon = readFileSync(new URL('../images/favicon.svg', import.meta.url), 'utf8');
   const options = {
     'brenthal.favicon': `data:image/svg+xml,${encodeURIComponent(icon)}`,
-    [PARTNERS_OPTION]: JSON.stringify(['department:1', 'department:2', 'department:5']),
+    [PARTNERS_OPTION]: JSON.stringify(PARTNERS),
     'brenthal.auth.token.type': 'token',
     'brenthal.app.version.min': '1.0.0',
     'brenthal.android.install.url': 'https://example.org/brenthal.apk',

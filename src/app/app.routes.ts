@@ -45,6 +45,14 @@ export const AppRoutingModule: Routes = [
     loadChildren: () => import('@trip/trip.routes').then((m) => m.TripRoutingModule),
   },
   {
+    path: 'admin',
+    canActivate: [AuthGuardService],
+    canActivateChild: [
+      (child: ActivatedRouteSnapshot) => inject(AuthGuardService).canActivate(child),
+    ],
+    loadChildren: () => import('@admin/admin.routes').then((m) => m.AdminRoutingModule),
+  },
+  {
     path: 'testing',
     children: [
       { path: '', pathMatch: 'full', redirectTo: 'shared' },

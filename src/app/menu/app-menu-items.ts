@@ -13,6 +13,7 @@ export const APP_MENU_ITEMS: MenuItem[] = [
   { title: 'MENU.HOME', path: '/', icon: 'home' },
   TRIPS,
   { title: 'MENU.REFERENTIAL', path: '/referential/list', icon: 'list', profile: 'ADMIN' },
+  { title: 'MENU.USERS', path: '/admin/users', icon: 'people', profile: 'ADMIN' },
   { title: 'MENU.LOCAL_SETTINGS', path: '/settings', icon: 'settings', cssClass: 'flex-spacer' },
   {
     title: 'MENU.TESTING',

@@ -26,6 +26,8 @@ import {
   list,
   logOut,
   navigate,
+  people,
+  server,
   settings,
 } from 'ionicons/icons';
 import { concatMap, firstValueFrom, merge, tap } from 'rxjs';
@@ -97,7 +99,18 @@ export class MenuComponent implements OnInit {
   readonly filteredItems = signal<MenuItem[]>([]);
 
   constructor() {
-    addIcons({ flask, helpCircle, helpCircleOutline, home, list, logOut, navigate, settings });
+    addIcons({
+      flask,
+      helpCircle,
+      helpCircleOutline,
+      home,
+      list,
+      logOut,
+      navigate,
+      people,
+      server,
+      settings,
+    });
   }
 
   async ngOnInit(): Promise<void> {

@@ -36,7 +36,7 @@ export interface CellContext<T> {
         [class.number]="numeric()"
         [arrowPosition]="numeric() ? 'before' : 'after'"
       >
-        <span>
+        <span [class.cdk-visually-hidden]="hideHeader()">
           {{
             header() ?? table().getI18nColumnName(name())
               | translateContext: table().i18nColumnSuffix
@@ -64,6 +64,8 @@ export class TableColumnComponent<T extends Entity, F> extends TableColumnBase<T
   /** A text on a smaller line below, such as the unit of the values. */
   readonly subHeader = input<string | null>();
   readonly sortable = input(false, { transform: booleanAttribute });
+  /** The cells speak for themselves; the header is only read out. */
+  readonly hideHeader = input(false, { transform: booleanAttribute });
   /** Figures stand right. */
   readonly numeric = input(false, { transform: booleanAttribute });
 

@@ -21,10 +21,9 @@ import { IonContent, IonFab, IonFabButton, IonFooter, IonIcon } from '@ionic/ang
 import { TranslatePipe } from '@ngx-translate/core';
 import { addIcons } from 'ionicons';
 import { add } from 'ionicons/icons';
-import { BehaviorSubject, firstValueFrom, skipWhile } from 'rxjs';
+import { BehaviorSubject } from 'rxjs';
 import { AccountService } from '@core/account/account.service';
 import { toInt } from '@core/functions';
-import { Alerts } from '@core/messages/alerts';
 import { Referential, StatusList } from '@core/model';
 import { DateFormatPipe } from '@core/pipes/date.pipes';
 import { ReferentialToStringPipe } from '@core/pipes/referential-to-string.pipe';
@@ -38,11 +37,11 @@ import { ClearButtonComponent } from '@shared/forms/clear-button.component';
 import { FilterFormComponent } from '@shared/forms/filter-form.component';
 import { FilterPanel } from '@shared/forms/filter-panel';
 import { AutofocusDirective } from '@shared/gestures/autofocus.directive';
-import { LeavablePage } from '@shared/routing/unsaved-changes.guard';
-import { AppTable, RESERVED_END_COLUMNS, RESERVED_START_COLUMNS } from '@shared/table/app-table';
+import { RESERVED_END_COLUMNS, RESERVED_START_COLUMNS } from '@shared/table/app-table';
 import { EntitiesTableDataSource } from '@shared/table/entities-table-data-source';
 import { TABLE_IMPORTS } from '@shared/table/table.imports';
 import { TableElement } from '@shared/table/table-element';
+import { AppTablePage } from '@shared/table/table-page';
 import { FormButtonsBar } from '@shared/toolbar/form-buttons-bar.component';
 import { ToolbarComponent } from '@shared/toolbar/toolbar.component';
 
@@ -110,8 +109,8 @@ const DETAIL_PATHS: Record<string, string> = {
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class ReferentialPage
-  extends AppTable<Referential, ReferentialFilter>
-  implements OnInit, LeavablePage
+  extends AppTablePage<Referential, ReferentialFilter>
+  implements OnInit
 {
   static readonly DEFAULT_ENTITY_NAME = 'Pmfm';
 
@@ -250,29 +249,6 @@ export class ReferentialPage
 
   override async openNewRowDetail(event?: Event): Promise<boolean> {
     return this.openDetail('new') ?? super.openNewRowDetail(event);
-  }
-
-  async confirmLeave(): Promise<boolean> {
-    await this.saveEnded();
-    if (!this.dirty) return true;
-    const save = await Alerts.askSaveBeforeLeave(this.alertCtrl, this.translate);
-    return save ? this.trySave() : save === false;
-  }
-
-  /** What is on its way to the server can no longer be given up. */
-  private async saveEnded(): Promise<void> {
-    if (!this.dataSource?.saving) return;
-    await firstValueFrom(this.dataSource.$busy.pipe(skipWhile((busy) => busy)));
-  }
-
-  /** False: the reason is shown above the list. */
-  protected async trySave(): Promise<boolean> {
-    try {
-      // A save that found another one under way has saved nothing.
-      return (await this.save()) || !this.dirty;
-    } catch {
-      return false;
-    }
   }
 
   protected selectEntity(entityName: string): void {

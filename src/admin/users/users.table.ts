@@ -1,0 +1,131 @@
+import { ChangeDetectionStrategy, Component, inject, OnInit } from '@angular/core';
+import { FormControl, FormGroup, ReactiveFormsModule } from '@angular/forms';
+import { MatFormFieldModule } from '@angular/material/form-field';
+import { MatInputModule } from '@angular/material/input';
+import { MatSelectModule } from '@angular/material/select';
+import { IonContent, IonFab, IonFabButton, IonFooter, IonIcon } from '@ionic/angular';
+import { TranslatePipe } from '@ngx-translate/core';
+import { addIcons } from 'ionicons';
+import { add } from 'ionicons/icons';
+import { AccountService } from '@core/account/account.service';
+import { FormFieldDefinition } from '@core/form/form-field-definition';
+import { Person, StatusList, UserProfileLabels } from '@core/model';
+import { StatusLabelComponent } from '@referential/form/status-label.component';
+import { PersonFilter } from '@referential/model/person-filter';
+import { IdenticonComponent } from '@shared/editor/identicon.component';
+import { ErrorTextPipe } from '@shared/fields/error-text.pipe';
+import { AppFormField } from '@shared/fields/form-field';
+import { PanelDefaults } from '@shared/fields/panel-defaults';
+import { ClearButtonComponent } from '@shared/forms/clear-button.component';
+import { FilterButtonComponent } from '@shared/forms/filter-button.component';
+import { FilterFormComponent } from '@shared/forms/filter-form.component';
+import { FilterPanel } from '@shared/forms/filter-panel';
+import { AutofocusDirective } from '@shared/gestures/autofocus.directive';
+import { RESERVED_END_COLUMNS, RESERVED_START_COLUMNS } from '@shared/table/app-table';
+import { AppTablePage } from '@shared/table/table-page';
+import { TABLE_IMPORTS } from '@shared/table/table.imports';
+import { FormButtonsBar } from '@shared/toolbar/form-buttons-bar.component';
+import { ToolbarComponent } from '@shared/toolbar/toolbar.component';
+import { PersonsDataSource } from './persons-data-source';
+
+/** Everybody whom the server knows. Administrators give them their profile and status here. */
+@Component({
+  selector: 'app-users-table',
+  templateUrl: './users.table.html',
+  styleUrl: './users.table.scss',
+  host: { class: 'ion-page' },
+  imports: [
+    AppFormField,
+    AutofocusDirective,
+    ClearButtonComponent,
+    ErrorTextPipe,
+    FilterButtonComponent,
+    FilterFormComponent,
+    FormButtonsBar,
+    IdenticonComponent,
+    IonContent,
+    IonFab,
+    IonFabButton,
+    IonFooter,
+    IonIcon,
+    MatFormFieldModule,
+    MatInputModule,
+    MatSelectModule,
+    PanelDefaults,
+    ReactiveFormsModule,
+    StatusLabelComponent,
+    TABLE_IMPORTS,
+    ToolbarComponent,
+    TranslatePipe,
+  ],
+  changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class UsersTable extends AppTablePage<Person, PersonFilter> implements OnInit {
+  readonly canEdit: boolean;
+  readonly statusList = StatusList;
+  /** Names and labels, which the server can have changed. */
+  readonly profiles = Object.entries(UserProfileLabels).sort();
+  readonly additionalFields: FormFieldDefinition[];
+  readonly filterForm = new FormGroup({ searchText: new FormControl<string | null>(null) });
+  filterIsEmpty = true;
+
+  protected showFilter = false;
+  protected readonly filterPanel = new FilterPanel<PersonFilter>(this, this.filterForm, {
+    reloadOnChange: () => this.mobile,
+  });
+
+  constructor() {
+    const accountService = inject(AccountService);
+    const fields = accountService.additionalFields.filter(({ autocomplete }) => autocomplete);
+    super(
+      [
+        ...RESERVED_START_COLUMNS,
+        'avatar',
+        'lastName',
+        'firstName',
+        'email',
+        'profile',
+        'status',
+        'pubkey',
+        ...fields.map(({ key }) => key),
+        ...RESERVED_END_COLUMNS,
+      ],
+      new PersonsDataSource(),
+    );
+    addIcons({ add });
+    this.additionalFields = fields.map((field) => ({
+      ...field,
+      autocomplete: this.registerAutocompleteField(field.key, { ...field.autocomplete }),
+    }));
+    this.canEdit = accountService.isAdmin();
+    this.inlineEdition = this.canEdit;
+    this.allowRowDetail = false;
+    this.confirmBeforeDelete = true;
+    this.i18nColumnPrefix = 'USER.';
+    this.defaultSortBy = 'lastName';
+    this.defaultSortDirection = 'asc';
+    this.setShowColumn('select', this.canEdit);
+    this.setShowColumn('actions', this.canEdit);
+  }
+
+  override ngOnInit(): void {
+    super.ngOnInit();
+    this.registerSubscription(this.filterPanel.start());
+    this.registerSubscription(this.onRefresh.subscribe(() => this.onReload()));
+  }
+
+  override getI18nColumnName(column: string): string {
+    const field = this.additionalFields.find(({ key }) => key === column);
+    return field?.label ?? super.getI18nColumnName(column);
+  }
+
+  protected profileName(label: string | undefined): string | undefined {
+    return this.profiles.find(([, other]) => other === label)?.[0];
+  }
+
+  private onReload(): void {
+    this.filterIsEmpty = PersonFilter.isEmpty(this.filter);
+    this.filterForm.markAsPristine();
+    this.filterForm.markAsUntouched();
+  }
+}

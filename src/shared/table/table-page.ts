@@ -1,0 +1,36 @@
+import { Directive } from '@angular/core';
+import { firstValueFrom, skipWhile } from 'rxjs';
+import { Alerts } from '@core/messages/alerts';
+import { Entity } from '@core/model';
+import { LeavablePage } from '@shared/routing/unsaved-changes.guard';
+import { AppTable } from './app-table';
+
+/** Base of the pages that are one table edited in place: who leaves one decides about the rows that are not saved. */
+@Directive()
+export abstract class AppTablePage<T extends Entity, F = unknown>
+  extends AppTable<T, F>
+  implements LeavablePage
+{
+  async confirmLeave(): Promise<boolean> {
+    await this.saveEnded();
+    if (!this.dirty) return true;
+    const save = await Alerts.askSaveBeforeLeave(this.alertCtrl, this.translate);
+    return save ? this.trySave() : save === false;
+  }
+
+  /** False: the reason is shown above the list. */
+  protected async trySave(): Promise<boolean> {
+    try {
+      // A save that found another one under way has saved nothing.
+      return (await this.save()) || !this.dirty;
+    } catch {
+      return false;
+    }
+  }
+
+  /** What is on its way to the server can no longer be given up. */
+  private async saveEnded(): Promise<void> {
+    if (!this.dataSource?.saving) return;
+    await firstValueFrom(this.dataSource.$busy.pipe(skipWhile((busy) => busy)));
+  }
+}
