@@ -10,7 +10,7 @@ export function fillHelpRequests(store: Store): void {
   const special = [
     {
       message: 'Error while saving the trip.',
-      error: { message: 'TRIP.ERROR.SAVE_TRIP_ERROR', details: 'The gear is missing' },
+      error: { message: 'ERROR.SAVE_DATA_ERROR', details: 'The gear is missing' },
       context: JSON.stringify(trip(store)),
     },
     { message: 'The list of landings stays empty since this morning' },

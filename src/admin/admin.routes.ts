@@ -10,4 +10,12 @@ export const AdminRoutingModule: Routes = [
     loadComponent: () => import('./users/users.table').then((m) => m.UsersTable),
     canDeactivate: [confirmUnsavedChanges],
   },
+  {
+    path: 'config',
+    pathMatch: 'full',
+    data: { profile: 'ADMIN' },
+    loadComponent: () =>
+      import('./configuration/configuration.page').then((m) => m.ConfigurationPage),
+    canDeactivate: [confirmUnsavedChanges],
+  },
 ];

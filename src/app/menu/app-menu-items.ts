@@ -14,6 +14,7 @@ export const APP_MENU_ITEMS: MenuItem[] = [
   TRIPS,
   { title: 'MENU.REFERENTIAL', path: '/referential/list', icon: 'list', profile: 'ADMIN' },
   { title: 'MENU.USERS', path: '/admin/users', icon: 'people', profile: 'ADMIN' },
+  { title: 'MENU.SERVER', path: '/admin/config', icon: 'server', profile: 'ADMIN' },
   { title: 'MENU.LOCAL_SETTINGS', path: '/settings', icon: 'settings', cssClass: 'flex-spacer' },
   {
     title: 'MENU.TESTING',

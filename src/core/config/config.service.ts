@@ -131,7 +131,7 @@ export class ConfigService extends SoftwareService<Configuration> {
     return Configuration.fromObject(data) ?? undefined;
   }
 
-  /** Gives the configuration as the server has it now. */
+  /** Gives the configuration as the server has it now, or as it was saved when that can't be read. */
   override async save(config: Configuration): Promise<Configuration> {
     const { saveConfiguration } = await this.graphql.mutate<{
       saveConfiguration?: ConfigurationSource;
@@ -142,7 +142,7 @@ export class ConfigService extends SoftwareService<Configuration> {
     });
     EntityUtils.copyIdAndUpdateDate(saveConfiguration, config);
 
-    const saved = await this.loadDefault({ fetchPolicy: 'network-only' });
+    const saved = (await this.loadAfterSave()) ?? Configuration.fromObject(saveConfiguration);
     if (saved && saved.label === this.current?.label) this.publish(saved.clone());
     return saved ?? config;
   }
@@ -167,6 +167,16 @@ export class ConfigService extends SoftwareService<Configuration> {
 
   showToast(options: ShowToastOptions): Promise<ToastResult | void> {
     return Toasts.show(this.toastController, this.translate, options);
+  }
+
+  /** A failure here is none of the save. */
+  private async loadAfterSave(): Promise<Configuration | undefined> {
+    try {
+      return await this.loadDefault({ fetchPolicy: 'network-only' });
+    } catch (error) {
+      console.warn('[config] Unable to read what was saved', error);
+      return undefined;
+    }
   }
 
   private async publishConfiguration(): Promise<void> {

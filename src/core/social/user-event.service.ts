@@ -125,7 +125,7 @@ export class UserEventService
     }).pipe(
       map((result) => {
         const data = (result?.userEvents ?? []).map(UserEvent.fromObject);
-        return { data, total: result?.userEventCount ?? data.length };
+        return { data, total: result?.userEventCount ?? countSoFar(data.length, page) };
       }),
     );
   }
@@ -247,6 +247,11 @@ export class UserEventService
     }
     return { ...filter, recipient: pubkey };
   }
+}
+
+/** The server doesn't tell how many there are: after a full page there may be another one. */
+function countSoFar(received: number, { offset = 0, size = Infinity }: UserEventPage): number {
+  return offset + received + (received >= size ? 1 : 0);
 }
 
 /** Drops the advice that follows the message in small type, and the line break before it. */

@@ -1,0 +1,113 @@
+import { ChangeDetectionStrategy, Component, inject, signal } from '@angular/core';
+import { addIcons } from 'ionicons';
+import { informationCircle, notifications, statsChart } from 'ionicons/icons';
+import { UserEventsTable } from '@admin/user-events/user-events.table';
+import { ConfigService } from '@core/config/config.service';
+import { Configuration } from '@core/config/configuration';
+import { CoreConfigOptions, EXTRA_CONFIG_OPTIONS } from '@core/config/core-config-options';
+import { isNil, isString } from '@core/functions';
+import { Department, EntitySource } from '@core/model';
+import { DataServiceOptions } from '@core/services/data-service';
+import { AbstractSoftwarePage } from '@referential/form/abstract-software.page';
+import { ReferentialForm } from '@referential/form/referential.form';
+import { SoftwareValidatorService } from '@referential/form/software.validator';
+import { EntityMetadataComponent } from '@shared/editor/entity-metadata.component';
+import { TabLabelComponent } from '@shared/editor/tab-label.component';
+import { PropertiesForm } from '@shared/forms/properties.form';
+import { SharedModule } from '@shared/shared.module';
+import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
+import { withoutPartner } from './partners-option';
+import { ServerCacheComponent } from './server-cache.component';
+
+/** Edits the options by which the whole installation runs, and shows what users and the server report. */
+@Component({
+  selector: 'app-configuration-page',
+  templateUrl: './configuration.page.html',
+  styleUrl: './configuration.page.scss',
+  imports: [
+    SharedModule,
+    EntityMetadataComponent,
+    ErrorLineComponent,
+    PropertiesForm,
+    ReferentialForm,
+    ServerCacheComponent,
+    TabLabelComponent,
+    UserEventsTable,
+  ],
+  host: { class: 'ion-page' },
+  changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class ConfigurationPage extends AbstractSoftwarePage<Configuration> {
+  /** Those whose logos the home page shows. */
+  readonly partners = signal<Department[]>([]);
+
+  private readonly configService: ConfigService;
+
+  constructor() {
+    const configService = inject(ConfigService);
+    super(
+      Configuration,
+      configService,
+      inject(SoftwareValidatorService),
+      inject(EXTRA_CONFIG_OPTIONS, { optional: true }),
+      { tabCount: 3, autoUpdateRoute: false, autoOpenNextTab: false },
+    );
+    this.configService = configService;
+    addIcons({ informationCircle, notifications, statsChart });
+  }
+
+  get config(): Configuration | null {
+    return this.data;
+  }
+
+  /** A new configuration opens only when the server has none: saved, it would replace all options. */
+  override async load(_id?: number, options?: DataServiceOptions): Promise<void> {
+    try {
+      const stored = await this.configService.loadDefault({ fetchPolicy: 'network-only' });
+      await super.load(stored?.id, options);
+    } catch (error) {
+      this.setError(error);
+      this.selectedTabIndex = 0;
+      this.markAsLoaded();
+    }
+  }
+
+  /** Takes a partner off the home page, once the configuration is saved. */
+  removePartnerAt(index: number): void {
+    const partner = this.partners()[index];
+    if (!partner) return;
+    const { key } = CoreConfigOptions.HOME_PARTNERS_DEPARTMENTS;
+    const row = this.optionsForm.fieldForms.findIndex(({ controls }) => controls.key.value === key);
+    const option = this.optionsForm.fieldForms[row]?.controls.value;
+    const others = isString(option?.value) ? withoutPartner(option.value, partner.id) : undefined;
+    if (others === undefined) {
+      this.setError('CONFIGURATION.ERROR.PARTNER_NOT_IN_OPTION');
+      return;
+    }
+    if (others === null) this.removePropertyAt(row);
+    else option.setValue(others);
+    this.partners.update((partners) => partners.filter((other) => other !== partner));
+    this.error = null;
+    this.markAsDirty();
+  }
+
+  protected override setValue(data: Configuration): void {
+    writePartnersAsText(data);
+    this.partners.set(data.partners ?? []);
+    super.setValue(data);
+  }
+
+  protected override async getJsonValueToSave(): Promise<EntitySource<Configuration>> {
+    return { ...(await super.getJsonValueToSave()), partners: this.partners() };
+  }
+
+  /** The menu leads here: the home page doesn't. */
+  protected override async addToPageHistory(): Promise<void> {}
+}
+
+/** Servers may keep the list itself, which the field for texts would garble. */
+function writePartnersAsText({ properties }: Configuration): void {
+  const { key } = CoreConfigOptions.HOME_PARTNERS_DEPARTMENTS;
+  const value: unknown = properties[key];
+  if (!isNil(value) && !isString(value)) properties[key] = JSON.stringify(value);
+}
