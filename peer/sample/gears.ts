@@ -9,9 +9,9 @@ const GEARS = `
   SB  | Beach seines
   SDN | Danish seines
   SSC | Scottish seines
+  OTB | Single boat bottom otter trawls
   SPR | Pair seines
   TBB | Beam trawls
-  OTB | Single boat bottom otter trawls
   OTT | Twin bottom otter trawls
   PTB | Bottom pair trawls
   TBN | Bottom trawls for Norway lobster | 0

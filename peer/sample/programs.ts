@@ -44,9 +44,32 @@ const PROGRAMS = [
       'brenthal.vessel.type.enable': 'true',
     },
   },
+  {
+    // The page that tries out the catch opens with it.
+    id: 10,
+    label: 'VOSKEL-MER',
+    name: 'Catches in all detail',
+    description: 'Every kind of weight, reasons of discards, and lengths by species',
+    properties: { 'brenthal.trip.operation.batch.taxonGroups.noWeight': 'SKA' },
+  },
+  {
+    label: 'VOSKEL-LENGTH',
+    name: 'Catches with lengths alone',
+    description: 'Individuals are not asked whether they were landed',
+    properties: {},
+  },
+  {
+    label: 'VOSKEL-WEIGHT',
+    name: 'Catches with weights alone',
+    description: 'Species are not sorted',
+    properties: {},
+  },
 ];
 
-/** What is measured: level, quantities in their order. "!" makes one mandatory; "@OTB" restricts it to a gear. */
+/**
+ * What is measured: level, quantities in their order. "!" makes one mandatory; "@OTB" restricts it to a gear, and "#NEP"
+ * to a commercial species.
+ */
 const AT_SEA = `
   TRIP                     | SELF_SAMPLING_PROGRAM, CREW_COUNT, SEA_STATE
   PHYSICAL_GEAR            | MESH_SIZE!@OTB, MESH_SIZE!@GTR, HEADLINE_LENGTH@OTB, NET_LENGTH@GTR, GEAR_COUNT@FPO
@@ -86,6 +109,22 @@ const LOTS = `
   PRODUCT           | SIZE_CATEGORY, PACKAGING
   PRODUCT_SALE      | SALE_RANK_ORDER, SALE_ESTIMATED_RATIO, AVERAGE_PRICE_WEI, AVERAGE_PACKAGING_PRICE, TOTAL_PRICE, PACKAGING, SIZE_CATEGORY
   PACKET_SALE       | SALE_RANK_ORDER, SALE_ESTIMATED_RATIO, AVERAGE_PRICE_WEI, AVERAGE_PACKAGING_PRICE, TOTAL_PRICE
+`;
+
+const CATCHES = `
+  CATCH_BATCH              | BATCH_ESTIMATED_WEIGHT, BATCH_CALCULATED_WEIGHT@OTB
+  SORTING_BATCH            | DISCARD_OR_LANDING!, BATCH_MEASURED_WEIGHT, BATCH_ESTIMATED_WEIGHT, BATCH_CALCULATED_WEIGHT, DISCARD_REASON
+  SORTING_BATCH_INDIVIDUAL | DISCARD_OR_LANDING!, LENGTH_TOTAL_CM!, LENGTH_CARAPACE_MM#NEP, DISCARD_REASON
+`;
+
+const LENGTHS = `
+  SORTING_BATCH            | DISCARD_OR_LANDING!, BATCH_MEASURED_WEIGHT
+  SORTING_BATCH_INDIVIDUAL | LENGTH_TOTAL_CM!
+`;
+
+const WEIGHTS = `
+  SORTING_BATCH            | BATCH_MEASURED_WEIGHT
+  SORTING_BATCH_INDIVIDUAL | DISCARD_OR_LANDING!, LENGTH_TOTAL_CM!
 `;
 
 /** Program, strategy, gears, commercial species, scientific names, quantities, expected samples by quarter. */
@@ -142,6 +181,9 @@ const STRATEGIES = [
     '',
     LOTS,
   ],
+  ['VOSKEL-MER', 'VOSKEL-MER-1', 'All catches', 'OTB,GTR', 'MNZ,HKE,COD,NEP,SKA', '', CATCHES],
+  ['VOSKEL-LENGTH', 'VOSKEL-LENGTH-1', 'All catches', 'OTB', 'MNZ,COD', '', LENGTHS],
+  ['VOSKEL-WEIGHT', 'VOSKEL-WEIGHT-1', 'All catches', 'OTB', 'MNZ,COD', '', WEIGHTS],
 ] as const;
 
 const QUARTERS = [
@@ -170,7 +212,7 @@ export function fillPrograms(store: Store): void {
     const list = (text: string) => text.split(',').filter((word) => word);
     const pmfms = lines(levels, 'level', 'pmfms').flatMap(({ level, pmfms }) =>
       pmfms.split(', ').map((text, rank) => {
-        const [, pmfm, mandatory, gear] = /^(\w+)(!?)(?:@(\w+))?$/.exec(text)!;
+        const [, pmfm, mandatory, gear, species] = /^(\w+)(!?)(?:@(\w+))?(?:#(\w+))?$/.exec(text)!;
         return {
           id: nextPmfm++,
           strategyId,
@@ -180,6 +222,7 @@ export function fillPrograms(store: Store): void {
           acquisitionNumber: 1,
           isMandatory: !!mandatory,
           gearIds: gear ? [idOf(store, 'Gear', gear)] : [],
+          taxonGroupIds: species ? [idOf(store, 'TaxonGroup', species)] : [],
         };
       }),
     );

@@ -46,6 +46,13 @@ const SPECIES = `
   WHG | Whiting                   | Merlangius merlangus
 `;
 
+/** Example catches name these by their identifiers. */
+const FIXED_IDS: Record<string, number> = {
+  MNZ: 1122,
+  'Lophius piscatorius': 1033,
+  'Lophius budegassa': 1034,
+};
+
 const TARGETS = `
   CEP | Cephalopods
   CRU | Crustaceans
@@ -63,9 +70,14 @@ export function fillSpecies(store: Store): void {
     { id: TaxonGroupTypeIds.FAO, label: 'FAO', name: 'Commercial species' },
     { id: TaxonGroupTypeIds.METIER, label: 'METIER', name: 'Target species of metiers' },
   ]);
-  const groups = lines(SPECIES, 'label', 'name', 'taxa');
+  const groups = lines(SPECIES, 'label', 'name', 'taxa').map(({ label, name, taxa }, index) => ({
+    id: FIXED_IDS[label] ?? index + 1,
+    label,
+    name,
+    taxa,
+  }));
   fill(store, 'TaxonGroup', [
-    ...groups.map(({ label, name }) => ({ label, name, levelId: TaxonGroupTypeIds.FAO })),
+    ...groups.map(({ id, label, name }) => ({ id, label, name, levelId: TaxonGroupTypeIds.FAO })),
     ...lines(TARGETS, 'label', 'name').map((target) => ({
       ...target,
       levelId: TaxonGroupTypeIds.METIER,
@@ -80,7 +92,7 @@ export function fillSpecies(store: Store): void {
   ]);
   const names: object[] = [];
   const add = (name: string, levelId: number, groupIds: number[], referenceTaxonId?: number) => {
-    const id = names.length + 1;
+    const id = FIXED_IDS[name] ?? names.length + 1;
     const referent = referenceTaxonId === undefined;
     const label = name.replace(/^(\w{4})\w* (\w{3})\w*$/, '$1$2').toUpperCase();
     names.push({
@@ -95,11 +107,11 @@ export function fillSpecies(store: Store): void {
     return id;
   };
   const genera = new Set<string>();
-  groups.forEach(({ taxa }, index) => {
+  groups.forEach(({ id: groupId, taxa }) => {
     for (const taxon of taxa.split(', ').filter((text) => text)) {
       const [name, synonym] = taxon.split(' = ');
-      const id = add(name, TaxonomicLevelIds.SPECIES, [index + 1]);
-      if (synonym) add(synonym, TaxonomicLevelIds.SPECIES, [index + 1], id);
+      const id = add(name, TaxonomicLevelIds.SPECIES, [groupId]);
+      if (synonym) add(synonym, TaxonomicLevelIds.SPECIES, [groupId], id);
       genera.add(name.split(' ')[0]);
     }
   });

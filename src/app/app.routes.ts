@@ -61,6 +61,11 @@ export const AppRoutingModule: Routes = [
         loadChildren: () =>
           import('@devpages/shared-testing.module').then((m) => m.SharedTestingModule),
       },
+      {
+        path: 'trip',
+        loadChildren: () =>
+          import('@devpages/trip/trip-testing.module').then((m) => m.TripTestingModule),
+      },
     ],
   },
   { path: '**', redirectTo: '/' },

@@ -1,10 +1,13 @@
 import { Routes } from '@angular/router';
+import { testingPages } from './testing-pages';
+import { TRIP_TESTING_PAGES } from './trip/trip-testing.module';
 
 /** Pages on which developers try out the shared fields. */
 export const SharedTestingRoutingModule: Routes = [
   {
     path: '',
     pathMatch: 'full',
+    providers: [{ provide: testingPages, useValue: TRIP_TESTING_PAGES }],
     loadComponent: () => import('./material-testing.page').then((m) => m.MaterialTestingPage),
   },
   {

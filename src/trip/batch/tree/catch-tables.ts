@@ -1,0 +1,111 @@
+import { PmfmLike } from '@referential/model/pmfm-utils';
+import { InMemoryEntitiesService } from '@shared/table/in-memory-entities.service';
+import { tableError } from '@shared/table/table-error';
+import { Batch } from '@trip/model/batch';
+import { BatchGroup } from '@trip/model/batch-group';
+import { SubBatch } from '@trip/model/sub-batch';
+import { joinTree, splitTree, toParentGroup } from '../model/catch-tree';
+import { IndividualsTable, SpeciesTable } from './tree-tables';
+
+interface TablesOfCatch {
+  species?: SpeciesTable;
+  individuals?: IndividualsTable;
+  /** Nobody sees them: a row that was left half typed can't be completed, and must not keep the catch from being saved. */
+  hidden: boolean;
+}
+
+/** The species and the individuals of a catch while they stand in their tables. */
+export class CatchTables {
+  /** Where individuals wait that have no table, as on a phone. */
+  readonly subBatchesService = new InMemoryEntitiesService<SubBatch>(SubBatch, {
+    equals: Batch.equals,
+  });
+  /** As it was before the tables took it. */
+  private tree = new Batch();
+  /** What the tables don't hold of it, while they do. */
+  private held?: { qvPmfm: PmfmLike; others: Batch[] };
+
+  constructor(private readonly getTables: () => TablesOfCatch) {}
+
+  /** Otherwise the tables are empty, and what would be typed in them had no place. */
+  get filled(): boolean {
+    return !!this.held;
+  }
+
+  clear(): void {
+    const { species, individuals } = this.getTables();
+    this.tree = new Batch();
+    this.held = undefined;
+    this.subBatchesService.value = [];
+    if (species) species.value = [];
+    if (individuals) individuals.value = [];
+  }
+
+  /** Leaves the tables empty when they can't show a catch: they say why. */
+  async show(tree: Batch): Promise<void> {
+    this.clear();
+    this.tree = tree;
+    const { species, individuals } = this.getTables();
+    const qvPmfm = species?.qvPmfm;
+    if (!species || !qvPmfm) return;
+    const { groups, subBatches, others } = splitTree(tree, qvPmfm);
+    this.held = { qvPmfm, others };
+    species.value = groups;
+    if (!individuals) {
+      this.subBatchesService.value = subBatches;
+      return;
+    }
+    individuals.qvPmfm = qvPmfm;
+    await individuals.setAvailableParents(groups.map(toParentGroup));
+    individuals.value = subBatches;
+  }
+
+  /** Species are sorted in another way as soon as the program is known, or changes. */
+  async followProgram(): Promise<void> {
+    const { species } = this.getTables();
+    if (species?.qvPmfm?.id !== this.held?.qvPmfm.id) await this.show(await this.read(this.tree));
+  }
+
+  /** The catch with what was typed in the tables. Fails when a row is invalid. */
+  async read(root: Batch): Promise<Batch> {
+    if (!this.held) return Object.assign(root.clone(), { children: this.tree.children });
+    const { species, individuals } = this.getTables();
+    if (individuals?.enabled && !(await individuals.submitEntry())) {
+      throw tableError('TABLE_INVALID_ROW_ERROR');
+    }
+    const subBatches = await this.getSubBatches();
+    species!.updateIndividualCounts(subBatches);
+    await this.save(species!);
+    const { others, qvPmfm } = this.held;
+    return joinTree(root, species!.value ?? [], subBatches, others, qvPmfm);
+  }
+
+  async getSubBatches(): Promise<SubBatch[]> {
+    const { individuals } = this.getTables();
+    if (individuals?.dirty) await this.save(individuals);
+    return (individuals ?? this.subBatchesService).value ?? [];
+  }
+
+  /** Takes what the user has made of the individuals elsewhere. */
+  async replaceSubBatches(subBatches: SubBatch[]): Promise<void> {
+    const { individuals } = this.getTables();
+    if (individuals) {
+      individuals.value = subBatches;
+      individuals.markAsDirty();
+    } else {
+      await this.subBatchesService.saveAll(subBatches);
+    }
+  }
+
+  async removeIndividualsOf(groups: readonly BatchGroup[]): Promise<void> {
+    const all = await this.getSubBatches();
+    const remaining = all.filter(
+      ({ parentGroup }) => !groups.some((group) => Batch.equals(group, parentGroup)),
+    );
+    if (remaining.length < all.length) await this.replaceSubBatches(remaining);
+  }
+
+  private async save(table: SpeciesTable | IndividualsTable): Promise<void> {
+    if (!this.getTables().hidden || table.confirmEditCreate()) await table.save();
+  }
+}

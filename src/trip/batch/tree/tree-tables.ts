@@ -1,0 +1,62 @@
+import { EventEmitter } from '@angular/core';
+import { Observable } from 'rxjs';
+import { ChildForm } from '@core/form/child-form';
+import { UsageMode } from '@core/settings/local-settings';
+import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
+import { BatchGroup } from '@trip/model/batch-group';
+import { SubBatch } from '@trip/model/sub-batch';
+
+export interface AutoFillOptions {
+  /** Beginnings of the labels of the species to fill in; all species of the program by default. */
+  defaultTaxonGroups?: string[] | null;
+}
+
+/** What the tree asks of both its tables: those based on `InMemoryMeasurementsTable` have it. */
+interface TreeTable<T> extends ChildForm {
+  value: T[] | null | undefined;
+  programLabel: string | null | undefined;
+  usageMode?: UsageMode;
+  showTaxonNameColumn: boolean;
+  /** Nothing until it is known what to measure. */
+  readonly $pmfms: Observable<DenormalizedPmfmStrategy[] | undefined>;
+  /** Resolves as soon as it is known what to measure, or that this can't be known. */
+  ready(): Promise<void>;
+  save(): Promise<boolean>;
+  /** False: the row that is edited is invalid. */
+  confirmEditCreate(): boolean;
+  addRow(event?: Event): boolean;
+}
+
+/** The species of the catch. */
+export interface SpeciesTable extends TreeTable<BatchGroup> {
+  showTaxonGroupColumn: boolean;
+  /** Labels of species that nobody weighs. */
+  taxonGroupsNoWeight?: string[];
+  defaultTaxonGroups?: string[] | null;
+  /** The individuals of all species, read anew each time. */
+  availableSubBatches?: SubBatch[] | Observable<SubBatch[]>;
+  /** All individuals, after the user has changed some in their modal. */
+  readonly onSubBatchesChanges: EventEmitter<SubBatch[]>;
+  /** By the user: their individuals go with them. */
+  readonly onDeletedGroups: EventEmitter<BatchGroup[]>;
+  /** The species as the rows show them, after each change of a row. */
+  readonly groups$: Observable<BatchGroup[]>;
+  /**
+   * By which the species are sorted. Nothing while the columns can't be built: `error` then says why, and the tree keeps
+   * what is stored.
+   */
+  readonly qvPmfm?: DenormalizedPmfmStrategy;
+  autoFillTable(options?: AutoFillOptions): Promise<void>;
+  /** Counts the individuals of each species, where there are or were any. */
+  updateIndividualCounts(subBatches: readonly SubBatch[]): void;
+}
+
+/** The individuals of all species, where there is room for a table. */
+export interface IndividualsTable extends TreeTable<SubBatch> {
+  showIndividualCount: boolean;
+  qvPmfm?: DenormalizedPmfmStrategy;
+  /** Links the rows to these species in place: none is loaded again, and none removed. */
+  setAvailableParents(parents: BatchGroup[]): Promise<void>;
+  /** Adds what stands in the entry form, if a measure was typed there. False when that is invalid. */
+  submitEntry(): Promise<boolean>;
+}
