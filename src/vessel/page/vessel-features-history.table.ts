@@ -1,0 +1,40 @@
+import { ChangeDetectionStrategy, Component, inject } from '@angular/core';
+import { MatIconModule } from '@angular/material/icon';
+import { MatTooltipModule } from '@angular/material/tooltip';
+import { TranslatePipe } from '@ngx-translate/core';
+import { DateFormatPipe } from '@core/pipes/date.pipes';
+import { ReferentialToStringPipe } from '@core/pipes/referential-to-string.pipe';
+import { TABLE_IMPORTS } from '@shared/table/table.imports';
+import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
+import { VesselFeatures } from '@vessel/model/vessel-features';
+import { VesselFeaturesHistoryService } from '@vessel/services/vessel-history.service';
+import { VesselHistoryTable } from './vessel-history.table';
+
+/** What a vessel was like, period by period. */
+@Component({
+  selector: 'app-vessel-features-history-table',
+  templateUrl: './vessel-features-history.table.html',
+  imports: [
+    DateFormatPipe,
+    ErrorLineComponent,
+    MatIconModule,
+    MatTooltipModule,
+    ReferentialToStringPipe,
+    TABLE_IMPORTS,
+    TranslatePipe,
+  ],
+  changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class VesselFeaturesHistoryTable extends VesselHistoryTable<VesselFeatures> {
+  constructor() {
+    super(VesselFeatures, inject(VesselFeaturesHistoryService), 'VESSEL.FEATURES.', [
+      'exteriorMarking',
+      'name',
+      'administrativePower',
+      'lengthOverAll',
+      'grossTonnageGt',
+      'basePortLocation',
+      'comments',
+    ]);
+  }
+}
