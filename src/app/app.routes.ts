@@ -36,6 +36,14 @@ export const AppRoutingModule: Routes = [
       import('@referential/referential.routes').then((m) => m.ReferentialRoutingModule),
   },
   {
+    path: 'vessels',
+    canActivate: [AuthGuardService],
+    canActivateChild: [
+      (child: ActivatedRouteSnapshot) => inject(AuthGuardService).canActivate(child),
+    ],
+    loadChildren: () => import('@vessel/vessel.routes').then((m) => m.VesselRoutingModule),
+  },
+  {
     path: 'trips',
     canActivate: [AuthGuardService],
     canActivateChild: [

@@ -14,6 +14,7 @@ import { VesselHistoryTable } from './vessel-history.table';
 @Component({
   selector: 'app-vessel-features-history-table',
   templateUrl: './vessel-features-history.table.html',
+  styleUrl: './vessel-history.table.scss',
   imports: [
     DateFormatPipe,
     ErrorLineComponent,

@@ -12,6 +12,7 @@ import { VesselHistoryTable } from './vessel-history.table';
 @Component({
   selector: 'app-vessel-registration-history-table',
   templateUrl: './vessel-registration-history.table.html',
+  styleUrl: './vessel-history.table.scss',
   imports: [
     DateFormatPipe,
     ErrorLineComponent,
