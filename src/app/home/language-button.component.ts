@@ -25,7 +25,13 @@ let count = 0;
       {{ currentLocaleCode() }}
       <ion-icon slot="end" name="caret-down" aria-hidden="true" />
     </ion-button>
-    <ion-popover #popover [trigger]="buttonId" alignment="end" [arrow]="false">
+    <ion-popover
+      #popover
+      [trigger]="buttonId"
+      alignment="end"
+      [arrow]="false"
+      [htmlAttributes]="{ role: 'dialog', 'aria-label': 'COMMON.BTN_LANGUAGE' | translate }"
+    >
       <ng-template>
         <div class="languages" role="menu">
           @for (locale of locales; track locale.key) {
