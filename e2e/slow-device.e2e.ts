@@ -27,6 +27,23 @@ test('Enter takes what the last text means, however late it is drawn', async ({ 
   }
 });
 
+test('a dialog that shows late still has the focus in its first field', async ({ page }) => {
+  await page.goto('/');
+  const logIn = page.locator('app-page-home').getByRole('button', { name: 'Log In' });
+  await expect(logIn).toBeVisible();
+  await page.evaluate(() => {
+    const observer = new MutationObserver(() => {
+      if (!document.querySelector('app-form-auth input')) return;
+      observer.disconnect();
+      const end = performance.now() + 700;
+      while (performance.now() < end);
+    });
+    observer.observe(document.body, { childList: true, subtree: true });
+  });
+  await logIn.click();
+  await expect(page.locator('ion-modal').getByLabel('Email')).toBeFocused();
+});
+
 test.describe('a supervisor', () => {
   test.use({ viewport: { width: 1000, height: 500 } });
   test.beforeEach(({ page, peer }) => login(page, peer.accounts[0], peer.password));

@@ -30,7 +30,8 @@ let count = 0;
       [trigger]="buttonId"
       alignment="end"
       [arrow]="false"
-      [htmlAttributes]="{ role: 'dialog', 'aria-label': 'COMMON.BTN_LANGUAGE' | translate }"
+      role="dialog"
+      [attr.aria-label]="'COMMON.BTN_LANGUAGE' | translate"
     >
       <ng-template>
         <div class="languages" role="menu">
