@@ -12,6 +12,7 @@ const TRIPS: MenuItem = {
 export const APP_MENU_ITEMS: MenuItem[] = [
   { title: 'MENU.HOME', path: '/', icon: 'home' },
   TRIPS,
+  { title: 'MENU.VESSELS', path: '/vessels', icon: 'boat', profile: 'USER' },
   { title: 'MENU.REFERENTIAL', path: '/referential/list', icon: 'list', profile: 'ADMIN' },
   { title: 'MENU.USERS', path: '/admin/users', icon: 'people', profile: 'ADMIN' },
   { title: 'MENU.SERVER', path: '/admin/config', icon: 'server', profile: 'ADMIN' },

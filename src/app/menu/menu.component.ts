@@ -19,6 +19,7 @@ import { ModalController } from '@ionic/angular/modal-controller';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { addIcons } from 'ionicons';
 import {
+  boat,
   flask,
   helpCircle,
   helpCircleOutline,
@@ -100,6 +101,7 @@ export class MenuComponent implements OnInit {
 
   constructor() {
     addIcons({
+      boat,
       flask,
       helpCircle,
       helpCircleOutline,

@@ -1,4 +1,10 @@
-import { ChangeDetectionStrategy, Component, computed, input } from '@angular/core';
+import {
+  booleanAttribute,
+  ChangeDetectionStrategy,
+  Component,
+  computed,
+  input,
+} from '@angular/core';
 import { MatIcon } from '@angular/material/icon';
 import { TranslatePipe } from '@ngx-translate/core';
 import { StatusList, StatusValue } from '@core/model';
@@ -12,8 +18,8 @@ const FONT_ICONS: Record<string, string> = { checkmark: 'check', help: 'question
   template: `
     @if (value(); as value) {
       <!-- As an attribute: the text of an option is what the user types to choose it. -->
-      <mat-icon [fontIcon]="fontIcon()" />
-      <span>{{ value.label | translate }}</span>
+      <mat-icon [fontIcon]="fontIcon()" [title]="value.label | translate" />
+      <span [class.cdk-visually-hidden]="compact()">{{ value.label | translate }}</span>
     }
   `,
   styles: `
@@ -35,6 +41,8 @@ const FONT_ICONS: Record<string, string> = { checkmark: 'check', help: 'question
 })
 export class StatusLabelComponent {
   readonly statusId = input.required<number | null | undefined>();
+  /** Only the icon, with the name as its tooltip. */
+  readonly compact = input(false, { transform: booleanAttribute });
   readonly statusList = input<readonly StatusValue[]>(StatusList);
 
   protected readonly value = computed(() =>

@@ -34,6 +34,7 @@ import { ReferentialFilter } from '@core/model/referential-filter';
 import { ReferentialService, ReferentialType } from '@referential/services/referential.service';
 import { PanelDefaults } from '@shared/fields/panel-defaults';
 import { ClearButtonComponent } from '@shared/forms/clear-button.component';
+import { FilterButtonComponent } from '@shared/forms/filter-button.component';
 import { FilterFormComponent } from '@shared/forms/filter-form.component';
 import { FilterPanel } from '@shared/forms/filter-panel';
 import { AutofocusDirective } from '@shared/gestures/autofocus.directive';
@@ -84,6 +85,7 @@ const DETAIL_PATHS: Record<string, string> = {
     AutofocusDirective,
     ClearButtonComponent,
     DateFormatPipe,
+    FilterButtonComponent,
     FilterFormComponent,
     FormButtonsBar,
     IonContent,

@@ -1,0 +1,28 @@
+import { ChangeDetectionStrategy, Component, inject } from '@angular/core';
+import { Router } from '@angular/router';
+import { IonContent } from '@ionic/angular';
+import { TranslatePipe } from '@ngx-translate/core';
+import { OpenRowEvent } from '@shared/table/app-table';
+import { ToolbarComponent } from '@shared/toolbar/toolbar.component';
+import { Vessel } from '@vessel/model/vessel';
+import { VesselsTable } from './vessels.table';
+
+@Component({
+  selector: 'app-vessels-page',
+  template: `
+    <app-toolbar [title]="'VESSEL.LIST.TITLE' | translate" />
+    <ion-content [scrollY]="false">
+      <app-vessels-table showFabButton (onOpenRow)="openVessel($event)" />
+    </ion-content>
+  `,
+  host: { class: 'ion-page' },
+  imports: [IonContent, ToolbarComponent, TranslatePipe, VesselsTable],
+  changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class VesselsPage {
+  private readonly router = inject(Router);
+
+  protected openVessel({ id }: OpenRowEvent<Vessel>): void {
+    void this.router.navigate(['/vessels', id]);
+  }
+}

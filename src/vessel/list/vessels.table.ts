@@ -1,0 +1,172 @@
+import {
+  booleanAttribute,
+  ChangeDetectionStrategy,
+  Component,
+  inject,
+  Input,
+  OnInit,
+} from '@angular/core';
+import { FormControl, FormGroup, ReactiveFormsModule } from '@angular/forms';
+import { MatFormFieldModule } from '@angular/material/form-field';
+import { MatIcon } from '@angular/material/icon';
+import { MatInput } from '@angular/material/input';
+import { MatSelectModule } from '@angular/material/select';
+import { MatTooltip } from '@angular/material/tooltip';
+import { IonFab, IonFabButton, IonIcon } from '@ionic/angular';
+import { TranslatePipe } from '@ngx-translate/core';
+import { addIcons } from 'ionicons';
+import { add } from 'ionicons/icons';
+import { openModal } from '@app/open-modal';
+import { EntityUtils, StatusIds, StatusList } from '@core/model';
+import { DateFormatPipe } from '@core/pipes/date.pipes';
+import { MathAbsPipe } from '@core/pipes/number.pipes';
+import { ReferentialToStringPipe } from '@core/pipes/referential-to-string.pipe';
+import { SharedValidators } from '@core/validators/shared-validators';
+import { statusToColor } from '@data/model/quality-flag';
+import { SynchronizationStatus } from '@data/model/synchronization-status';
+import { AppRootTable } from '@data/table/root-table';
+import { StatusChoiceComponent } from '@data/table/status-choice.component';
+import { StatusLabelComponent } from '@referential/form/status-label.component';
+import { MatDateField } from '@shared/fields/date.field';
+import { PanelDefaults } from '@shared/fields/panel-defaults';
+import { ClearButtonComponent } from '@shared/forms/clear-button.component';
+import { FilterButtonComponent } from '@shared/forms/filter-button.component';
+import { FilterFormComponent } from '@shared/forms/filter-form.component';
+import { AutofocusDirective } from '@shared/gestures/autofocus.directive';
+import { RESERVED_END_COLUMNS, RESERVED_START_COLUMNS } from '@shared/table/app-table';
+import { TABLE_IMPORTS } from '@shared/table/table.imports';
+import { Vessel, VESSEL_FEATURE_NAME } from '@vessel/model/vessel';
+import { VesselFilter } from '@vessel/model/vessel-filter';
+import { VesselService } from '@vessel/services/vessel.service';
+
+export const VesselsTableSettingsEnum = {
+  TABLE_ID: 'vessels',
+  FEATURE_ID: VESSEL_FEATURE_NAME,
+} as const;
+
+const DESK_COLUMNS = ['features.startDate', 'features.endDate', 'comments'];
+
+/** The register of vessels, and those made on this device. */
+@Component({
+  selector: 'app-vessels-table',
+  templateUrl: './vessels.table.html',
+  styleUrl: './vessels.table.scss',
+  imports: [
+    AutofocusDirective,
+    ClearButtonComponent,
+    DateFormatPipe,
+    FilterButtonComponent,
+    FilterFormComponent,
+    IonFab,
+    IonFabButton,
+    IonIcon,
+    MatDateField,
+    MatFormFieldModule,
+    MathAbsPipe,
+    MatIcon,
+    MatInput,
+    MatSelectModule,
+    MatTooltip,
+    PanelDefaults,
+    ReactiveFormsModule,
+    ReferentialToStringPipe,
+    StatusChoiceComponent,
+    StatusLabelComponent,
+    TABLE_IMPORTS,
+    TranslatePipe,
+  ],
+  changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class VesselsTable extends AppRootTable<Vessel, VesselFilter> implements OnInit {
+  /** On phones, in place of the one in the toolbar. */
+  @Input({ transform: booleanAttribute }) showFabButton = false;
+
+  readonly filterForm = new FormGroup({
+    searchText: new FormControl<string | null>(null),
+    date: new FormControl<string | null>(null, SharedValidators.validDate),
+    statusId: new FormControl<number | null>(null),
+    synchronizationStatus: new FormControl<SynchronizationStatus | null>(null),
+  });
+  protected readonly featureId = VesselsTableSettingsEnum.FEATURE_ID;
+  protected readonly statusList = StatusList;
+  protected readonly portAttributes = this.settings.getFieldDisplayAttributes('location');
+  protected showFilter = false;
+
+  constructor() {
+    super(
+      [
+        ...RESERVED_START_COLUMNS,
+        'status',
+        'features.exteriorMarking',
+        'registration.registrationCode',
+        'features.startDate',
+        'features.endDate',
+        'features.name',
+        'vesselType',
+        'features.basePortLocation',
+        'comments',
+        ...RESERVED_END_COLUMNS,
+      ],
+      Vessel,
+      inject(VesselService),
+    );
+    addIcons({ add });
+    if (this.mobile) this.columns = this.columns.filter((name) => !DESK_COLUMNS.includes(name));
+    this.i18nColumnPrefix = 'VESSEL.';
+    this.settingsId = VesselsTableSettingsEnum.TABLE_ID;
+    this.defaultSortBy = 'features.exteriorMarking';
+    this.defaultSortDirection = 'asc';
+  }
+
+  @Input({ transform: booleanAttribute })
+  set showIdColumn(show: boolean) {
+    this.setShowColumn('id', show);
+  }
+  get showIdColumn(): boolean {
+    return this.getShowColumn('id');
+  }
+
+  @Input({ transform: booleanAttribute })
+  set showVesselTypeColumn(show: boolean) {
+    this.setShowColumn('vesselType', show);
+  }
+  get showVesselTypeColumn(): boolean {
+    return this.getShowColumn('vesselType');
+  }
+
+  override ngOnInit(): void {
+    super.ngOnInit();
+    this.setShowColumn('select', !!this.canEdit);
+    void this.restoreFilterOrLoad();
+  }
+
+  /** Afterwards the list shows where the new vessel is: on the device, or on the server. */
+  override async openNewRowDetail(): Promise<boolean> {
+    if (this.loading) return false;
+    const isOnline = this.synchronizationStatus === 'SYNC';
+    const load = () => import('@vessel/form/vessel.modal').then((m) => m.VesselModal);
+    const modal = await openModal(this.modalCtrl, load, {
+      componentProps: {
+        defaultStatus: isOnline ? undefined : StatusIds.TEMPORARY,
+        canEditStatus: isOnline,
+      },
+      backdropDismiss: false,
+      cssClass: 'modal-large',
+    });
+    const { data: vessel } = await modal.onDidDismiss<Vessel>();
+    if (vessel) await this.setSynchronizationStatus(EntityUtils.isLocal(vessel) ? 'DIRTY' : 'SYNC');
+    return true;
+  }
+
+  protected statusColor(statusId: number | undefined): string {
+    return `var(--ion-color-${statusToColor(statusId)})`;
+  }
+
+  protected toFilter({ searchText, date, statusId }: VesselFilter): VesselFilter {
+    return { searchText, date, statusId };
+  }
+
+  protected isFilterEmpty(filter: VesselFilter | null | undefined): boolean {
+    return VesselFilter.isEmpty(filter);
+  }
+}
