@@ -145,6 +145,8 @@ export class VesselsTable extends AppRootTable<Vessel, VesselFilter> implements 
     if (this.loading) return false;
     const isOnline = this.synchronizationStatus === 'SYNC';
     const load = () => import('@vessel/form/vessel.modal').then((m) => m.VesselModal);
+    // A second tap opens no second modal.
+    this.markAsLoading();
     const modal = await openModal(this.modalCtrl, load, {
       componentProps: {
         defaultStatus: isOnline ? undefined : StatusIds.TEMPORARY,
@@ -152,7 +154,7 @@ export class VesselsTable extends AppRootTable<Vessel, VesselFilter> implements 
       },
       backdropDismiss: false,
       cssClass: 'modal-large',
-    });
+    }).finally(() => this.markAsLoaded());
     const { data: vessel } = await modal.onDidDismiss<Vessel>();
     if (vessel) await this.setSynchronizationStatus(EntityUtils.isLocal(vessel) ? 'DIRTY' : 'SYNC');
     return true;
