@@ -1,4 +1,4 @@
-import { Directive, inject, Input, OnDestroy, OnInit } from '@angular/core';
+import { booleanAttribute, Directive, inject, Input, OnDestroy, OnInit } from '@angular/core';
 import { FormBuilder, FormGroup } from '@angular/forms';
 import { concatMap, firstValueFrom, merge, Observable } from 'rxjs';
 import { AppFormUtils } from '@core/form/app-form-utils';
@@ -54,7 +54,7 @@ export abstract class BaseMeasurementsTable<T extends MeasuredEntity, F = unknow
   implements ValidatorService, OnInit, OnDestroy
 {
   /** Users give the numbers of the rows, and no two may be the same. */
-  @Input() canEditRankOrder = false;
+  @Input({ transform: booleanAttribute }) canEditRankOrder = false;
 
   /** The records have a number in the table. */
   readonly hasRankOrder: boolean;
@@ -115,7 +115,7 @@ export abstract class BaseMeasurementsTable<T extends MeasuredEntity, F = unknow
     return this.pmfmsSource.strategyLabel;
   }
 
-  @Input()
+  @Input({ transform: booleanAttribute })
   set requiredStrategy(requiredStrategy: boolean) {
     this.pmfmsSource.set({ requiredStrategy });
   }
@@ -136,7 +136,7 @@ export abstract class BaseMeasurementsTable<T extends MeasuredEntity, F = unknow
     return this.measurementsDataService.delegate;
   }
 
-  @Input()
+  @Input({ transform: booleanAttribute })
   set showCommentsColumn(show: boolean) {
     this.setShowColumn('comments', show);
   }
@@ -245,8 +245,9 @@ export abstract class BaseMeasurementsTable<T extends MeasuredEntity, F = unknow
 
   /** Whether a row has this number, other than the given one. */
   existsRankOrder(rankOrder: number, except?: TableElement<T>): boolean {
+    const edited = except && this.findCurrent(except);
     return this.dataSource!.rows.some(
-      (row) => row !== except && this.rankOrderOf(row) === rankOrder,
+      (row) => row !== edited && this.rankOrderOf(row) === rankOrder,
     );
   }
 

@@ -1,14 +1,5 @@
-import {
-  ChangeDetectionStrategy,
-  Component,
-  computed,
-  inject,
-  Injector,
-  input,
-} from '@angular/core';
-import { FormControl, ReactiveFormsModule } from '@angular/forms';
-import { AccountService } from '@core/account/account.service';
-import { LatLongFormat } from '@core/config/environment';
+import { ChangeDetectionStrategy, Component, computed, input } from '@angular/core';
+import { FormControl, FormGroup, ReactiveFormsModule } from '@angular/forms';
 import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
 import { getPmfmName } from '@referential/model/pmfm-name';
 import { AppTable } from '@shared/table/app-table';
@@ -46,14 +37,10 @@ export class PmfmColumnComponent<T extends MeasuredEntity, F> {
     const { type, hasUnit, unitLabel } = this.pmfm();
     return hasUnit && type === pmfmKind(this.pmfm()) ? unitLabel : undefined;
   });
-  private readonly injector = inject(Injector);
 
-  protected get latLongFormat(): LatLongFormat {
-    return this.injector.get(AccountService).latLongFormat;
-  }
-
-  protected controlOf(row: TableElement<T>): FormControl | null {
-    return (row.validator?.get(['measurementValues', this.name()]) as FormControl) ?? null;
+  protected controlOf(row: TableElement<T>): FormControl | undefined {
+    const values = row.validator?.controls['measurementValues'] as FormGroup | undefined;
+    return values?.controls[this.name()] as FormControl | undefined;
   }
 
   /** Of a control by itself: the value of the whole form would be built again for each cell. */

@@ -1,5 +1,5 @@
-import { inject, Pipe, PipeTransform } from '@angular/core';
-import { LatLongFormat } from '@core/config/environment';
+import { inject, Injector, Pipe, PipeTransform } from '@angular/core';
+import { AccountService } from '@core/account/account.service';
 import { DateValue } from '@core/functions';
 import { DateFormatPipe, DurationPipe } from '@core/pipes/date.pipes';
 import { LatLongFormatPipe } from '@core/pipes/lat-long.pipes';
@@ -10,12 +10,13 @@ import { PmfmValuePipe } from './pmfm.pipes';
 /** The value of a form as a table shows it: as it reads in its field. */
 @Pipe({ name: 'pmfmText' })
 export class PmfmTextPipe implements PipeTransform {
+  private readonly injector = inject(Injector);
   private readonly dates = inject(DateFormatPipe);
   private readonly durations = inject(DurationPipe);
   private readonly coordinates = inject(LatLongFormatPipe);
   private readonly values = inject(PmfmValuePipe);
 
-  transform(value: unknown, pmfm: PmfmLike, latLongFormat: LatLongFormat): string {
+  transform(value: unknown, pmfm: PmfmLike): string {
     const kind = pmfmKind(pmfm);
     switch (kind) {
       case 'boolean':
@@ -27,7 +28,10 @@ export class PmfmTextPipe implements PipeTransform {
         return this.durations.transform(value as number);
       case 'latitude':
       case 'longitude':
-        return this.coordinates.transform(value as number, { type: kind, pattern: latLongFormat });
+        return this.coordinates.transform(value as number, {
+          type: kind,
+          pattern: this.injector.get(AccountService).latLongFormat,
+        });
       default:
         return String(this.values.transform(value, { pmfm }) ?? '');
     }
