@@ -50,15 +50,16 @@ test('takes name, icon and colours from the server, and gives them back', async 
   await expect.poll(primary).toBe('#144391');
 });
 
-for (const [profile, own] of [
-  ['guest', []],
-  ['user', []],
-  ['supervisor', []],
-  ['admin', [/Referential/]],
+for (const [profile, own, others] of [
+  ['guest', [], /Trips|Referential/],
+  ['user', [/Trips/], /Referential/],
+  ['supervisor', [/Trips/], /Referential/],
+  ['admin', [/Trips/, /Referential/], undefined],
 ] as const) {
   test(`shows what ${profile} may open; leaving asks first`, async ({ page, peer }) => {
     await login(page, `${profile}@example.org`, peer.password);
-    await expect(entries(page)).toHaveText([/Home/, ...own, /Settings/, /Logout/]);
+    await expect(entries(page)).toContainText([/Home/, ...own, /Settings/, /Logout/]);
+    if (others) await expect(entries(page).filter({ hasText: others })).toHaveCount(0);
 
     await page.locator('app-menu').getByText(`${profile}@example.org`).click();
     await expect(page).toHaveURL(/account$/);

@@ -210,12 +210,14 @@ export class TripTable extends AppRootTable<Trip, TripFilter> implements OnInit 
       service: this.vesselSnapshots,
       filter: { statusIds: [StatusIds.ENABLE, StatusIds.TEMPORARY] },
       attributes: ['exteriorMarking', 'name'],
+      class: 'min-width-medium',
     });
     this.registerAutocompleteField('person', {
       service: this.persons,
       filter: { statusIds: [StatusIds.TEMPORARY, StatusIds.ENABLE] },
       attributes: ['lastName', 'firstName', 'department.name'],
       displayWith: personToString,
+      class: 'min-width-large',
       mobile,
     });
   }
