@@ -81,6 +81,10 @@ const PARAMETERS = `
   TEMPERATURE        | Temperature          | double
   FUEL               | Fuel                 | double
   CREW               | Crew                 | integer
+  LATITUDE           | Latitude             | double
+  LONGITUDE          | Longitude            | double
+  DAY                | Day                  | date
+  LEG                | Leg of the survey    | string
 `;
 
 /** PMFMs: code, parameter, fraction, method, unit, decimals, minimum, maximum. Codes of `PmfmIds` have its identifiers. */
@@ -136,6 +140,12 @@ const PMFMS = `
   WATER_TEMPERATURE         | TEMPERATURE        |          | MEASURED  | °C   | 1 | -2 | 30
   FUEL_COST                 | FUEL               |          |           | €    | 2 | 0 | 100000
   CREW_COUNT                | CREW               |          |           | nb   | 0 | 1 | 50
+  LATITUDE_OF_BUOY          | LATITUDE           |          | MEASURED  | None | 5 | -90 | 90
+  LONGITUDE_OF_BUOY         | LONGITUDE          |          | MEASURED  | None | 5 | -180 | 180
+  STEAMING_TIME             | DURATION           |          | ESTIMATED | ${UnitLabel.DECIMAL_HOURS} | 1 | 0 | 240
+  CALIBRATION_DAY           | DAY                |          |           | None
+  FIRST_CAST                | DAY                |          | MEASURED  | ${UnitLabel.DATE_TIME}
+  LEG_NAME                  | LEG                |          |           | None
 `;
 
 export function fillPmfms(store: Store): void {

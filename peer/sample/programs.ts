@@ -64,11 +64,23 @@ const PROGRAMS = [
     description: 'Species are not sorted',
     properties: {},
   },
+  {
+    label: 'SURVEY',
+    name: 'Scientific surveys',
+    description: 'Measures of every kind for each trip',
+    properties: {},
+  },
+  {
+    label: 'LOGBOOK',
+    name: 'Logbooks of the skippers',
+    description: 'Depths alone: nothing is measured for the trip',
+    properties: {},
+  },
 ];
 
 /**
  * What is measured: level, quantities in their order. "!" makes one mandatory; "@OTB" restricts it to a gear, and "#NEP"
- * to a commercial species.
+ * to a commercial species; "=0" is its default, for a qualitative one the code of a value.
  */
 const AT_SEA = `
   TRIP                     | SELF_SAMPLING_PROGRAM, CREW_COUNT, SEA_STATE
@@ -125,6 +137,14 @@ const LENGTHS = `
 const WEIGHTS = `
   SORTING_BATCH            | BATCH_MEASURED_WEIGHT
   SORTING_BATCH_INDIVIDUAL | DISCARD_OR_LANDING!, LENGTH_TOTAL_CM!
+`;
+
+const EVERY_KIND = `
+  TRIP | LEG_NAME!, CALIBRATION_DAY, FIRST_CAST, STEAMING_TIME, LATITUDE_OF_BUOY, LONGITUDE_OF_BUOY, WATER_TEMPERATURE, CREW_COUNT, SEA_STATE=2, IS_SAMPLING=0, FUEL_COST=0
+`;
+
+const DEPTHS = `
+  OPERATION | BOTTOM_DEPTH
 `;
 
 /** Program, strategy, gears, commercial species, scientific names, quantities, expected samples by quarter. */
@@ -184,6 +204,8 @@ const STRATEGIES = [
   ['VOSKEL-MER', 'VOSKEL-MER-1', 'All catches', 'OTB,GTR', 'MNZ,HKE,COD,NEP,SKA', '', CATCHES],
   ['VOSKEL-LENGTH', 'VOSKEL-LENGTH-1', 'All catches', 'OTB', 'MNZ,COD', '', LENGTHS],
   ['VOSKEL-WEIGHT', 'VOSKEL-WEIGHT-1', 'All catches', 'OTB', 'MNZ,COD', '', WEIGHTS],
+  ['SURVEY', 'SURVEY-2026', 'All surveys', 'OTB', 'HKE,MNZ', '', EVERY_KIND],
+  ['LOGBOOK', 'LOGBOOK-2026', 'All logbooks', 'OTB,GTR', 'SOL,HKE', '', DEPTHS],
 ] as const;
 
 const QUARTERS = [
@@ -212,7 +234,8 @@ export function fillPrograms(store: Store): void {
     const list = (text: string) => text.split(',').filter((word) => word);
     const pmfms = lines(levels, 'level', 'pmfms').flatMap(({ level, pmfms }) =>
       pmfms.split(', ').map((text, rank) => {
-        const [, pmfm, mandatory, gear, species] = /^(\w+)(!?)(?:@(\w+))?(?:#(\w+))?$/.exec(text)!;
+        const [, pmfm, mandatory, gear, species, start] =
+          /^(\w+)(!?)(?:@(\w+))?(?:#(\w+))?(?:=(\w+))?$/.exec(text)!;
         return {
           id: nextPmfm++,
           strategyId,
@@ -223,6 +246,7 @@ export function fillPrograms(store: Store): void {
           isMandatory: !!mandatory,
           gearIds: gear ? [idOf(store, 'Gear', gear)] : [],
           taxonGroupIds: species ? [idOf(store, 'TaxonGroup', species)] : [],
+          ...(start && { defaultValue: defaultValueOf(store, pmfm, start) }),
         };
       }),
     );
@@ -276,4 +300,10 @@ export function fillPrograms(store: Store): void {
     { strategyId: sole, date: '2026-03-05T00:00:00.000Z', number: 18 },
     { strategyId: sole, date: '2026-04-20T00:00:00.000Z', number: 15 },
   ]);
+}
+
+function defaultValueOf(store: Store, pmfm: string, start: string): number {
+  const { parameterId } = store.get('Pmfm', idOf(store, 'Pmfm', pmfm))!;
+  const values = store.all('QualitativeValue').filter(({ levelId }) => levelId === parameterId);
+  return values.find(({ label }) => label === start)?.id ?? Number(start);
 }

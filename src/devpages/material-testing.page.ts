@@ -10,6 +10,7 @@ const SHARED_PAGES: TestingPage[] = [
   { label: 'Lat/Long field', page: './latlong' },
   { label: 'Swipe component', page: './swipe' },
   { label: 'Chips component', page: './chips' },
+  { label: 'Measured values', page: './pmfm' },
 ];
 
 /** Leads to the test pages. */

@@ -36,6 +36,11 @@ export const SharedTestingRoutingModule: Routes = [
     pathMatch: 'full',
     loadComponent: () => import('./fields/chips-test.page').then((m) => m.ChipsTestPage),
   },
+  {
+    path: 'pmfm',
+    pathMatch: 'full',
+    loadComponent: () => import('./fields/pmfm-test.page').then((m) => m.PmfmTestPage),
+  },
 ];
 
 export const SharedTestingModule = SharedTestingRoutingModule;

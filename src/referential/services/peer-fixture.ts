@@ -1,4 +1,5 @@
 import { provideHttpClient, withFetch } from '@angular/common/http';
+import { EnvironmentProviders, Provider } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { AccountService } from '@core/account/account.service';
 import {
@@ -74,8 +75,12 @@ export class PeerFixture {
     await ended;
   }
 
-  /** Starts the application anew and logs in. */
-  async open(username = 'admin@example.org', storage = this.storage): Promise<void> {
+  /** Starts the application anew and logs in. Screens need more providers than services do. */
+  async open(
+    username = 'admin@example.org',
+    storage = this.storage,
+    providers: (Provider | EnvironmentProviders)[] = [],
+  ): Promise<void> {
     const connection = new FakeConnection();
     connection.servers.clear();
     connection.settings.peerUrl = this.url;
@@ -85,6 +90,7 @@ export class PeerFixture {
       settings: connection.settings,
       hasOfflineFeature: () => true,
       isOnFieldMode: () => false,
+      getFieldDisplayAttributes: (_field: string, attributes: string[]) => attributes,
     };
     TestBed.resetTestingModule();
     TestBed.configureTestingModule({
@@ -99,6 +105,7 @@ export class PeerFixture {
         { provide: LocalSettingsService, useValue: settings },
         { provide: PlatformService, useValue: { ready: async () => undefined } },
         { provide: GRAPHQL_TYPE_POLICIES, useValue: REFERENTIAL_GRAPHQL_TYPE_POLICIES },
+        ...providers,
       ],
     });
     const account = TestBed.inject(AccountService);
