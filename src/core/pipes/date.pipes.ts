@@ -48,7 +48,8 @@ export class DurationPipe implements PipeTransform {
 
   transform(value: number | null | undefined, options?: { unit?: DurationUnitType }): string {
     const duration = toDuration(value, options?.unit ?? 'hours');
-    return duration ? durationText(duration.asMinutes(), this.translate) : '';
+    // Decimal hours are stored with two decimals: 0.33 stands for 20 minutes.
+    return duration ? durationText(Math.round(duration.asMinutes()), this.translate) : '';
   }
 }
 
