@@ -27,7 +27,7 @@ export class FixedColumns {
     this.measuredAt = this.frame.clientWidth;
     // Not on screen for now.
     if (!this.measuredAt) return;
-    this.widths = [...table.querySelectorAll('th')]
+    this.widths = [...table.querySelectorAll('thead > tr:last-child > th')]
       .map((header) => header.getBoundingClientRect().width)
       .filter((width) => width > 0);
     this.apply();

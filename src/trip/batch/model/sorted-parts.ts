@@ -11,9 +11,9 @@ export function findPart(
   value: QualitativeValue,
 ): Batch | undefined {
   return (
-    group.children.find((child) => valueIdOf(child, qvPmfm) === value.id) ??
+    group.children.find((child) => sortingValueOf(child, qvPmfm) === value.id) ??
     group.children.find(
-      (child) => child.label === partLabel(group, value) && isNil(valueIdOf(child, qvPmfm)),
+      (child) => child.label === partLabel(group, value) && isNil(sortingValueOf(child, qvPmfm)),
     )
   );
 }
@@ -33,8 +33,8 @@ export function completeParts(group: Batch, qvPmfm: PmfmLike): Batch[] {
   return parts;
 }
 
-/** Stored as a text; forms hold the value itself. */
-function valueIdOf({ measurementValues }: Batch, { id }: PmfmLike): number | undefined {
+/** The identifier of the value that a batch was sorted as. It is stored as a text; forms hold the value itself. */
+export function sortingValueOf({ measurementValues }: Batch, { id }: PmfmLike): number | undefined {
   const value = MeasurementValuesUtils.asObject({ value: measurementValues[id!] })['value'];
   return value === undefined ? undefined : Number(value);
 }

@@ -22,7 +22,7 @@ import { AppTabEditor, SelectTabOptions } from '@shared/editor/tab-editor';
 import { Batch } from '@trip/model/batch';
 import { BatchUtils } from '@trip/model/batch-utils';
 import { SubBatch } from '@trip/model/sub-batch';
-import { toParentGroup } from '../model/catch-tree';
+import { BatchGroupsTable } from '../groups/batch-groups.table';
 import { CatchBatchForm } from './catch-batch.form';
 import { CatchTables } from './catch-tables';
 import { AutoFillOptions, IndividualsTable, SpeciesTable } from './tree-tables';
@@ -37,7 +37,7 @@ const PARENTS_DELAY = 400;
 @Component({
   selector: 'app-batch-tree',
   templateUrl: './batch-tree.component.html',
-  imports: [CatchBatchForm],
+  imports: [BatchGroupsTable, CatchBatchForm],
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class BatchTreeComponent extends AppTabEditor implements AfterViewInit {
@@ -274,12 +274,12 @@ export class BatchTreeComponent extends AppTabEditor implements AfterViewInit {
           this.enableSubBatchesTab ||= pmfms.length > 0;
           this.markForCheck();
         }),
-        species.groups$
+        species.parents$
           .pipe(
             debounceTime(PARENTS_DELAY),
             filter(() => !this.loading),
           )
-          .subscribe((groups) => individuals.setAvailableParents(groups.map(toParentGroup))),
+          .subscribe((parents) => individuals.setAvailableParents(parents)),
       );
     }
     subscriptions.forEach((subscription) => this.registerSubscription(subscription));

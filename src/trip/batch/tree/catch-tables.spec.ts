@@ -39,6 +39,7 @@ function lengthsOf(batch: Batch): unknown[] {
 describe.each(['desk', 'phone'])('The tables of a catch, on a %s', (device) => {
   const table = () => ({
     enabled: true,
+    dirty: true,
     confirmEditCreate: vi.fn(() => true),
     save: vi.fn(async () => true),
     markAsDirty: vi.fn(),

@@ -82,7 +82,7 @@ export class CatchTables {
 
   async getSubBatches(): Promise<SubBatch[]> {
     const { individuals } = this.getTables();
-    if (individuals?.dirty) await this.save(individuals);
+    if (individuals) await this.save(individuals);
     return (individuals ?? this.subBatchesService).value ?? [];
   }
 
@@ -106,6 +106,7 @@ export class CatchTables {
   }
 
   private async save(table: SpeciesTable | IndividualsTable): Promise<void> {
-    if (!this.getTables().hidden || table.confirmEditCreate()) await table.save();
+    if (!table.dirty || (this.getTables().hidden && !table.confirmEditCreate())) return;
+    await table.save();
   }
 }

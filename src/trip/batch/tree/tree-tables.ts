@@ -39,8 +39,8 @@ export interface SpeciesTable extends TreeTable<BatchGroup> {
   readonly onSubBatchesChanges: EventEmitter<SubBatch[]>;
   /** By the user: their individuals go with them. */
   readonly onDeletedGroups: EventEmitter<BatchGroup[]>;
-  /** The species as the rows show them, after each change of a row. */
-  readonly groups$: Observable<BatchGroup[]>;
+  /** The species as individuals know them, after each change of a row. */
+  readonly parents$: Observable<BatchGroup[]>;
   /**
    * By which the species are sorted. Nothing while the columns can't be built: `error` then says why, and the tree keeps
    * what is stored.

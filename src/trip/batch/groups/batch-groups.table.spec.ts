@@ -1,0 +1,189 @@
+import { ComponentFixture, TestBed } from '@angular/core/testing';
+import { provideRouter } from '@angular/router';
+import { AlertController, ModalController } from '@ionic/angular';
+import { provideTranslateService } from '@ngx-translate/core';
+import { AccountService } from '@core/account/account.service';
+import { MethodIds, PmfmIds, QualitativeValueIds } from '@core/model/model-constants';
+import { PlatformService } from '@core/platform/platform.service';
+import { LocalSettingsService } from '@core/settings/local-settings.service';
+import { MeasurementValues } from '@data/model/measurement-values-utils';
+import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
+import { ProgramRefService } from '@referential/services/program-ref.service';
+import { Batch } from '@trip/model/batch';
+import { BatchGroup } from '@trip/model/batch-group';
+import { BatchGroupsTable } from './batch-groups.table';
+
+const { LANDING, DISCARD } = QualitativeValueIds.DISCARD_OR_LANDING;
+const SORTING = PmfmIds.DISCARD_OR_LANDING;
+const REASON = 95;
+const [MEASURED, ESTIMATED, CALCULATED] = [91, 92, 93];
+
+const pmfm = (id: number, label: string, rankOrder: number, more: object = {}) =>
+  DenormalizedPmfmStrategy.fromObject({
+    id,
+    label,
+    name: label,
+    rankOrder,
+    type: 'double',
+    ...more,
+  });
+
+const PMFMS = [
+  pmfm(SORTING, 'DISCARD_OR_LANDING', 1, {
+    type: 'qualitative_value',
+    qualitativeValues: [
+      { id: DISCARD, label: 'DIS', name: 'Discard' },
+      { id: LANDING, label: 'LAN', name: 'Landing' },
+    ],
+  }),
+  pmfm(MEASURED, 'BATCH_MEASURED_WEIGHT', 2, {
+    methodId: MethodIds.MEASURED_BY_OBSERVER,
+    maximumNumberDecimals: 3,
+  }),
+  pmfm(ESTIMATED, 'BATCH_ESTIMATED_WEIGHT', 3, { methodId: MethodIds.ESTIMATED_BY_OBSERVER }),
+  pmfm(CALCULATED, 'BATCH_CALCULATED_WEIGHT', 4, { methodId: MethodIds.CALCULATED }),
+];
+
+function part(label: string, value: number, values: MeasurementValues, samplingRatio: number) {
+  return {
+    id: value,
+    label,
+    rankOrder: value === LANDING ? 1 : 2,
+    measurementValues: { [SORTING]: `${value}`, ...values },
+    children: [{ id: value + 10, label: `${label}.%`, rankOrder: 1, samplingRatio }],
+  };
+}
+
+function species(rankOrder: number, landed: MeasurementValues, ratio: number): BatchGroup {
+  const label = `SORTING_BATCH#${rankOrder}`;
+  return BatchGroup.fromObject({
+    id: rankOrder,
+    label,
+    rankOrder,
+    taxonGroup: { id: rankOrder, label: `SP${rankOrder}` },
+    taxonName: { id: rankOrder, label: `sp${rankOrder}` },
+    measurementValues: { 0: 'of the species' },
+    children: [
+      part(`${label}.LAN`, LANDING, landed, ratio),
+      part(`${label}.DIS`, DISCARD, { [REASON]: '7', [ESTIMATED]: '2' }, ratio),
+    ] as unknown as Batch[],
+  });
+}
+
+describe('The species of a catch', () => {
+  const loadProgramPmfms = vi.fn();
+  const loadTaxonGroups = vi.fn();
+  let fixture: ComponentFixture<BatchGroupsTable>;
+  let table: BatchGroupsTable;
+
+  async function open(value: BatchGroup[], pmfms = PMFMS): Promise<void> {
+    loadProgramPmfms.mockResolvedValue(pmfms);
+    fixture = TestBed.createComponent(BatchGroupsTable);
+    table = fixture.componentInstance;
+    table.mobile = false;
+    table.programLabel = 'SEA';
+    await settle();
+    table.value = value;
+    await settle();
+  }
+
+  async function settle(): Promise<void> {
+    await fixture.whenStable();
+    table.markAsLoaded();
+    await fixture.whenStable();
+  }
+
+  const rows = () => table.dataSource!.rows;
+  const contents = () => table.value!.map((group) => group.asObject());
+
+  function type(index: number, cell: number, value: number): void {
+    table.onEditRow(undefined, rows()[index]);
+    const control = rows()[index].validator!.get(['measurementValues', `${cell}`])!;
+    control.setValue(value);
+    control.markAsDirty();
+  }
+
+  beforeEach(() => {
+    vi.spyOn(console, 'error').mockImplementation(() => undefined);
+    TestBed.configureTestingModule({
+      providers: [
+        provideRouter([]),
+        provideTranslateService(),
+        { provide: AlertController, useValue: {} },
+        { provide: ModalController, useValue: {} },
+        { provide: PlatformService, useValue: {} },
+        { provide: AccountService, useValue: {} },
+        { provide: ProgramRefService, useValue: { loadProgramPmfms, loadTaxonGroups } },
+        {
+          provide: LocalSettingsService,
+          useValue: {
+            getPageSettings: () => undefined,
+            getFieldDisplayAttributes: (_name: string, attributes: string[]) => attributes,
+          },
+        },
+      ],
+    });
+  });
+
+  it('stay as they are stored, but for the cell that was typed', async () => {
+    const stored = [
+      species(1, { [MEASURED]: '3.25' }, 0.29),
+      species(2, { [CALCULATED]: '4' }, 5 / 7),
+      species(3, { [ESTIMATED]: '10' }, 0.002),
+    ];
+    const before = structuredClone(stored.map((group) => group.asObject()));
+    await open(stored);
+    expect(rows()[0].currentData.measurementValues).toMatchObject({ 0: 3.25, 2: 29, 5: 2 });
+    for (let save = 0; save < 3; save++) {
+      type(0, 1, 40 + save);
+      await table.save();
+      await settle();
+    }
+    const [landings] = before[0]['children'] as Record<string, unknown>[];
+    landings['individualCount'] = 42;
+    expect(contents()).toEqual(before);
+    expect(stored[0].children[0].individualCount).toBeNull();
+  });
+
+  it('are estimated where all of a column are, until the user says otherwise', async () => {
+    await open([species(1, { [MEASURED]: '3' }, 0.5), species(2, { [ESTIMATED]: '4' }, 0.5)]);
+    const [landed, discarded] = Object.values(table.weightMethodForm!.controls);
+    expect([landed.value, discarded.value, table.dirty]).toEqual([false, true, false]);
+    landed.setValue(true);
+    expect(table.dirty).toBe(true);
+    await table.save();
+    expect(table.value!.map(({ children }) => children[0].measurementValues)).toEqual([
+      { [SORTING]: `${LANDING}`, [ESTIMATED]: '3' },
+      { [SORTING]: `${LANDING}`, [ESTIMATED]: '4' },
+    ]);
+  });
+
+  it('are filled in once each, with numbers that no deleted one had', async () => {
+    await open([species(1, {}, 0.5), species(2, {}, 0.5)]);
+    const deleted = vi.fn();
+    table.onDeletedGroups.subscribe(deleted);
+    await table.cancelOrDelete(undefined, rows()[1]);
+    await settle();
+    expect(deleted.mock.calls[0][0][0]).toMatchObject({ label: 'SORTING_BATCH#2', rankOrder: 2 });
+    loadTaxonGroups.mockResolvedValue([
+      { id: 9, label: 'SPB' },
+      { id: 8, label: 'SPA' },
+      { id: 1, label: 'SP1' },
+      { id: 7, label: 'OTHER' },
+    ]);
+    table.defaultTaxonGroups = ['SP'];
+    const fillings = [table.autoFillTable(), table.autoFillTable()];
+    await settle();
+    await Promise.all(fillings);
+    expect(table.value!.map(({ label, taxonGroup }) => `${label} ${taxonGroup!.label}`)).toEqual([
+      'SORTING_BATCH#1 SP1',
+      'SORTING_BATCH#3 SPA',
+      'SORTING_BATCH#4 SPB',
+    ]);
+  });
+
+  it('are not shown when the program does not sort them, and the table says so', async () => {
+    await open([], [PMFMS[1]]);
+    expect([table.qvPmfm, table.error]).toEqual([undefined, 'TRIP.BATCH.ERROR.NOT_SORTED']);
+  });
+});

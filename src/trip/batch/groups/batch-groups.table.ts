@@ -1,0 +1,431 @@
+import { BreakpointObserver } from '@angular/cdk/layout';
+import {
+  booleanAttribute,
+  ChangeDetectionStrategy,
+  Component,
+  EventEmitter,
+  inject,
+  Input,
+  OnInit,
+  Output,
+} from '@angular/core';
+import { FormControl, FormGroup, ReactiveFormsModule, Validators } from '@angular/forms';
+import { MatIconButton } from '@angular/material/button';
+import { MatCheckbox } from '@angular/material/checkbox';
+import { MatIcon } from '@angular/material/icon';
+import { TranslatePipe } from '@ngx-translate/core';
+import { map, Observable } from 'rxjs';
+import { FormUpdateOptions } from '@core/form/child-form';
+import { AppError, equalsOrNil, ErrorCodes, firstFalsePromise, isNotNil } from '@core/functions';
+import { ReferentialRef } from '@core/model';
+import { ReferentialToStringPipe } from '@core/pipes/referential-to-string.pipe';
+import { MeasurementValues } from '@data/model/measurement-values-utils';
+import { PmfmColumnComponent } from '@data/measurement/pmfm-column.component';
+import { PmfmValidators } from '@data/validators/pmfm-validators';
+import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
+import { PmfmUtils } from '@referential/model/pmfm-utils';
+import { TaxonGroup } from '@referential/model/taxon';
+import { MatAutocompleteField } from '@shared/fields/autocomplete.field';
+import { InMemoryEntitiesService } from '@shared/table/in-memory-entities.service';
+import { ColumnItem } from '@shared/table/table-columns';
+import { TableElement } from '@shared/table/table-element';
+import { TABLE_IMPORTS } from '@shared/table/table.imports';
+import { Batch } from '@trip/model/batch';
+import { BatchGroup } from '@trip/model/batch-group';
+import { BatchUtils } from '@trip/model/batch-utils';
+import { SubBatch } from '@trip/model/sub-batch';
+import { BatchGroupValidatorService } from '@trip/validators/batch-group-validator.service';
+import { BatchWeights } from '../model/batch-weights';
+import { toParentGroup } from '../model/catch-tree';
+import { QvCells } from '../model/qv-cells';
+import { sortingValueOf } from '../model/sorted-parts';
+import type { AutoFillOptions, SpeciesTable } from '../tree/tree-tables';
+import { BatchesTable } from './batches.table';
+import { CellColumn, CellLayout } from './cell-layout';
+import { selectTaxonGroups, withoutPresent } from './missing-species';
+import { WeightMethods } from './weight-methods';
+
+type PmfmList = DenormalizedPmfmStrategy[];
+
+/** Spans the cells of one part of the species. */
+interface Block {
+  name: string;
+  title?: string;
+  span: number;
+}
+
+const START_COLUMNS = ['select', 'id', 'taxonGroup', 'taxonName'];
+const END_COLUMNS = ['comments', 'actions'];
+const CHOICES = ['weight', 'individualCount'];
+const NARROW = '(width < 576px)';
+
+/**
+ * The species of the catch, each with the weights and counts of its parts in one row: typed in place at a desk, and shown
+ * as text on a phone.
+ *
+ * Inside the rows, `measurementValues` holds the cells by their number. `value` and events have what was measured on the
+ * species itself, and its parts as children.
+ */
+@Component({
+  selector: 'app-batch-groups-table',
+  templateUrl: './batch-groups.table.html',
+  styleUrl: './batch-groups.table.scss',
+  imports: [
+    MatAutocompleteField,
+    MatCheckbox,
+    MatIcon,
+    MatIconButton,
+    PmfmColumnComponent,
+    ReactiveFormsModule,
+    ReferentialToStringPipe,
+    TABLE_IMPORTS,
+    TranslatePipe,
+  ],
+  changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class BatchGroupsTable extends BatchesTable<BatchGroup> implements OnInit, SpeciesTable {
+  /** Rows are read here, and edited elsewhere. */
+  @Input({ transform: booleanAttribute }) override mobile = this.platform.is('mobile');
+  @Input() availableSubBatches?: SubBatch[] | Observable<SubBatch[]>;
+  @Input() availableTaxonGroups?: TaxonGroup[];
+  @Input() defaultTaxonGroups?: string[] | null;
+  @Input() taxonGroupsNoWeight?: string[];
+
+  @Output() readonly onSubBatchesChanges = new EventEmitter<SubBatch[]>();
+  @Output() readonly onDeletedGroups = new EventEmitter<BatchGroup[]>();
+
+  readonly parents$: Observable<BatchGroup[]>;
+
+  /** The titles above the cells. */
+  protected blocks: Block[] = [];
+  protected isNarrow = false;
+  protected taxonAttributes: Record<string, string[] | undefined> = {};
+  /** Of each list of columns. */
+  private readonly layouts = new WeakMap<PmfmList, CellLayout>();
+  /** What was measured on the species themselves, by their labels: no cell shows it. */
+  private readonly ownValues = new Map<string, MeasurementValues>();
+  private weightMethods?: WeightMethods;
+  private readonly breakpoints = inject(BreakpointObserver);
+  private lastFilling: Promise<void> = Promise.resolve();
+
+  constructor() {
+    const hooks: { table?: BatchGroupsTable } = {};
+    super(
+      BatchGroup,
+      new InMemoryEntitiesService<BatchGroup>(BatchGroup, {
+        equals: Batch.equals,
+        onLoad: (groups) => hooks.table!.onLoad(groups),
+        onSave: (groups) => hooks.table!.onSave(groups),
+      }),
+      inject(BatchGroupValidatorService),
+      {
+        reservedStartColumns: ['taxonGroup', 'taxonName'],
+        reservedEndColumns: ['comments'],
+        mapPmfms: (pmfms) => hooks.table!.mapPmfms(pmfms),
+      },
+    );
+    hooks.table = this;
+    this.i18nColumnPrefix = 'TRIP.BATCH.TABLE.';
+    this.showCommentsColumn = false;
+    this.parents$ = this.dataSource!.datasourceSubject.pipe(
+      map(() => this.dataSource!.rows.map((row) => toParentGroup(this.toEntity(row)))),
+    );
+  }
+
+  get weightMethodForm(): FormGroup<Record<string, FormControl<boolean>>> | undefined {
+    return this.weightMethods?.form;
+  }
+
+  get qvPmfm(): DenormalizedPmfmStrategy | undefined {
+    return this.layout?.qvPmfm;
+  }
+
+  /** Nothing when the species can't be shown: `error` says why. */
+  protected get layout(): CellLayout | undefined {
+    return this.layouts.get(this.measurementsDataService.pmfms);
+  }
+
+  protected get blockNames(): string[] {
+    return this.blocks.map(({ name }) => name);
+  }
+
+  protected cellClassOf({ definition, qvIndex }: CellColumn): string {
+    const isTotal = definition.cell.startsWith('total');
+    return [isTotal && 'total', qvIndex % 2 === 0 && 'odd'].filter(Boolean).join(' ');
+  }
+
+  override ngOnInit(): void {
+    if (this.initialized) return;
+    this.inlineEdition = !this.mobile;
+    this.confirmBeforeDelete = this.mobile;
+    // There is no modal for them yet.
+    this.allowRowDetail = false;
+    super.ngOnInit();
+    this.registerSubscription(this.$pmfms.subscribe(() => this.followLayout()));
+    this.registerSubscription(
+      this.breakpoints.observe(NARROW).subscribe(({ matches }) => {
+        this.isNarrow = matches;
+        this.updateColumns();
+      }),
+    );
+    this.registerSubscription(
+      this.registerCellValueChanges('taxonGroup').subscribe(() => this.updateRequiredWeights()),
+    );
+    this.registerSubscription(this.onAfterDeletedRows.subscribe((rows) => this.tellDeleted(rows)));
+    this.registerSubscription(
+      this.onCancelOrDeleteRow.subscribe((row) => {
+        if (!this.dataSource!.rows.includes(row)) this.tellDeleted([row]);
+      }),
+    );
+  }
+
+  override setValue(value: BatchGroup[] | null | undefined): void {
+    this.ownValues.clear();
+    this.followLayout();
+    super.setValue(value);
+  }
+
+  override getRowValidator(): FormGroup | null {
+    const form = this.mobile ? null : super.getRowValidator();
+    if (this.showTaxonGroupColumn) form?.get('taxonGroup')!.addValidators(Validators.required);
+    if (this.showTaxonNameColumn) form?.get('taxonName')!.addValidators(Validators.required);
+    return form;
+  }
+
+  /** At a desk, only what was recorded on many fish is worth a question. */
+  override async canDeleteRows(rows: TableElement<BatchGroup>[]): Promise<boolean> {
+    const { confirmBeforeDelete } = this;
+    this.confirmBeforeDelete ||= rows.some((row) => !!this.toEntity(row).observedIndividualCount);
+    try {
+      return await super.canDeleteRows(rows);
+    } finally {
+      this.confirmBeforeDelete = confirmBeforeDelete;
+    }
+  }
+
+  override normalizeEntityToRow(group: BatchGroup, row: TableElement<BatchGroup>): void {
+    this.showCells(group);
+    super.normalizeEntityToRow(group, row);
+  }
+
+  /** The species of a row as it would be saved. */
+  toGroup(row: TableElement<BatchGroup>): BatchGroup {
+    return this.prepareEntityToSave(this.toEntity(row, true));
+  }
+
+  updateIndividualCounts(subBatches: readonly SubBatch[]): void {
+    const { layout } = this;
+    if (!layout) return;
+    for (const row of this.dataSource!.rows) {
+      const group = this.toEntity(row, true);
+      const own = subBatches.filter(({ parentGroup }) => Batch.equals(group, parentGroup));
+      if (!own.length && !group.observedIndividualCount) continue;
+      if (!this.countIndividuals(group, own, layout)) continue;
+      this.dataSource!.setRecord(row, group);
+      row.validator?.markAsDirty();
+      this.markAsDirty();
+    }
+  }
+
+  /** Adds the species of the program that the table doesn't have. One run waits for the other. */
+  autoFillTable(options?: AutoFillOptions): Promise<void> {
+    this.lastFilling = this.lastFilling.then(() => this.fill(options));
+    return this.lastFilling;
+  }
+
+  async loadAvailableTaxonGroups(options?: AutoFillOptions): Promise<TaxonGroup[]> {
+    const loaded = this.programLabel ? await this.programs.loadTaxonGroups(this.programLabel) : [];
+    const prefixes = options?.defaultTaxonGroups ?? this.defaultTaxonGroups;
+    const { attributes } = this.autocompleteFields['taxonGroup'];
+    const selected = selectTaxonGroups(loaded, prefixes, attributes ?? ['label', 'name']);
+    this.availableTaxonGroups = selected.length ? selected : undefined;
+    return selected;
+  }
+
+  override enable(options?: FormUpdateOptions): void {
+    super.enable(options);
+    this.weightMethods?.form.enable({ emitEvent: false });
+  }
+
+  override disable(options?: FormUpdateOptions): void {
+    super.disable(options);
+    this.weightMethods?.form.disable({ emitEvent: false });
+  }
+
+  /** The order of weights and counts is the user's only choice. */
+  override getUserColumns(): string[] {
+    const chosen = super.getUserColumns()?.filter((column) => CHOICES.includes(column)) ?? [];
+    return chosen.length === CHOICES.length ? chosen : [...CHOICES];
+  }
+
+  override getCurrentColumns(): ColumnItem[] {
+    return this.getUserColumns().map((name) => ({
+      name,
+      label: this.getI18nColumnName(name),
+      visible: true,
+      canHide: false,
+    }));
+  }
+
+  override getDisplayColumns(): string[] {
+    const [start, end] = [START_COLUMNS, END_COLUMNS].map((columns) =>
+      columns.filter((column) => this.getShowColumn(column)),
+    );
+    const cells = this.shownCells;
+    this.blocks = [
+      { name: 'beforeParts', span: start.length },
+      ...(this.layout?.values ?? []).map(({ name }, qvIndex) => ({
+        name: `part${qvIndex}`,
+        title: name,
+        span: cells.filter((cell) => cell.qvIndex === qvIndex).length,
+      })),
+      { name: 'afterParts', span: end.length },
+    ];
+    return [...start, ...cells.map(({ pmfm }) => String(pmfm.id)), ...end];
+  }
+
+  /** A phone has room for weights, and a narrow one for their totals. */
+  private get shownCells(): CellColumn[] {
+    const countsFirst = this.getUserColumns()[0] === 'individualCount';
+    const rankOf = ({ pmfm, definition }: CellColumn) => {
+      if (!countsFirst) return pmfm.id!;
+      return pmfm.id! + (definition.isWeight ? 1 : definition.cell.endsWith('Count') ? -1 : 0);
+    };
+    return (this.layout?.columns ?? [])
+      .filter(({ definition: { cell, isWeight } }) =>
+        this.isNarrow ? cell === 'totalWeight' : this.inlineEdition || isWeight,
+      )
+      .toSorted((a, b) => rankOf(a) - rankOf(b));
+  }
+
+  /** A narrow screen has room for the codes of the species. */
+  private shownTaxonAttributes(): Record<string, string[] | undefined> {
+    const fields = Object.entries(this.autocompleteFields);
+    return Object.fromEntries(
+      fields.map(([name, { attributes }]) => [
+        name,
+        this.isNarrow ? attributes?.slice(0, 1) : attributes,
+      ]),
+    );
+  }
+
+  private onLoad(groups: BatchGroup[]): BatchGroup[] {
+    const { layout } = this;
+    if (!layout) return groups;
+    this.weightMethods?.show((index) => layout.hasOnlyEstimates(groups, index));
+    return groups.map((group) => this.showCells(group.clone()));
+  }
+
+  private onSave(groups: BatchGroup[]): BatchGroup[] {
+    return groups.map((group) => this.prepareEntityToSave(group.clone()));
+  }
+
+  private showCells(group: BatchGroup): BatchGroup {
+    const measured = Object.entries(group.measurementValues).filter(([, value]) => isNotNil(value));
+    this.ownValues.set(group.label!, Object.fromEntries(measured));
+    group.measurementValues = this.layout?.read(group) ?? {};
+    return group;
+  }
+
+  private prepareEntityToSave(group: BatchGroup): BatchGroup {
+    const cells = group.measurementValues;
+    group.measurementValues = { ...this.ownValues.get(group.label!) };
+    this.layout?.write(group, cells, (index) => this.weightMethods?.optionsOf(index) ?? {});
+    return group;
+  }
+
+  /** False when the row shows these counts already. */
+  private countIndividuals(group: BatchGroup, own: SubBatch[], layout: CellLayout): boolean {
+    const cells = group.measurementValues;
+    const before = [group.observedIndividualCount, ...Object.values(cells)];
+    group.observedIndividualCount = 0;
+    layout.values.forEach(({ id }, qvIndex) => {
+      const count = BatchUtils.sumObservedIndividualCount(
+        own.filter((subBatch) => sortingValueOf(subBatch, layout.qvPmfm) === id),
+      );
+      const numberOf = (cell: keyof QvCells) => layout.columnOf(qvIndex, cell).pmfm.id!;
+      const isSampled = cells[numberOf('samplingPercent')] || cells[numberOf('samplingWeight')];
+      cells[numberOf('samplingCount')] = isSampled ? count : count || null;
+      group.observedIndividualCount! += count;
+    });
+    const after = [group.observedIndividualCount, ...Object.values(cells)];
+    return after.some((value, index) => !equalsOrNil(value, before[index]));
+  }
+
+  private async fill(options?: AutoFillOptions): Promise<void> {
+    await this.ready();
+    await firstFalsePromise(this.loadingSubject);
+    if (this.disabled || !this.confirmEditCreate()) {
+      console.warn(
+        '[batch-group-table] Skipping autofill, as table is disabled or still editing a row',
+      );
+      return;
+    }
+    this.markAsLoading();
+    try {
+      await this.addMissing(await this.loadAvailableTaxonGroups(options));
+    } catch (error) {
+      console.error('[batch-group-table] Error while adding species', error);
+      this.setError(error);
+    } finally {
+      this.markAsLoaded();
+    }
+  }
+
+  /** All at once, into the list: a row that must be weighed could not be confirmed yet. */
+  private async addMissing(taxonGroups: TaxonGroup[]): Promise<void> {
+    if (this.hasUnsavedRows) await this.save();
+    const groups = this.value ?? [];
+    const missing = withoutPresent(taxonGroups, groups).map((taxonGroup) =>
+      BatchGroup.fromObject({ taxonGroup: ReferentialRef.fromObject(taxonGroup) }),
+    );
+    if (!missing.length) return;
+    for (const group of missing) await this.onNewEntity(group);
+    this.memoryDataService.value = [...groups, ...missing];
+    this.markAsDirty();
+  }
+
+  private tellDeleted(rows: TableElement<BatchGroup>[]): void {
+    this.onDeletedGroups.emit(rows.map((row) => this.toGroup(row)));
+  }
+
+  private updateRequiredWeights(): void {
+    const form = this.editedRow?.validator;
+    const label = form?.get('taxonGroup')?.value?.label?.toUpperCase();
+    const forceOptional = this.taxonGroupsNoWeight?.includes(label) === true;
+    for (const { pmfm } of this.layout?.columns ?? []) {
+      if (!pmfm.required) continue;
+      const control = form?.get(['measurementValues', String(pmfm.id)]);
+      control?.setValidators(PmfmValidators.create(pmfm, null, { forceOptional }));
+      control?.updateValueAndValidity();
+    }
+  }
+
+  private followLayout(): void {
+    const { layout } = this;
+    this.weightMethods =
+      layout?.weights.estimatedPmfm &&
+      new WeightMethods(layout.values.length, () => this.markAsDirty());
+    if (this.disabled) this.weightMethods?.form.disable({ emitEvent: false });
+  }
+
+  /** Species that the program doesn't sort can't be typed in this table. */
+  private mapPmfms(pmfms: PmfmList): PmfmList {
+    if (!pmfms.length) return pmfms;
+    const qvPmfm = PmfmUtils.getFirstQualitativePmfm(pmfms);
+    if (!qvPmfm) throw refused('NOT_SORTED');
+    const weights = new BatchWeights(pmfms);
+    const firstWeight = pmfms.find(({ id }) => id === weights.defaultPmfm?.id);
+    if (!firstWeight || firstWeight.rankOrder! < qvPmfm.rankOrder!) {
+      throw refused('WEIGHED_BEFORE_SORTED');
+    }
+    const layout = new CellLayout(qvPmfm, weights);
+    const columns = layout.columns.map(({ pmfm }) => pmfm);
+    this.layouts.set(columns, layout);
+    return columns;
+  }
+}
+
+function refused(reason: 'NOT_SORTED' | 'WEIGHED_BEFORE_SORTED'): AppError {
+  return { code: ErrorCodes.UNKNOWN_ERROR, message: `TRIP.BATCH.ERROR.${reason}` };
+}
