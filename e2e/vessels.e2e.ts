@@ -35,3 +35,43 @@ test('says that another tab has the offline data, until that is closed', async (
   await expect(reason).toHaveCount(0);
   await expect(second.getByText('No result').first()).toBeVisible();
 });
+
+test('shows a new vessel where it is, on the server or on the device', async ({
+  page,
+  context,
+}) => {
+  const modal = page.locator('ion-modal');
+  const fillIn = async (marking: string) => {
+    await page.getByRole('button', { name: 'Add' }).click();
+    await modal.getByLabel('Status').click();
+    await page.getByRole('option', { name: 'Temporary' }).click();
+    for (const name of ['Registration Code', 'Exterior Marking', 'Name']) {
+      await modal.getByLabel(name).fill(marking);
+    }
+    for (const name of ['Registration start date', 'Validity start date']) {
+      await modal.getByLabel(name).fill('01/03/2026');
+    }
+    for (const name of ['Registration Location', 'Type', 'Base port']) {
+      await modal.locator('mat-form-field', { hasText: name }).click();
+      await page.getByRole('option').first().click();
+    }
+  };
+  const save = async () => {
+    await modal.getByRole('button', { name: 'Add' }).click();
+    await expect(modal).toHaveCount(0);
+  };
+  await fillIn('AA 1');
+  await save();
+  await expect(rows(page).first()).toContainText('AA 1');
+
+  await fillIn('AA 2');
+  await context.setOffline(true);
+  await save();
+  await expect(rows(page)).toHaveText(/AA 2/);
+  await context.setOffline(false);
+  await page.reload();
+  await view(page, 'Online').click();
+  await expect(rows(page).first()).toContainText('AA 1');
+  await view(page, 'Offline').click();
+  await expect(rows(page)).toHaveText([/AA 2/]);
+});

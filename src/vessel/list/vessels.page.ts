@@ -10,7 +10,7 @@ import { VesselsTable } from './vessels.table';
 @Component({
   selector: 'app-vessels-page',
   template: `
-    <app-toolbar [title]="'VESSEL.LIST.TITLE' | translate" />
+    <app-toolbar [title]="'VESSEL.LIST.TITLE' | translate" [canGoBack]="false" />
     <ion-content [scrollY]="false">
       <app-vessels-table showFabButton (onOpenRow)="openVessel($event)" />
     </ion-content>
