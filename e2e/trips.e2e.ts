@@ -81,6 +81,41 @@ test('brings a deleted trip back, twice, and sends it whole', async ({ page, pee
   expect(gearsOfOperations(after).sort()).toEqual(gearsOfOperations(before).sort());
 });
 
+test('sends one trip after the other, up to the first that is refused', async ({ page, peer }) => {
+  await openTrips(page, peer.accounts[0], peer.password);
+  await deleteRow(page, 'Belle Étoile');
+  await restoreFromTrash(page, 'Belle Étoile');
+  const [id] = (await stored(page, 'entities#TripVO#ids')) as number[];
+  const trip = (await stored(page, `entities#TripVO#${id}`)) as { vesselSnapshot: object };
+  const complete = { ...trip, synchronizationStatus: 'READY_TO_SYNC' };
+  const unknownVessel = { ...trip.vesselSnapshot, id: 999_999, name: 'Fantôme' };
+  await page.goto('/api/favicon');
+  await store(page, 'entities#TripVO#ids', [-11, -12, -13]);
+  await store(page, 'entities#TripVO#-11', {
+    ...complete,
+    id: -11,
+    departureDateTime: '2026-05-03T04:00:00.000Z',
+  });
+  await store(page, 'entities#TripVO#-12', {
+    ...complete,
+    id: -12,
+    departureDateTime: '2026-05-02T04:00:00.000Z',
+    vesselSnapshot: unknownVessel,
+  });
+  await store(page, 'entities#TripVO#-13', {
+    ...complete,
+    id: -13,
+    departureDateTime: '2026-05-01T04:00:00.000Z',
+  });
+
+  await page.goto('/trips');
+  await expect(rows(page)).toHaveCount(3);
+  await page.getByRole('checkbox', { name: 'Select all rows' }).check();
+  await page.getByRole('button', { name: 'Synchronize' }).click();
+  await expect(page.getByText('Records sent: 1 of 3.')).toBeVisible();
+  await expect(rows(page)).toHaveText([/Fantôme/, /Belle Étoile/]);
+});
+
 test.describe('in Tahiti', () => {
   test.use({ timezoneId: 'Pacific/Tahiti' });
 
