@@ -195,6 +195,14 @@ describe('ConfigService', () => {
     expect(published).toMatchObject([{ label: 'node-1' }, { smallLogo: 'new' }]);
   });
 
+  it('reports no failed save when only the reading after it fails', async () => {
+    answers = [() => ({ label: 'node-1' }), () => Promise.reject(new Error('Server down'))];
+    vi.spyOn(console, 'warn').mockReturnValue();
+    const { service, published } = await start();
+    const saved = await service.save(published[0].clone());
+    expect(saved).toMatchObject({ id: 1, updateDate: expect.anything() });
+  });
+
   it('takes over the identifiers of the server, and the defaults for what it does not tell', async () => {
     const enumeration = 'brenthal.enumeration';
     const properties = {

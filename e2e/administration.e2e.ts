@@ -1,0 +1,192 @@
+import AxeBuilder from '@axe-core/playwright';
+import { Page } from '@playwright/test';
+import { TestClient } from '../peer/test-client';
+import { expect, login, PHONE, test } from './fixtures';
+import { store, stored } from './stored-values';
+
+const row = (page: Page, text: string) => page.locator('tr.mat-mdc-row', { hasText: text });
+const error = (page: Page) => page.getByRole('alert');
+const field = (page: Page, name: string) => page.getByRole('textbox', { name, exact: true });
+
+interface StoredPerson {
+  id: number;
+  lastName: string;
+  profiles: string[];
+}
+
+function findPerson(admin: TestClient, searchText: string): Promise<StoredPerson[]> {
+  const query = `query ($filter: PersonFilterVOInput) {
+    persons(filter: $filter, offset: 0, size: 100) { id lastName profiles }
+  }`;
+  return admin.read(query, { filter: { searchText } });
+}
+
+async function choose(page: Page, field: string, option: string): Promise<void> {
+  await page.getByRole('combobox', { name: field }).click();
+  await page.getByRole('option', { name: option, exact: true }).click();
+}
+
+async function save(page: Page): Promise<void> {
+  await page.keyboard.press('Control+s');
+  await expect(page.getByRole('button', { name: 'Save' })).toBeDisabled();
+}
+
+test('takes a right away for good, and from the open session too', async ({
+  page,
+  browser,
+  peer,
+}) => {
+  await login(page, peer.accounts[0], peer.password);
+  await page.goto('/admin/users');
+  const giveProfile = async (profile: string) => {
+    await row(page, 'Tregear').getByText('Ewan').click();
+    await choose(page, 'Profile', profile);
+    await save(page);
+  };
+  await giveProfile('Administrator');
+
+  const other = await browser.newPage();
+  await login(other, peer.accounts[1], peer.password, peer.url);
+  const users = other.getByRole('link', { name: 'Users' });
+  await expect(users).toBeVisible();
+  await giveProfile('User');
+  await expect(users).toHaveCount(0);
+
+  await page.reload();
+  await expect(row(page, 'Tregear').getByRole('cell', { name: 'User', exact: true })).toBeVisible();
+  const admin = await TestClient.login(peer.url, peer.accounts[0]);
+  expect((await findPerson(admin, 'Tregear'))[0].profiles).toEqual(['USER']);
+  await other.close();
+});
+
+test('adds, changes and deletes a person in one visit', async ({ page, control, peer }) => {
+  await login(page, peer.accounts[0], peer.password);
+  await page.goto('/admin/users');
+  await expect(row(page, 'Morvan')).toBeVisible();
+  await page.getByRole('button', { name: 'Add' }).click();
+  await expect(field(page, 'Last name')).toBeFocused();
+  await page.keyboard.type('Quéméner');
+  await field(page, 'First name').fill('Anna');
+  await field(page, 'Email').fill(peer.accounts[2]);
+  await page.getByRole('combobox', { name: 'Organization' }).fill('port');
+  await page.getByRole('option', { name: 'Port Sampling' }).click();
+  await page.keyboard.press('Control+s');
+  await expect(error(page)).toContainText('Error while saving users');
+  await expect(row(page, 'Quéméner')).toContainText(peer.accounts[2]);
+
+  await row(page, 'Quéméner').getByText('Anna').click();
+  await field(page, 'Email').fill('anna@example.org');
+  await save(page);
+  await row(page, 'Quéméner').getByText('Anna').click();
+  await field(page, 'First name').fill('Anne');
+  await save(page);
+  const admin = await TestClient.login(peer.url, peer.accounts[0]);
+  expect(await findPerson(admin, 'Quéméner')).toMatchObject([{ profiles: ['GUEST'] }]);
+  const sent = (await control.log('savePersons')).map(({ variables }) => variables['persons']);
+  expect(sent).toEqual(Array(3).fill([expect.objectContaining({ lastName: 'Quéméner' })]));
+
+  await row(page, 'Quéméner').getByRole('checkbox').check();
+  await page.getByRole('button', { name: 'Delete' }).click();
+  await page.getByRole('button', { name: /continue/ }).click();
+  await expect(row(page, 'Quéméner')).toHaveCount(0);
+  expect(await findPerson(admin, 'Quéméner')).toEqual([]);
+});
+
+test('takes partners off the home page, and changes no other option', async ({ page, peer }) => {
+  await login(page, peer.accounts[0], peer.password);
+  const admin = await TestClient.login(peer.url, peer.accounts[0]);
+  const read = async () => {
+    const query = '{ configuration { properties } }';
+    const { properties } = await admin.read<{ properties: Record<string, string> }>(query);
+    const { 'brenthal.home.partners.departments': partners, ...others } = properties;
+    return { partners, others };
+  };
+  const before = await read();
+  await page.goto('/admin/config');
+  for (const partner of ['OBS', 'FRS', 'UNIV']) {
+    await page.getByRole('button', { name: `Delete ${partner}` }).click();
+    await save(page);
+    await expect(page.getByRole('img', { name: partner })).toHaveCount(0);
+  }
+  expect(await read()).toEqual({ partners: undefined, others: before.others });
+  await page.getByRole('link', { name: 'Home' }).click();
+  await expect(page.getByRole('img', { name: 'Brenthal' }).first()).toBeVisible();
+  await expect(page.getByRole('link', { name: /Research Station|Observers/ })).toHaveCount(0);
+});
+
+test('opens no empty configuration when the stored one cannot be read', async ({
+  page,
+  control,
+  peer,
+}) => {
+  await login(page, peer.accounts[0], peer.password);
+  await page.goto('/admin/users');
+  await control.set({ failures: [{ operation: 'Configuration' }] });
+  await page.getByRole('link', { name: 'Server settings' }).click();
+  await expect(error(page).first()).toContainText('configuration');
+  await expect(field(page, 'Code')).toBeDisabled();
+});
+
+test('shows requests for help, old and new, and copies the trip of one', async ({
+  page,
+  control,
+  peer,
+}) => {
+  await login(page, peer.accounts[0], peer.password);
+  await page.goto('/admin/config?tab=1');
+  const requests = page.locator('app-user-events-table');
+  await expect(row(page, '<img src=')).toContainText('My logo');
+  await expect(requests.getByRole('img')).toHaveCount(0);
+  await row(page, 'The gear is missing').getByRole('button', { name: 'Copy locally' }).click();
+  await expect(page.getByText('Successfully copied')).toBeVisible();
+  const next = requests.getByRole('button', { name: 'Next page' });
+  await next.click();
+  await expect(requests.locator('tr.mat-mdc-row').first()).toContainText('25');
+  await next.click();
+  await expect(requests.locator('tr.mat-mdc-row')).toHaveCount(5);
+  await expect(next).toBeDisabled();
+
+  // The copy can't be sent: its observer asks for help from the message.
+  const [id] = (await stored(page, 'entities#TripVO#ids')) as number[];
+  const key = `entities#TripVO#${id}`;
+  const trip = (await stored(page, key)) as object;
+  const admin = await page.context().newPage();
+  await admin.goto('/admin/config?tab=1');
+  await expect(row(admin, 'The gear is missing')).toBeVisible();
+  await page.goto('/api/favicon');
+  await store(page, key, { ...trip, synchronizationStatus: 'READY_TO_SYNC' });
+  await page.goto('/trips');
+  await page.locator('tr.mat-mdc-row').getByRole('checkbox').check();
+  await control.set({ failures: [{ operation: 'saveTrip' }] });
+  await page.getByRole('button', { name: 'Synchronize' }).click();
+  await page.getByRole('button', { name: 'Send' }).click();
+  await expect(page.getByText('Your request for help has been sent')).toBeVisible();
+  await admin.getByRole('button', { name: 'Refresh' }).click();
+  await expect(row(admin, 'a few seconds ago')).toHaveCount(1);
+});
+
+test('keeps supervisors out', async ({ page, peer }) => {
+  await login(page, peer.accounts[1], peer.password);
+  await page.goto('/settings');
+  for (const path of ['users', 'config']) {
+    await page.goto(`/admin/${path}`);
+    await expect(page.locator('app-users-table, app-configuration-page')).toHaveCount(0);
+  }
+});
+
+test.describe('on a phone', () => {
+  test.use(PHONE);
+
+  for (const path of ['users', 'config', 'config?tab=1', 'config?tab=2']) {
+    test(`can be read by everyone: ${path}`, async ({ page, peer }) => {
+      await login(page, peer.accounts[0], peer.password);
+      await page.goto(`/admin/${path}`);
+      await expect(page.getByText(/Morvan|Primary colour|My logo|AcquisitionLevel/)).toBeVisible();
+      if (path === 'users') await row(page, 'Morvan').getByText('Claire').click();
+      const { violations } = await new AxeBuilder({ page }).analyze();
+      expect(violations.map(({ id, nodes }) => `${id}: ${nodes.map(({ html }) => html)}`)).toEqual(
+        [],
+      );
+    });
+  }
+});
