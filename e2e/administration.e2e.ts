@@ -74,10 +74,10 @@ test('adds, changes and deletes a person in one visit', async ({ page, control, 
   await expect(error(page)).toContainText('Error while saving users');
   await expect(row(page, 'Quéméner')).toContainText(peer.accounts[2]);
 
-  await row(page, 'Quéméner').getByText('Anna').click();
+  await row(page, 'Quéméner').getByText('Anna', { exact: true }).click();
   await field(page, 'Email').fill('anna@example.org');
   await save(page);
-  await row(page, 'Quéméner').getByText('Anna').click();
+  await row(page, 'Quéméner').getByText('Anna', { exact: true }).click();
   await field(page, 'First name').fill('Anne');
   await save(page);
   const admin = await TestClient.login(peer.url, peer.accounts[0]);
@@ -121,6 +121,7 @@ test('opens no empty configuration when the stored one cannot be read', async ({
 }) => {
   await login(page, peer.accounts[0], peer.password);
   await page.goto('/admin/users');
+  await expect(row(page, 'Morvan')).toBeVisible();
   await control.set({ failures: [{ operation: 'Configuration' }] });
   await page.getByRole('link', { name: 'Server settings' }).click();
   await expect(error(page).first()).toContainText('configuration');
@@ -156,6 +157,8 @@ test('shows requests for help, old and new, and copies the trip of one', async (
   await page.goto('/api/favicon');
   await store(page, key, { ...trip, synchronizationStatus: 'READY_TO_SYNC' });
   await page.goto('/trips');
+  await page.getByRole('button', { name: 'Online', exact: true }).click();
+  await page.getByRole('menuitemradio', { name: 'Not-synchronized trips' }).click();
   await page.locator('tr.mat-mdc-row').getByRole('checkbox').check();
   await control.set({ failures: [{ operation: 'saveTrip' }] });
   await page.getByRole('button', { name: 'Synchronize' }).click();
@@ -170,6 +173,7 @@ test('keeps supervisors out', async ({ page, peer }) => {
   await page.goto('/settings');
   for (const path of ['users', 'config']) {
     await page.goto(`/admin/${path}`);
+    await expect(page.getByRole('link', { name: 'Settings' })).toBeVisible();
     await expect(page.locator('app-users-table, app-configuration-page')).toHaveCount(0);
   }
 });
@@ -177,12 +181,17 @@ test('keeps supervisors out', async ({ page, peer }) => {
 test.describe('on a phone', () => {
   test.use(PHONE);
 
-  for (const path of ['users', 'config', 'config?tab=1', 'config?tab=2']) {
+  for (const [path, text] of [
+    ['users', 'Le Bris'],
+    ['config', 'Partners logo (home page)'],
+    ['config?tab=1', 'My logo'],
+    ['config?tab=2', 'AcquisitionLevel'],
+  ]) {
     test(`can be read by everyone: ${path}`, async ({ page, peer }) => {
       await login(page, peer.accounts[0], peer.password);
       await page.goto(`/admin/${path}`);
-      await expect(page.getByText(/Morvan|Primary colour|My logo|AcquisitionLevel/)).toBeVisible();
-      if (path === 'users') await row(page, 'Morvan').getByText('Claire').click();
+      await expect(page.getByText(text)).toBeVisible();
+      if (path === 'users') await row(page, text).getByText(text).click();
       const { violations } = await new AxeBuilder({ page }).analyze();
       expect(violations.map(({ id, nodes }) => `${id}: ${nodes.map(({ html }) => html)}`)).toEqual(
         [],

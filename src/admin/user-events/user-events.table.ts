@@ -126,7 +126,6 @@ export class UserEventsTable extends AppTable<UserEvent, UserEventFilter> implem
     return {
       title: this.toMarkup(error.message || content['message']),
       description: error.details,
-      // Features register theirs when they are first loaded.
       actions: isString(type) ? this.userEventService.getActionsByTypename(type) : [],
     };
   }

@@ -1,4 +1,4 @@
-import { inject, Injectable } from '@angular/core';
+import { inject, Injectable, signal } from '@angular/core';
 import { ToastController } from '@ionic/angular';
 import { TranslateService } from '@ngx-translate/core';
 import { EMPTY, map, Observable } from 'rxjs';
@@ -89,7 +89,8 @@ export class UserEventService
   private readonly network = inject(NetworkService);
   private readonly toasts = inject(ToastController, { optional: true });
   private readonly translate = inject(TranslateService);
-  private readonly actions: UserEventAction[] = [];
+  /** A signal: features register theirs when they are first loaded, with the list perhaps on screen. */
+  private readonly actions = signal<UserEventAction[]>([]);
 
   watchAll(
     offset: number,
@@ -184,11 +185,12 @@ export class UserEventService
 
   registerAction<C = PlainObject>(action: UserEventAction<C>): void {
     console.info(`[user-event-service] Registering action ${action.name} for ${action.__typename}`);
-    this.actions.push(action as UserEventAction<never> as UserEventAction);
+    const added = action as UserEventAction<never> as UserEventAction;
+    this.actions.update((actions) => [...actions, added]);
   }
 
   getActionsByTypename(typename: string): UserEventAction[] {
-    return this.actions.filter((action) => action.__typename === typename);
+    return this.actions().filter((action) => action.__typename === typename);
   }
 
   /** Offers to send the administrators what the error happened to. */
