@@ -130,6 +130,7 @@ test('opens no empty configuration when the stored one cannot be read', async ({
 
 test('shows requests for help, old and new, and copies the trip of one', async ({
   page,
+  browser,
   control,
   peer,
 }) => {
@@ -151,21 +152,21 @@ test('shows requests for help, old and new, and copies the trip of one', async (
   const [id] = (await stored(page, 'entities#TripVO#ids')) as number[];
   const key = `entities#TripVO#${id}`;
   const trip = (await stored(page, key)) as object;
-  const admin = await page.context().newPage();
-  await admin.goto('/admin/config?tab=1');
+  const admin = await browser.newPage();
+  await login(admin, peer.accounts[0], peer.password, peer.url);
+  await admin.goto(`${peer.url}/admin/config?tab=1`);
   await expect(row(admin, 'The gear is missing')).toBeVisible();
   await page.goto('/api/favicon');
   await store(page, key, { ...trip, synchronizationStatus: 'READY_TO_SYNC' });
   await page.goto('/trips');
-  await page.getByRole('button', { name: 'Online', exact: true }).click();
-  await page.getByRole('menuitemradio', { name: 'Not-synchronized trips' }).click();
-  await page.locator('tr.mat-mdc-row').getByRole('checkbox').check();
+  await row(page, 'An Avel Mor').getByRole('checkbox').check();
   await control.set({ failures: [{ operation: 'saveTrip' }] });
   await page.getByRole('button', { name: 'Synchronize' }).click();
   await page.getByRole('button', { name: 'Send' }).click();
   await expect(page.getByText('Your request for help has been sent')).toBeVisible();
   await admin.getByRole('button', { name: 'Refresh' }).click();
   await expect(row(admin, 'a few seconds ago')).toHaveCount(1);
+  await admin.close();
 });
 
 test('keeps supervisors out', async ({ page, peer }) => {
