@@ -192,6 +192,11 @@ export abstract class BaseMeasurementsTable<T extends MeasuredEntity, F = unknow
     await super.refresh();
   }
 
+  /** A row can't be edited in the table before its measured values are known. */
+  override addRow(event?: Event): boolean {
+    return (this.canLoad || !this.inlineEdition) && super.addRow(event);
+  }
+
   /** The form of a row, with a control for each measured value. */
   getRowValidator(): FormGroup | null {
     const form = this.validatorService?.getRowValidator() ?? null;
@@ -346,7 +351,7 @@ export abstract class BaseMeasurementsTable<T extends MeasuredEntity, F = unknow
   private async addRecord(entity: T, options?: SetRecordOptions): Promise<TableElement<T>> {
     await this.ready();
     await this.refuseUsedRankOrder(entity);
-    if (!this.confirmEditCreate()) throw tableError('TABLE_INVALID_ROW_ERROR');
+    await this.confirmEditedRow();
     const wasDirty = this.dirty;
     const row = await this.addRowToTable();
     const numbered = entity as Numbered;

@@ -256,6 +256,13 @@ export abstract class AppTable<T extends Entity, F = unknown> extends TableBase<
     this.cellListeners.stop(name);
   }
 
+  /** Fails when the row that is edited can't be closed. */
+  protected async confirmEditedRow(): Promise<void> {
+    const form = this.editedRow?.validator;
+    if (form?.pending) await AppFormUtils.waitWhilePending(form);
+    if (!this.confirmEditCreate()) throw tableError('TABLE_INVALID_ROW_ERROR');
+  }
+
   private startEditing(row: TableElement<T>): void {
     this.editedRow = row;
     // Fields set the rules of their controls when they are drawn: those of a listener come after, and stay.
@@ -288,12 +295,6 @@ export abstract class AppTable<T extends Entity, F = unknown> extends TableBase<
     } else if (this.debug) AppFormUtils.logFormErrors(form, '[table]');
     AppFormUtils.markAsTouched(form);
     this.markForCheck();
-  }
-
-  private async confirmEditedRow(): Promise<void> {
-    const form = this.editedRow?.validator;
-    if (form?.pending) await AppFormUtils.waitWhilePending(form);
-    if (!this.confirmEditCreate()) throw tableError('TABLE_INVALID_ROW_ERROR');
   }
 
   private async saveRows(): Promise<boolean> {
