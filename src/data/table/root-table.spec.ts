@@ -188,7 +188,8 @@ describe('A list of root records', () => {
     const { table, shown } = await open();
     service.executeImport.mockReturnValue(throwError(() => ({ code: 1, message: 'NO_PROGRAMS' })));
     expect(await table.prepareOfflineMode()).toBe(false);
-    expect(table).toMatchObject({ error: 'NO_PROGRAMS', importing: false, hasOfflineMode: false });
+    expect(table.errorParams).toEqual({ reason: 'NO_PROGRAMS' });
+    expect(table).toMatchObject({ importing: false, hasOfflineMode: false });
     expect(shown()).toMatchObject({ synchronizationStatus: 'SYNC' });
   });
 

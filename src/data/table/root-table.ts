@@ -13,6 +13,7 @@ import {
 } from 'rxjs';
 import { AccountService } from '@core/account/account.service';
 import { isNotNil, ObjectUtils } from '@core/functions';
+import { plainReasonOf } from '@core/messages/plain-reason';
 import { EntityUtils } from '@core/model';
 import { ConnectionType, NetworkService } from '@core/network/network.service';
 import { EntitiesStorage } from '@core/storage/entities-storage';
@@ -208,7 +209,8 @@ export abstract class AppRootTable<T extends RootDataEntity, F extends RootFilte
       if (options?.showToast !== false) this.tellImported();
       return true;
     } catch (error) {
-      this.setError(error);
+      const reason = plainReasonOf(error, this.translate);
+      this.setError({ message: 'NETWORK.ERROR.IMPORTATION_FAILED', messageParams: { reason } });
       return false;
     } finally {
       this.importing = false;
