@@ -1,0 +1,95 @@
+import {
+  booleanAttribute,
+  ChangeDetectionStrategy,
+  Component,
+  inject,
+  Input,
+  OnInit,
+  viewChild,
+} from '@angular/core';
+import { addIcons } from 'ionicons';
+import { pricetag } from 'ionicons/icons';
+import { AcquisitionLevelCodes } from '@core/model/model-constants';
+import { selectInputContent } from '@core/functions';
+import { UsageMode } from '@core/settings/local-settings';
+import { MeasurementValuesForm } from '@data/measurement/measurement-values.form';
+import { PmfmFormField } from '@data/measurement/pmfm.field';
+import { PmfmQvFormField } from '@data/measurement/pmfm-qv.field';
+import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
+import { MatAutocompleteField } from '@shared/fields/autocomplete.field';
+import { ErrorTextPipe } from '@shared/fields/error-text.pipe';
+import { SharedModule } from '@shared/shared.module';
+import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
+import { Sample } from '@trip/model/sample';
+import { SampleValidatorService } from '@trip/validators/sample-validator.service';
+import { SampledTaxaContext, sampledTaxaFields } from './sampled-taxa-fields';
+
+const COMMENTS_MAX_LENGTH = 2000;
+
+/** One sample: what it is taken from, and what is measured on it. */
+@Component({
+  selector: 'app-sample-form',
+  templateUrl: './sample.form.html',
+  imports: [ErrorLineComponent, ErrorTextPipe, PmfmFormField, PmfmQvFormField, SharedModule],
+  changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class SampleForm
+  extends MeasurementValuesForm<Sample>
+  implements OnInit, SampledTaxaContext
+{
+  @Input() i18nPrefix = 'TRIP.SAMPLE.TABLE.';
+  @Input({ transform: booleanAttribute }) mobile = this.settings.mobile;
+  @Input() usageMode?: UsageMode;
+  @Input({ transform: booleanAttribute }) showLabel = true;
+  @Input({ transform: booleanAttribute }) showSampleDate = true;
+  @Input({ transform: booleanAttribute }) showTaxonGroup = true;
+  @Input({ transform: booleanAttribute }) showTaxonName = true;
+  @Input({ transform: booleanAttribute }) showComment = true;
+  @Input({ transform: booleanAttribute }) showError = true;
+  /** Of each qualitative value on a phone; the others wait behind a toggle. */
+  @Input() maxVisibleButtons?: number;
+
+  protected focusFieldName?: 'label' | 'taxonGroup' | 'taxonName';
+  protected readonly commentsMaxLength = COMMENTS_MAX_LENGTH;
+  protected readonly selectInputContent = selectInputContent;
+  private readonly taxonNameField = viewChild<MatAutocompleteField>('taxonNameField');
+  private readonly taxaFields = sampledTaxaFields(this);
+
+  constructor() {
+    super(inject(SampleValidatorService).getFormGroup());
+    this.acquisitionLevel = AcquisitionLevelCodes.SAMPLE;
+    this.enable();
+    addIcons({ pricetag });
+  }
+
+  get showsTaxonGroup(): boolean {
+    return this.showTaxonGroup;
+  }
+  get taxonGroup(): Sample['taxonGroup'] {
+    return this.form.controls['taxonGroup'].value;
+  }
+
+  protected get shownFields(): DenormalizedPmfmStrategy[] {
+    return this.shownPmfms.filter(({ hidden }) => !hidden);
+  }
+
+  override ngOnInit(): void {
+    super.ngOnInit();
+    const { mobile } = this;
+    this.registerAutocompleteField('taxonGroup', { ...this.taxaFields.taxonGroup, mobile });
+    this.registerAutocompleteField('taxonName', { ...this.taxaFields.taxonName, mobile });
+    if (!mobile) this.focusFieldName = this.findFirstField();
+    // A phone lists all names of the group.
+    this.registerSubscription(
+      this.form.controls['taxonGroup'].valueChanges.subscribe(() => {
+        if (mobile && this.showTaxonGroup) this.taxonNameField()?.reloadItems();
+      }),
+    );
+  }
+
+  private findFirstField() {
+    if (this.showLabel) return 'label';
+    if (this.showTaxonGroup) return 'taxonGroup';
+    return this.showTaxonName ? 'taxonName' : undefined;
+  }
+}

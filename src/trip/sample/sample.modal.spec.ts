@@ -1,0 +1,127 @@
+import { ComponentFixture, TestBed } from '@angular/core/testing';
+import { FormGroup } from '@angular/forms';
+import { AlertController, ModalController } from '@ionic/angular';
+import { provideTranslateService } from '@ngx-translate/core';
+import dayjs from 'dayjs';
+import { AccountService } from '@core/account/account.service';
+import { PlatformService } from '@core/platform/platform.service';
+import { LocalSettingsService } from '@core/settings/local-settings.service';
+import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
+import { ProgramRefService } from '@referential/services/program-ref.service';
+import { Sample } from '@trip/model/sample';
+import { SampleModal } from './sample.modal';
+
+const LENGTH = DenormalizedPmfmStrategy.fromObject({ id: 1, type: 'double', isMandatory: true });
+const sampleOf = (rankOrder: number, more?: object) =>
+  Sample.fromObject({
+    rankOrder,
+    label: `SAMPLE#${rankOrder}`,
+    sampleDate: dayjs('2026-03-01T12:00:00Z'),
+    taxonName: { id: 7, label: 'SOL', name: 'Solea solea' },
+    ...more,
+  });
+
+const nothing = () => Promise.resolve({ data: [] });
+
+describe('The modal of a sample', () => {
+  const modalCtrl = { dismiss: vi.fn() };
+  const alertCtrl = { create: vi.fn() };
+  let stored: string | undefined;
+  let fixture: ComponentFixture<SampleModal>;
+  let modal: SampleModal;
+  let group: FormGroup;
+
+  async function open(inputs: Partial<SampleModal>): Promise<void> {
+    fixture = TestBed.createComponent(SampleModal);
+    modal = Object.assign(fixture.componentInstance, { pmfms: [LENGTH] }, inputs);
+    fixture.detectChanges();
+    group = modal.form;
+    await modal.ready();
+    await fixture.whenStable();
+  }
+
+  function type(path: string, value: unknown): void {
+    group.get(path)!.setValue(value);
+    group.get(path)!.markAsDirty();
+  }
+
+  beforeEach(() => {
+    stored = undefined;
+    modalCtrl.dismiss.mockReset().mockResolvedValue(true);
+    alertCtrl.create.mockReset().mockResolvedValue({
+      present: () => undefined,
+      onDidDismiss: () => Promise.resolve({ role: 'confirm' }),
+    });
+    const settings = {
+      usageMode: 'FIELD',
+      mobile: true,
+      getFieldDisplayAttributes: () => ['label', 'name'],
+      getPropertyAsBoolean: (_: unknown, missing: boolean) =>
+        stored ? stored === 'true' : missing,
+      setProperty: (_: unknown, value: boolean) => (stored = String(value)),
+      persistLocally: () => Promise.resolve(),
+    };
+    TestBed.configureTestingModule({
+      providers: [
+        provideTranslateService(),
+        { provide: ModalController, useValue: modalCtrl },
+        { provide: AlertController, useValue: alertCtrl },
+        { provide: AccountService, useValue: {} },
+        { provide: PlatformService, useValue: {} },
+        { provide: LocalSettingsService, useValue: settings },
+        {
+          provide: ProgramRefService,
+          useValue: { suggestTaxonGroups: nothing, suggestTaxonNames: nothing },
+        },
+      ],
+    });
+  });
+
+  it('hands over one sample after the other, and closes without a question', async () => {
+    const saved: Sample[] = [];
+    const onReady = vi.fn();
+    const onSaveAndNew = async (sample: Sample) => {
+      saved.push(sample);
+      return sampleOf(saved.length + 1);
+    };
+    await open({ isNew: true, value: sampleOf(1, { operationId: 5 }), onReady, onSaveAndNew });
+    await modal.onSubmit();
+    expect(saved).toEqual([]);
+    type('measurementValues.1', 31);
+    await Promise.all([modal.onSubmit(), modal.onSubmit()]);
+    await fixture.whenStable();
+    expect(saved).toMatchObject([{ rankOrder: 1, operationId: 5, measurementValues: { 1: '31' } }]);
+    expect(group.getRawValue()).toMatchObject({ rankOrder: 2, measurementValues: { 1: null } });
+    expect(onReady).toHaveBeenCalledTimes(2);
+    await modal.close();
+    expect(alertCtrl.create).not.toHaveBeenCalled();
+    expect(modalCtrl.dismiss).toHaveBeenCalledExactlyOnceWith();
+  });
+
+  it('keeps a sample that its opener refuses, and gives it back when the user leaves with it', async () => {
+    const onSaveAndNew = () => Promise.reject(new Error('No room left'));
+    await open({ value: sampleOf(4), onSaveAndNew });
+    type('measurementValues.1', 31);
+    await modal.onSubmit();
+    await fixture.whenStable();
+    expect(fixture.nativeElement.textContent).toContain('No room left');
+    type('comments', 'typed after it');
+    await modal.close();
+    expect(modalCtrl.dismiss.mock.lastCall![0]).toMatchObject({
+      rankOrder: 4,
+      comments: 'typed after it',
+    });
+    // Leaving is no choice for the next samples.
+    expect(stored).toBeUndefined();
+  });
+
+  it('changes nothing of a sample that may only be read', async () => {
+    const onDelete = vi.fn();
+    await open({ value: sampleOf(4), disabled: true, enableBurstMode: false, onDelete });
+    await modal.onSubmit();
+    await modal.delete(new Event('click'));
+    expect([onDelete.mock.calls, modalCtrl.dismiss.mock.calls]).toEqual([[], []]);
+    await modal.close();
+    expect(modalCtrl.dismiss).toHaveBeenCalledExactlyOnceWith();
+  });
+});

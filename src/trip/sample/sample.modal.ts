@@ -1,0 +1,259 @@
+import {
+  afterNextRender,
+  ChangeDetectionStrategy,
+  ChangeDetectorRef,
+  Component,
+  DestroyRef,
+  inject,
+  Injector,
+  Input,
+  OnInit,
+  signal,
+  viewChild,
+} from '@angular/core';
+import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
+import { AlertController, IonContent, ModalController } from '@ionic/angular';
+import { TranslateService } from '@ngx-translate/core';
+import { addIcons } from 'ionicons';
+import { arrowForward } from 'ionicons/icons';
+import { debounceTime, Observable } from 'rxjs';
+import { TripSettingsOptions } from '@core/config/trip-config';
+import { AppFormUtils } from '@core/form/app-form-utils';
+import { escapeHtmlParameters, isNotNil, isNotNilOrBlank, messageOf } from '@core/functions';
+import { Alerts } from '@core/messages/alerts';
+import { referentialToString } from '@core/model';
+import { AcquisitionLevelCodes } from '@core/model/model-constants';
+import { UsageMode } from '@core/settings/local-settings';
+import { LocalSettingsService } from '@core/settings/local-settings.service';
+import { FieldErrorList } from '@data/editor/field-error-list';
+import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
+import { SharedModule } from '@shared/shared.module';
+import { Sample } from '@trip/model/sample';
+import { hiddenFieldErrors } from './hidden-field-errors';
+import { SampleForm } from './sample.form';
+
+type Pmfms = DenormalizedPmfmStrategy[];
+
+const TITLE_DELAY_MS = 250;
+/** Which input shows each field that can be hidden. */
+const SWITCHES = {
+  label: 'showLabel',
+  sampleDate: 'showDateTime',
+  taxonGroup: 'showTaxonGroup',
+  taxonName: 'showTaxonName',
+} as const;
+
+/**
+ * Adds or edits a sample. In burst mode it hands over each one and goes on with the next; otherwise its result is the
+ * `Sample`, or nothing.
+ */
+@Component({
+  selector: 'app-sample-modal',
+  templateUrl: './sample.modal.html',
+  imports: [SampleForm, SharedModule],
+  changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class SampleModal implements OnInit {
+  private readonly settings = inject(LocalSettingsService);
+  private readonly modalCtrl = inject(ModalController);
+  private readonly alertCtrl = inject(AlertController);
+  private readonly translate = inject(TranslateService);
+  private readonly injector = inject(Injector);
+  private readonly destroyRef = inject(DestroyRef);
+  private readonly cd = inject(ChangeDetectorRef);
+  private readonly fieldErrors = new FieldErrorList();
+
+  @Input() i18nPrefix = 'TRIP.SAMPLE.TABLE.';
+  @Input() acquisitionLevel: string = AcquisitionLevelCodes.SAMPLE;
+  @Input() programLabel?: string | null;
+  /** What to measure, when the opener knows it already. */
+  @Input() pmfms?: Pmfms | Observable<Pmfms | null | undefined> | null;
+  @Input() disabled = false;
+  @Input() isNew?: boolean;
+  @Input() usageMode: UsageMode = this.settings.usageMode;
+  @Input() showLabel = false;
+  @Input() showDateTime = true;
+  @Input() showTaxonGroup = true;
+  @Input() showTaxonName = true;
+  @Input() maxVisibleButtons?: number;
+  @Input() enableBurstMode?: boolean;
+  @Input() value?: Sample;
+  /** The fields of a sample are drawn: of the first, and of each next one. */
+  @Input() onReady?: (modal: SampleModal) => void;
+  /** Takes a sample in burst mode, and gives the next one. */
+  @Input() onSaveAndNew?: (sample: Sample) => Promise<Sample | undefined>;
+  /** True: deleted. */
+  @Input() onDelete?: (event: Event, sample: Sample) => Promise<boolean | undefined>;
+
+  data!: Sample;
+  readonly loading = signal(false);
+  readonly title = signal('');
+  private readonly sampleForm = viewChild.required(SampleForm);
+  private readonly content = viewChild.required(IonContent);
+
+  constructor() {
+    addIcons({ arrowForward });
+  }
+
+  get form(): SampleForm['form'] {
+    return this.sampleForm().form;
+  }
+  get $pmfms(): SampleForm['$pmfms'] {
+    return this.sampleForm().$pmfms;
+  }
+  get dirty(): boolean {
+    return this.sampleForm().dirty;
+  }
+  get valid(): boolean {
+    return this.sampleForm().valid;
+  }
+  get invalid(): boolean {
+    return this.sampleForm().invalid;
+  }
+
+  ngOnInit(): void {
+    this.isNew ??= !this.value;
+    this.usageMode ??= this.settings.usageMode;
+    this.enableBurstMode ??= this.settings.getPropertyAsBoolean(
+      TripSettingsOptions.SAMPLE_BURST_MODE_ENABLE,
+      this.usageMode === 'FIELD',
+    );
+    if (this.disabled) this.sampleForm().disable();
+    // It is given by the table.
+    else this.form.controls['rankOrder'].clearValidators();
+    this.show(this.value);
+    if (this.isNew) return;
+    this.form.valueChanges
+      .pipe(debounceTime(TITLE_DELAY_MS), takeUntilDestroyed(this.destroyRef))
+      .subscribe(() => this.computeTitle(this.sampleForm().value));
+  }
+
+  ready(): Promise<void> {
+    return this.sampleForm().ready();
+  }
+
+  async close(event?: Event): Promise<void> {
+    if (this.loading()) return;
+    if (this.dirty) {
+      const save = await Alerts.askSaveBeforeLeave(this.alertCtrl, this.translate, event);
+      if (save === undefined) return;
+      if (save) {
+        // For this modal only: the user leaves, and has not changed the setting.
+        this.enableBurstMode = false;
+        return this.onSubmit(event);
+      }
+    }
+    await this.modalCtrl.dismiss();
+  }
+
+  async onSubmit(_event?: Event): Promise<void> {
+    if (this.disabled || this.loading()) return;
+    this.loading.set(true);
+    try {
+      const sample = await this.getDataToSave();
+      if (!sample) return;
+      if (!this.enableBurstMode || !this.onSaveAndNew) await this.modalCtrl.dismiss(sample);
+      else this.reset(await this.onSaveAndNew(sample));
+    } catch (error) {
+      console.error('[sample-modal]', error);
+      this.showError(messageOf(error));
+    } finally {
+      this.loading.set(false);
+    }
+  }
+
+  async delete(event: Event): Promise<void> {
+    if (this.disabled || !this.onDelete) return;
+    const isDeleted = await this.onDelete(event, this.data);
+    if (isDeleted && !event.defaultPrevented) await this.modalCtrl.dismiss();
+  }
+
+  toggleBurstMode(): void {
+    this.enableBurstMode = !this.enableBurstMode;
+    this.settings.setProperty(TripSettingsOptions.SAMPLE_BURST_MODE_ENABLE, this.enableBurstMode);
+    void this.settings.persistLocally();
+  }
+
+  /** Nothing while something is wrong with it, which is then shown. */
+  async getDataToSave(): Promise<Sample | undefined> {
+    const form = this.sampleForm();
+    await AppFormUtils.waitWhilePending(form);
+    if (form.valid) return form.value;
+    AppFormUtils.logFormErrors(this.form, '[sample-modal]');
+    form.markAsTouched({ emitEvent: true });
+    const hidden = hiddenFieldErrors(this.form, (field) => this.isShown(field));
+    this.showError(
+      Object.keys(hidden).length
+        ? this.fieldErrors.toMarkup(hidden, this.i18nPrefix)
+        : 'COMMON.FORM.HAS_ERROR',
+    );
+    return undefined;
+  }
+
+  /** Goes on with another sample. */
+  reset(sample?: Sample): void {
+    this.show(sample);
+    void this.scrollToTop();
+  }
+
+  computeTitle(sample = this.data): void {
+    const prefix = this.hiddenTaxa(sample).join(' / ');
+    const title = this.isNew
+      ? this.translate.instant('TRIP.SAMPLE.NEW.TITLE')
+      : this.translate.instant(
+          'TRIP.SAMPLE.EDIT.TITLE',
+          escapeHtmlParameters({ label: this.nameOf(sample) }),
+        );
+    const taxa =
+      prefix &&
+      this.translate.instant('TRIP.SAMPLE.NEW.TITLE_PREFIX', escapeHtmlParameters({ prefix }));
+    this.title.set(taxa + title);
+  }
+
+  async scrollToTop(): Promise<void> {
+    await this.content().scrollToTop();
+  }
+
+  markForCheck(): void {
+    this.cd.markForCheck();
+  }
+
+  private show(sample = new Sample()): void {
+    this.data = sample;
+    this.sampleForm().error = null;
+    this.sampleForm().value = sample;
+    this.computeTitle();
+    void this.tellReady();
+  }
+
+  /** Fields replace the rules of their controls when they are drawn: those of the opener come after, and stay. */
+  private async tellReady(): Promise<void> {
+    await this.ready();
+    this.markForCheck();
+    if (this.destroyRef.destroyed) return;
+    afterNextRender(() => this.onReady?.(this), { injector: this.injector });
+  }
+
+  private showError(error: string): void {
+    this.sampleForm().error = error;
+    this.markForCheck();
+    void this.scrollToTop();
+  }
+
+  private isShown(field: string): boolean {
+    return this[SWITCHES[field as keyof typeof SWITCHES]];
+  }
+
+  private nameOf({ label, rankOrder }: Sample): string {
+    return this.showLabel && isNotNilOrBlank(label) ? label! : `#${rankOrder}`;
+  }
+
+  /** Those that the user can't see in the form. */
+  private hiddenTaxa(sample: Sample): string[] {
+    return (['taxonGroup', 'taxonName'] as const)
+      .filter((field) => !this.isShown(field) && isNotNil(sample[field]?.id))
+      .map((field) =>
+        referentialToString(sample[field], this.settings.getFieldDisplayAttributes(field)),
+      );
+  }
+}

@@ -1,0 +1,125 @@
+import { ComponentFixture, TestBed } from '@angular/core/testing';
+import { provideRouter } from '@angular/router';
+import { ModalController, Platform } from '@ionic/angular';
+import { provideTranslateService } from '@ngx-translate/core';
+import dayjs from 'dayjs';
+import { AccountService } from '@core/account/account.service';
+import { PlatformService } from '@core/platform/platform.service';
+import { LocalSettingsService } from '@core/settings/local-settings.service';
+import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
+import { TaxonName } from '@referential/model/taxon';
+import { ProgramRefService } from '@referential/services/program-ref.service';
+import { Sample } from '@trip/model/sample';
+import type { SampleModal } from './sample.modal';
+import { SamplesTable } from './samples.table';
+
+const LENGTH = DenormalizedPmfmStrategy.fromObject({ id: 1, type: 'double' });
+const SOLE = TaxonName.fromObject({ id: 7, label: 'SOL', name: 'Solea solea' });
+const COD = TaxonName.fromObject({ id: 8, label: 'COD', name: 'Gadus morhua' });
+const NOON = dayjs('2026-03-01T12:00:00Z');
+
+const nothing = () => Promise.resolve({ data: [] });
+
+describe('The table of samples', () => {
+  /** What the observer does in the modal, and the sample with which it closes. */
+  let inModal: (props: SampleModal) => Promise<Sample | undefined>;
+  let fixture: ComponentFixture<SamplesTable>;
+  let table: SamplesTable;
+
+  async function open(inputs: Partial<SamplesTable>, samples: Sample[]): Promise<void> {
+    fixture = TestBed.createComponent(SamplesTable);
+    table = fixture.componentInstance;
+    const all = { programLabel: 'SEA', acquisitionLevel: 'SURVIVAL_TEST', ...inputs };
+    for (const [name, value] of Object.entries(all)) fixture.componentRef.setInput(name, value);
+    table.value = samples;
+    await fixture.whenStable();
+    table.markAsLoaded();
+    await fixture.whenStable();
+  }
+
+  const onPhone = () => vi.spyOn(TestBed.inject(Platform), 'is').mockReturnValue(true);
+  const rows = () => table.dataSource!.rows;
+
+  beforeEach(() => {
+    const create = async ({ componentProps }: { componentProps: SampleModal }) => ({
+      present: () => undefined,
+      onDidDismiss: async () => ({ data: await inModal(componentProps) }),
+    });
+    TestBed.configureTestingModule({
+      providers: [
+        provideRouter([]),
+        provideTranslateService(),
+        { provide: ModalController, useValue: { create } },
+        { provide: AccountService, useValue: {} },
+        { provide: PlatformService, useValue: {} },
+        {
+          provide: LocalSettingsService,
+          useValue: {
+            getPageSettings: () => undefined,
+            getFieldDisplayAttributes: () => ['label', 'name'],
+            isOnFieldMode: (mode: string) => mode === 'FIELD',
+          },
+        },
+        {
+          provide: ProgramRefService,
+          useValue: {
+            loadProgramPmfms: () => Promise.resolve([LENGTH]),
+            suggestTaxonGroups: nothing,
+            suggestTaxonNames: nothing,
+          },
+        },
+      ],
+    });
+  });
+
+  it('puts the first sample of the modal into the opened row, adds the next ones, and keeps what was typed', async () => {
+    onPhone();
+    const test = { rankOrder: 1, label: 'SURVIVAL_TEST#1', taxonName: SOLE, sampleDate: NOON };
+    // Not saved yet: nothing but its row tells it from a new one.
+    await open({ usageMode: 'FIELD', defaultTaxonName: SOLE }, [Sample.fromObject(test)]);
+
+    inModal = async ({ value, onSaveAndNew }) => {
+      const second = await onSaveAndNew!(Object.assign(value!, { comments: 'first' }));
+      expect(second).toMatchObject({ rankOrder: 2, label: 'SURVIVAL_TEST#2', taxonName: SOLE });
+      const third = await onSaveAndNew!(Object.assign(second!, { taxonName: COD }));
+      return Object.assign(third!, { sampleDate: NOON });
+    };
+    await table.openRow(undefined, rows()[0]);
+    await table.save();
+
+    expect(table.value).toMatchObject([
+      { label: 'SURVIVAL_TEST#1', taxonName: SOLE, comments: 'first' },
+      { label: 'SURVIVAL_TEST#2', taxonName: COD },
+      { label: 'SURVIVAL_TEST#3', taxonName: SOLE },
+    ]);
+    expect(table.value![2].sampleDate!.isSame(NOON)).toBe(true);
+  });
+
+  it('deletes the row that the modal was opened on, and no other of the same number', async () => {
+    onPhone();
+    const twins = ['a', 'b'].map((comments) => Sample.fromObject({ rankOrder: 1, comments }));
+    await open({}, twins);
+    const answers: unknown[] = [];
+    inModal = async ({ onDelete, value }) => {
+      answers.push(await onDelete!(new Event('click'), value!));
+      return undefined;
+    };
+    await table.openRow(undefined, rows()[1]);
+    await table.openNewRowDetail();
+    expect(answers).toEqual([true, true]);
+    expect(rows().map((row) => row.currentData.comments)).toEqual(['a']);
+  });
+
+  it('tells which hidden field refuses a row, until its default comes', async () => {
+    await open({ showDateTimeColumn: false, usageMode: 'DESK', defaultTaxonName: SOLE }, []);
+    table.addRow();
+    await fixture.whenStable();
+    expect(table.confirmEditCreate()).toBe(false);
+    expect(table.error).toContain('Sample date');
+    fixture.componentRef.setInput('defaultSampleDate', NOON);
+    expect(table.confirmEditCreate()).toBe(true);
+    expect(table.error).toBeNull();
+    expect(table.toEntity(rows()[0])).toMatchObject({ rankOrder: 1, taxonName: SOLE });
+    expect(table.toEntity(rows()[0]).sampleDate!.isSame(NOON)).toBe(true);
+  });
+});

@@ -1,0 +1,343 @@
+import {
+  booleanAttribute,
+  ChangeDetectionStrategy,
+  Component,
+  EventEmitter,
+  inject,
+  Inject,
+  InjectionToken,
+  Input,
+  OnInit,
+  Optional,
+  Output,
+} from '@angular/core';
+import { FormGroup, ReactiveFormsModule } from '@angular/forms';
+import { MatIcon } from '@angular/material/icon';
+import { MatInputModule } from '@angular/material/input';
+import { IonFab, IonFabButton, IonIcon, Platform } from '@ionic/angular';
+import { TranslatePipe } from '@ngx-translate/core';
+import dayjs, { Dayjs } from 'dayjs';
+import { addIcons } from 'ionicons';
+import { add } from 'ionicons/icons';
+import { openModal } from '@app/open-modal';
+import { isNil, isNotEmptyArray, selectInputContent, toDateISOString } from '@core/functions';
+import { AcquisitionLevelCodes } from '@core/model/model-constants';
+import { DateFormatPipe } from '@core/pipes/date.pipes';
+import { ReferentialToStringPipe } from '@core/pipes/referential-to-string.pipe';
+import { UsageMode } from '@core/settings/local-settings';
+import { FieldErrorList } from '@data/editor/field-error-list';
+import { MeasurementsTableOptions } from '@data/measurement/base-measurements.table';
+import { InMemoryMeasurementsTable } from '@data/measurement/in-memory-measurements.table';
+import { PmfmColumnComponent } from '@data/measurement/pmfm-column.component';
+import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
+import { TaxonGroup, TaxonName } from '@referential/model/taxon';
+import { MatAutocompleteField } from '@shared/fields/autocomplete.field';
+import { MatDateTimeField } from '@shared/fields/date-time.field';
+import { ErrorTextPipe } from '@shared/fields/error-text.pipe';
+import { InMemoryEntitiesService } from '@shared/table/in-memory-entities.service';
+import { TableElement } from '@shared/table/table-element';
+import { TABLE_IMPORTS } from '@shared/table/table.imports';
+import { Sample } from '@trip/model/sample';
+import { SampleValidatorService } from '@trip/validators/sample-validator.service';
+import { hiddenFieldErrors } from './hidden-field-errors';
+import { SampleValuePipe } from './sample-value.pipe';
+import type { SampleModal } from './sample.modal';
+import { SampledTaxaContext, sampledTaxaFields } from './sampled-taxa-fields';
+
+export const SAMPLE_TABLE_DEFAULT_I18N_PREFIX = 'TRIP.SAMPLE.TABLE.';
+
+export type SamplesTableOptions = MeasurementsTableOptions<Sample>;
+
+/** Tables that extend this one give their options to its constructor; nobody provides them. */
+const SAMPLES_TABLE_OPTIONS = new InjectionToken<SamplesTableOptions>('SamplesTableOptions');
+
+/** Lets the host add rules that depend on what is measured. */
+export interface PreparedSampleForm {
+  form: FormGroup;
+  pmfms: DenormalizedPmfmStrategy[] | null | undefined;
+}
+
+type Defaults = Partial<Pick<Sample, 'sampleDate' | 'taxonGroup' | 'taxonName'>>;
+
+/** The samples of a catch, a landing or a product: edited in their rows on a desk, in a modal on a phone. */
+@Component({
+  selector: 'app-samples-table',
+  templateUrl: './samples.table.html',
+  imports: [
+    DateFormatPipe,
+    ErrorTextPipe,
+    IonFab,
+    IonFabButton,
+    IonIcon,
+    MatAutocompleteField,
+    MatDateTimeField,
+    MatIcon,
+    MatInputModule,
+    PmfmColumnComponent,
+    ReactiveFormsModule,
+    ReferentialToStringPipe,
+    SampleValuePipe,
+    TABLE_IMPORTS,
+    TranslatePipe,
+  ],
+  changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class SamplesTable
+  extends InMemoryMeasurementsTable<Sample>
+  implements OnInit, SampledTaxaContext
+{
+  @Input({ transform: booleanAttribute }) useSticky = false;
+  @Input() usageMode?: UsageMode;
+  /** Otherwise each sample is labelled by its level and number. */
+  @Input({ transform: booleanAttribute }) showLabelColumn = false;
+  @Input({ transform: booleanAttribute }) showDateTimeColumn = true;
+  @Input({ transform: booleanAttribute }) showFabButton = false;
+  /** More inputs for the modal. */
+  @Input() modalOptions?: Partial<SampleModal>;
+
+  @Output() readonly onPrepareRowForm = new EventEmitter<PreparedSampleForm>();
+
+  protected readonly selectInputContent = selectInputContent;
+  private readonly taxaFields = sampledTaxaFields(this);
+  private readonly fieldErrors = new FieldErrorList();
+  private defaults: Defaults = {};
+  private isModalOpen = false;
+
+  constructor(@Optional() @Inject(SAMPLES_TABLE_OPTIONS) options?: SamplesTableOptions | null) {
+    const mobile = inject(Platform).is('mobile');
+    super(
+      Sample,
+      new InMemoryEntitiesService(Sample, { equals: Sample.equals }),
+      mobile ? null : inject(SampleValidatorService),
+      {
+        reservedStartColumns: ['label', 'taxonGroup', 'taxonName', 'sampleDate'],
+        reservedEndColumns: ['comments'],
+        ...options,
+      },
+    );
+    this.i18nColumnPrefix = SAMPLE_TABLE_DEFAULT_I18N_PREFIX;
+    this.inlineEdition = !mobile;
+    this.defaultSortBy = 'rankOrder';
+    this.defaultSortDirection = 'asc';
+    this.acquisitionLevel = AcquisitionLevelCodes.SAMPLE;
+    addIcons({ add });
+  }
+
+  @Input()
+  set defaultSampleDate(sampleDate: Dayjs | null | undefined) {
+    this.setDefault({ sampleDate: sampleDate ?? undefined });
+  }
+  get defaultSampleDate(): Dayjs | undefined {
+    return this.defaults.sampleDate;
+  }
+
+  @Input()
+  set defaultTaxonGroup(taxonGroup: TaxonGroup | null | undefined) {
+    this.setDefault({ taxonGroup: TaxonGroup.fromObject(taxonGroup) });
+  }
+  get defaultTaxonGroup(): TaxonGroup | undefined {
+    return this.defaults.taxonGroup;
+  }
+
+  @Input()
+  set defaultTaxonName(taxonName: TaxonName | null | undefined) {
+    this.setDefault({ taxonName: TaxonName.fromObject(taxonName) });
+  }
+  get defaultTaxonName(): TaxonName | undefined {
+    return this.defaults.taxonName;
+  }
+
+  @Input({ transform: booleanAttribute })
+  set showTaxonGroupColumn(show: boolean) {
+    this.setShowColumn('taxonGroup', show);
+  }
+  get showTaxonGroupColumn(): boolean {
+    return this.getShowColumn('taxonGroup');
+  }
+
+  @Input({ transform: booleanAttribute })
+  set showTaxonNameColumn(show: boolean) {
+    this.setShowColumn('taxonName', show);
+  }
+  get showTaxonNameColumn(): boolean {
+    return this.getShowColumn('taxonName');
+  }
+
+  /** Samples are there while they are loaded again, too. */
+  override get empty(): boolean {
+    return this.totalRowCount === 0;
+  }
+
+  get showsTaxonGroup(): boolean {
+    return this.showTaxonGroupColumn;
+  }
+  get taxonGroup(): Sample['taxonGroup'] {
+    return this.editedRow?.validator?.controls['taxonGroup'].value;
+  }
+
+  override ngOnInit(): void {
+    this.setShowColumn('label', this.showLabelColumn);
+    this.setShowColumn('sampleDate', this.showDateTimeColumn);
+    this.setShowColumn('actions', this.inlineEdition && !this.readOnly);
+    super.ngOnInit();
+    this.registerAutocompleteField('taxonGroup', this.taxaFields.taxonGroup);
+    this.registerAutocompleteField('taxonName', {
+      ...this.taxaFields.taxonName,
+      showAllOnFocus: this.showTaxonGroupColumn,
+    });
+    this.registerSubscription(
+      this.onStartEditingRow.subscribe(({ validator }) => {
+        if (validator) this.prepareForm(validator);
+      }),
+    );
+  }
+
+  override async onNewEntity(sample: Sample): Promise<void> {
+    await super.onNewEntity(sample);
+    // It follows the number, which a sample gets anew when it comes into the table.
+    if (!this.showLabelColumn) sample.label = `${this.acquisitionLevel}#${sample.rankOrder}`;
+    Object.assign(sample, this.missingDefaults(sample));
+  }
+
+  /** A refused row may lack something in a column that is hidden: nothing else would tell. */
+  override confirmEditCreate(event?: Event, row?: TableElement<Sample>): boolean {
+    const form = (row ?? this.editedRow)?.validator;
+    const isConfirmed = super.confirmEditCreate(event, row);
+    const errors =
+      isConfirmed || !form
+        ? {}
+        : hiddenFieldErrors(form, (field) => this.displayedColumns.includes(field));
+    const isRefused = Object.keys(errors).length > 0;
+    if (isRefused) this.setError(this.fieldErrors.toMarkup(errors, this.i18nColumnPrefix));
+    else if (isConfirmed && form) this.resetError();
+    return isConfirmed;
+  }
+
+  override async openNewRowDetail(event?: Event): Promise<boolean> {
+    if (!this.allowRowDetail || this.onNewRow.observed) return super.openNewRowDetail(event);
+    await this.editInModal();
+    return true;
+  }
+
+  override async openRow(id: number | undefined, row: TableElement<Sample>): Promise<boolean> {
+    if (!this.allowRowDetail || this.onOpenRow.observed) return super.openRow(id, row);
+    // The rows stay as they are behind the modal.
+    this.markAsLoaded();
+    await this.editInModal(row);
+    return true;
+  }
+
+  /** Gives the sample with which the modal was closed, if any. */
+  async openDetailModal(props: Partial<SampleModal>): Promise<Sample | undefined> {
+    const componentProps: Partial<SampleModal> = {
+      i18nPrefix: this.i18nColumnPrefix,
+      programLabel: this.programLabel,
+      pmfms: this.$pmfms,
+      acquisitionLevel: this.acquisitionLevel!,
+      disabled: this.disabled || this.readOnly,
+      usageMode: this.usageMode ?? this.settings.usageMode,
+      showLabel: this.showLabelColumn,
+      showDateTime: this.showDateTimeColumn,
+      showTaxonGroup: this.showTaxonGroupColumn,
+      showTaxonName: this.showTaxonNameColumn,
+      onReady: ({ form }) => this.prepareForm(form),
+      ...props,
+      ...this.modalOptions,
+    };
+    const modal = await openModal(
+      this.modalCtrl,
+      () => import('./sample.modal').then((m) => m.SampleModal),
+      { componentProps, backdropDismiss: false, keyboardClose: true },
+    );
+    const { data } = await modal.onDidDismiss<unknown>();
+    return data instanceof Sample ? data : undefined;
+  }
+
+  /** Hides what is not measured on the group; without a group, shows everything. */
+  filterColumnsByTaxonGroup(taxonGroup?: { id?: number | null } | null): void {
+    const id = taxonGroup?.id;
+    for (const pmfm of this.shownPmfms) {
+      const { taxonGroupIds } = pmfm;
+      const isMeasured = isNil(id) || !isNotEmptyArray(taxonGroupIds) || taxonGroupIds.includes(id);
+      this.setShowColumn(String(pmfm.id), isMeasured, { emitEvent: false });
+    }
+    this.updateColumns();
+  }
+
+  /** For subclasses: changes the copy of a sample that the modal opens. */
+  protected prepareEntityToSave(_sample: Sample): void {
+    // Nothing to change here.
+  }
+
+  /**
+   * The first sample that leaves the modal goes into the row that was opened, if any; all others are added. So it is for
+   * those of the burst mode, and for the one that closes the modal.
+   */
+  private async editInModal(openedRow?: TableElement<Sample>): Promise<void> {
+    if (this.isModalOpen) return;
+    this.isModalOpen = true;
+    let row = openedRow;
+    const store = async (sample: Sample) => {
+      if (row) await this.updateEntityToTable(sample, row);
+      else await this.addEntityToTable(sample);
+      row = undefined;
+    };
+    try {
+      const value = row ? this.toEntity(row, true) : await this.createSample();
+      if (row) this.prepareEntityToSave(value);
+      const sample = await this.openDetailModal({
+        value,
+        isNew: !row,
+        onSaveAndNew: async (saved) => {
+          await store(saved);
+          return this.createSample();
+        },
+        onDelete: async () => !row || this.deleteRow(row),
+      });
+      if (sample) await store(sample);
+    } catch (error) {
+      this.setError(error);
+    } finally {
+      this.isModalOpen = false;
+    }
+  }
+
+  private async createSample(): Promise<Sample> {
+    const sample = new Sample();
+    await this.onNewEntity(sample);
+    return sample;
+  }
+
+  /** False: the row stays. */
+  private async deleteRow(row: TableElement<Sample>): Promise<boolean> {
+    if (!(await this.canDeleteRows([row]))) return false;
+    await this.cancelOrDelete(undefined, row, true);
+    return !this.dataSource!.rows.includes(row);
+  }
+
+  private prepareForm(form: FormGroup): void {
+    this.onPrepareRowForm.emit({ form, pmfms: this.measurementsDataService.$pmfms.value });
+  }
+
+  private setDefault(change: Defaults): void {
+    this.defaults = { ...this.defaults, ...change };
+    const form = this.editedRow?.validator;
+    if (!form) return;
+    // Its column may be hidden: without the default, the open row could never be confirmed.
+    const { sampleDate, ...taxa } = this.missingDefaults(form.getRawValue());
+    form.patchValue(sampleDate ? { ...taxa, sampleDate: toDateISOString(sampleDate) } : taxa);
+  }
+
+  /** What a sample lacks. A taxon that was chosen in place of the default one stays alone. */
+  private missingDefaults(sample: Defaults): Defaults {
+    const { sampleDate, taxonGroup, taxonName } = this.defaults;
+    const now = () => (this.settings.isOnFieldMode(this.usageMode) ? dayjs() : undefined);
+    const date = sample.sampleDate ? undefined : (sampleDate ?? now());
+    const hasTaxon = !!(sample.taxonGroup || sample.taxonName);
+    return {
+      ...(date && { sampleDate: date }),
+      ...(!hasTaxon && taxonGroup && { taxonGroup }),
+      ...(!hasTaxon && taxonName && { taxonName }),
+    };
+  }
+}
