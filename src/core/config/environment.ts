@@ -20,6 +20,18 @@ export interface AboutInfo {
   partners?: { name: string; site: string; logo: string }[];
 }
 
+/** Where the layers of maps come from. One without address is not offered. */
+export interface MapLayerAddresses {
+  /** With "{z}", "{x}" and "{y}"; by default the public one. */
+  osm?: string;
+  /** A tile service, and the name of its base map. */
+  portal?: { url: string; layer: string };
+  /** A map service that draws meridians and parallels. */
+  graticule?: string;
+  /** A map service that draws the land. */
+  land?: string;
+}
+
 /** What was chosen when the application was built. */
 export interface Environment {
   production: boolean;
@@ -43,6 +55,7 @@ export interface Environment {
   listenRemoteChanges?: boolean;
   defaultAndroidInstallUrl?: string;
   defaultDepartmentId?: number;
+  mapLayers?: MapLayerAddresses;
   about?: AboutInfo;
   /** Pre-fills login and registration on a developer's machine. */
   developmentAccount?: {

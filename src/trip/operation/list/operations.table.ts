@@ -1,0 +1,184 @@
+import {
+  booleanAttribute,
+  ChangeDetectionStrategy,
+  Component,
+  inject,
+  Input,
+  numberAttribute,
+  OnInit,
+} from '@angular/core';
+import { MatButtonModule } from '@angular/material/button';
+import { MatIconModule } from '@angular/material/icon';
+import { MatTooltipModule } from '@angular/material/tooltip';
+import { TranslatePipe } from '@ngx-translate/core';
+import { AccountService } from '@core/account/account.service';
+import { ENVIRONMENT, LatLongFormat } from '@core/config/environment';
+import { FormUpdateOptions } from '@core/form/child-form';
+import { isNotNil, LatLongFormatOptions } from '@core/functions';
+import { DateFormatPipe } from '@core/pipes/date.pipes';
+import { LatitudeFormatPipe, LongitudeFormatPipe } from '@core/pipes/lat-long.pipes';
+import { ReferentialToStringPipe } from '@core/pipes/referential-to-string.pipe';
+import { PlatformService } from '@core/platform/platform.service';
+import { DataStateComponent } from '@data/quality/data-state.component';
+import { AppTable, RESERVED_END_COLUMNS, RESERVED_START_COLUMNS } from '@shared/table/app-table';
+import { EntitiesTableDataSource } from '@shared/table/entities-table-data-source';
+import { TableElement } from '@shared/table/table-element';
+import { TABLE_IMPORTS } from '@shared/table/table.imports';
+import { Operation } from '@trip/model/operation';
+import { OperationFilter } from '@trip/model/operation-filter';
+import { OperationService } from '@trip/services/operation.service';
+
+const MOBILE_COLUMNS = ['physicalGear', 'targetSpecies', 'startDateTime', 'endDateTime'];
+const COLUMNS = [
+  'physicalGear',
+  'targetSpecies',
+  'startDateTime',
+  'startPosition',
+  'endDateTime',
+  'endPosition',
+  'comments',
+];
+/** In the service, all operations of the trip. */
+const WITHOUT_PAGES = -1;
+
+/** The fishing operations of one trip. A row opens the operation's own page. */
+@Component({
+  selector: 'app-operations-table',
+  templateUrl: './operations.table.html',
+  imports: [
+    DataStateComponent,
+    DateFormatPipe,
+    LatitudeFormatPipe,
+    LongitudeFormatPipe,
+    MatButtonModule,
+    MatIconModule,
+    MatTooltipModule,
+    ReferentialToStringPipe,
+    TABLE_IMPORTS,
+    TranslatePipe,
+  ],
+  changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class OperationsTable extends AppTable<Operation, OperationFilter> implements OnInit {
+  @Input() latLongPattern?: LatLongFormat;
+  @Input({ transform: (value: unknown) => numberAttribute(value, NaN) })
+  set tripId(tripId: number | undefined) {
+    this.setTripId(Number.isNaN(tripId) ? undefined : tripId);
+  }
+  get tripId(): number | undefined {
+    return this.filter?.tripId;
+  }
+  @Input({ transform: booleanAttribute }) showMap = false;
+  /** Its label, for the map. */
+  @Input() program?: string;
+
+  /** The row that was opened last. */
+  highlightedRow?: TableElement<Operation>;
+  gearAttributes: string[] = [];
+  taxonGroupAttributes: string[] = [];
+
+  private readonly accountService = inject(AccountService);
+
+  constructor() {
+    const mobile = inject(PlatformService).mobile;
+    super(
+      [...RESERVED_START_COLUMNS, ...(mobile ? MOBILE_COLUMNS : COLUMNS), ...RESERVED_END_COLUMNS],
+      new EntitiesTableDataSource<Operation, OperationFilter>(
+        Operation,
+        inject(OperationService),
+        null,
+        {
+          suppressErrors: inject(ENVIRONMENT).production,
+          dataServiceOptions: { readOnly: true, withBatchTree: false, withSamples: false },
+        },
+      ),
+    );
+    this.i18nColumnPrefix = 'TRIP.OPERATION.LIST.';
+    this.inlineEdition = false;
+    this.confirmBeforeDelete = true;
+    this.saveBeforeSort = false;
+    this.saveBeforeFilter = false;
+    this.saveBeforeDelete = false;
+    this.autoLoad = false;
+    this.defaultPageSize = WITHOUT_PAGES;
+    this.defaultSortBy = mobile ? 'startDateTime' : 'endDateTime';
+    this.defaultSortDirection = mobile ? 'desc' : 'asc';
+    this.setShowColumn('actions', false);
+  }
+
+  /** The device sorts by what it has stored; the server knows the columns. */
+  override get sortActive(): string | undefined {
+    const column = super.sortActive;
+    const isOnDevice = (this.tripId ?? 0) < 0;
+    if (column === 'physicalGear' && isOnDevice)
+      return `physicalGear.gear.${this.gearAttributes[0]}`;
+    if (column !== 'targetSpecies') return column;
+    return isOnDevice ? `metier.${this.taxonGroupAttributes[0]}` : 'metier';
+  }
+
+  protected get positionFormat(): LatLongFormatOptions {
+    return { pattern: this.latLongPattern, placeholderChar: '0' };
+  }
+
+  override ngOnInit(): void {
+    super.ngOnInit();
+    this.followSettings();
+    this.registerSubscription(
+      this.settings.onChange.subscribe(() => {
+        if (!this.loading) this.followSettings();
+      }),
+    );
+    if (isNotNil(this.tripId)) this.onRefresh.emit();
+  }
+
+  /** The same trip again is read again. */
+  setTripId(tripId: number | undefined, options?: FormUpdateOptions): void {
+    if (tripId === this.tripId) {
+      if (isNotNil(tripId) && options?.emitEvent !== false) this.onRefresh.emit();
+      return;
+    }
+    const emitEvent = options?.emitEvent !== false && isNotNil(tripId);
+    void this.setFilter({ ...this.filter, tripId }, { emitEvent });
+  }
+
+  override clickRow(event: Event | undefined, row: TableElement<Operation>): boolean {
+    this.highlightedRow = row;
+    return super.clickRow(event, row);
+  }
+
+  async openMapModal(_event?: Event): Promise<void> {
+    const { OperationsMap } = await import('@trip/operation/map/operations.map');
+    const rows = this.rows;
+    const modal = await this.modalCtrl.create({
+      component: OperationsMap,
+      componentProps: {
+        operations: rows.map(({ currentData }) => currentData),
+        latLongPattern: this.latLongPattern,
+        program: this.program,
+      },
+      keyboardClose: true,
+      cssClass: 'modal-large',
+    });
+    await modal.present();
+    const { data } = await modal.onDidDismiss<Operation | undefined>();
+    const row = data && rows.find(({ currentData }) => currentData.id === data.id);
+    if (row) this.clickRow(undefined, row);
+  }
+
+  /** Each once, in the order of the rows. */
+  async getUsedPhysicalGearIds(): Promise<number[]> {
+    const ids = this.rows.map(({ currentData }) => currentData.physicalGear?.id);
+    return [...new Set(ids.filter(isNotNil))];
+  }
+
+  private get rows(): TableElement<Operation>[] {
+    return this.dataSource?.rows ?? [];
+  }
+
+  private followSettings(): void {
+    this.latLongPattern = this.accountService.latLongFormat;
+    this.gearAttributes = this.settings.getFieldDisplayAttributes('gear');
+    this.taxonGroupAttributes = this.settings.getFieldDisplayAttributes('taxonGroup');
+    this.markForCheck();
+  }
+}
