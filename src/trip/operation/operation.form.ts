@@ -1,0 +1,311 @@
+import {
+  booleanAttribute,
+  ChangeDetectionStrategy,
+  Component,
+  inject,
+  Input,
+  OnInit,
+  signal,
+} from '@angular/core';
+import { AbstractControl, FormGroup, ValidationErrors } from '@angular/forms';
+import { ToastController } from '@ionic/angular/toast-controller';
+import { TranslateService } from '@ngx-translate/core';
+import dayjs from 'dayjs';
+import { BehaviorSubject, distinctUntilChanged, from, Subject, switchMap } from 'rxjs';
+import { AccountService } from '@core/account/account.service';
+import { DeviceLocation, GeoCoordinates } from '@core/device/device-location';
+import { FormUpdateOptions } from '@core/form/child-form';
+import { fromDateISOString, isNil, isNotNil } from '@core/functions';
+import { Toasts } from '@core/messages/toasts';
+import { EntitySource, ReferentialRef } from '@core/model';
+import { UsageMode } from '@core/settings/local-settings';
+import { COMMENTS_MAX_LENGTH } from '@data/validators/data-root-entity-validator.service';
+import { METIER_DEFAULT_FILTER } from '@referential/services/metier-ref.service';
+import { ReferentialRefService } from '@referential/services/referential-ref.service';
+import { ErrorTextPipe } from '@shared/fields/error-text.pipe';
+import { AppForm } from '@shared/forms/app-form';
+import { SharedModule } from '@shared/shared.module';
+import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
+import { Operation } from '@trip/model/operation';
+import { PhysicalGear } from '@trip/model/physical-gear';
+import { Trip } from '@trip/model/trip';
+import { OperationValidatorService } from '@trip/validators/operation-validator.service';
+
+type PositionName = 'startPosition' | 'endPosition';
+type MetierRef = ReferentialRef;
+
+const LOCATION_OPTIONS: PositionOptions = {
+  maximumAge: 30_000,
+  timeout: 10_000,
+  enableHighAccuracy: true,
+};
+
+/** With which gear, for what, when and where a fishing operation took place. */
+@Component({
+  selector: 'app-form-operation',
+  templateUrl: './operation.form.html',
+  styleUrl: './operation.form.scss',
+  imports: [ErrorLineComponent, ErrorTextPipe, SharedModule],
+  changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class OperationForm extends AppForm<EntitySource<Operation>> implements OnInit {
+  private readonly validators = inject(OperationValidatorService);
+  private readonly referentials = inject(ReferentialRefService);
+  private readonly location = inject(DeviceLocation);
+  private readonly accountService = inject(AccountService);
+  private readonly translate = inject(TranslateService);
+  private readonly toasts = inject(ToastController);
+
+  @Input({ transform: booleanAttribute }) showComment = true;
+  @Input({ transform: booleanAttribute }) showError = true;
+  @Input() defaultLatitudeSign?: '+' | '-' | null;
+  @Input() defaultLongitudeSign?: '+' | '-' | null;
+
+  readonly latLongFormat = this.accountService.latLongFormat;
+  readonly mobile = this.settings.mobile;
+  /** The position that the device is being asked for. */
+  readonly locating = signal<PositionName | undefined>(undefined);
+  protected readonly commentsMaxLength = COMMENTS_MAX_LENGTH;
+
+  private readonly gears = new BehaviorSubject<PhysicalGear[]>([]);
+  private readonly metiers = new BehaviorSubject<MetierRef[]>([]);
+  /** A gear, and whether the user has just chosen it. */
+  private readonly gearChanges = new Subject<{ gear?: PhysicalGear | null; isChoice: boolean }>();
+  private _usageMode: UsageMode = this.settings.isOnFieldMode() ? 'FIELD' : 'DESK';
+  private _trip?: Trip;
+
+  constructor() {
+    super(inject(OperationValidatorService).getFormGroup());
+    this.endDateTime.addValidators((control) => this.findErrorOfEnd(control));
+  }
+
+  /** At sea, the end may still be to come. */
+  @Input()
+  set usageMode(usageMode: UsageMode | undefined) {
+    const resolved = this.settings.isOnFieldMode(usageMode) ? 'FIELD' : 'DESK';
+    if (resolved === this._usageMode) return;
+    this._usageMode = resolved;
+    this.validators.updateFormGroup(this.form, { isOnFieldMode: this.isOnFieldMode });
+    this.markForCheck();
+  }
+  get usageMode(): UsageMode {
+    return this._usageMode;
+  }
+
+  /** Its gears are to choose from, and the operation ends within its dates. */
+  set trip(trip: Trip | undefined) {
+    this._trip = trip;
+    if (!trip) return;
+    const gears = trip.gears ?? [];
+    this.gears.next(gears);
+    const held: PhysicalGear | null = this.gearControl.value;
+    if (isNotNil(held?.id) && gears.length) {
+      const ofTrip = gears.find((gear) => gear.equals(held));
+      this.gearControl.setValue(ofTrip ?? null, { emitEvent: false });
+      if (!ofTrip) this.metierControl.setValue(null, { emitEvent: false });
+    }
+    this.followGear();
+    this.endDateTime.updateValueAndValidity();
+    this.markForCheck();
+  }
+  get trip(): Trip | undefined {
+    return this._trip;
+  }
+
+  get isOnFieldMode(): boolean {
+    return this.usageMode === 'FIELD';
+  }
+  get enableGeolocation(): boolean {
+    return this.isOnFieldMode && this.mobile;
+  }
+  get startPosition(): FormGroup {
+    return this.form.controls['startPosition'] as FormGroup;
+  }
+  get endPosition(): FormGroup {
+    return this.form.controls['endPosition'] as FormGroup;
+  }
+
+  private get gearControl(): AbstractControl {
+    return this.form.controls['physicalGear'];
+  }
+  private get metierControl(): AbstractControl {
+    return this.form.controls['metier'];
+  }
+  private get endDateTime(): AbstractControl {
+    return this.form.controls['endDateTime'];
+  }
+
+  override ngOnInit(): void {
+    super.ngOnInit();
+    const gearAttributes = this.settings.getFieldDisplayAttributes('gear');
+    this.registerAutocompleteField('physicalGear', {
+      items: this.gears,
+      attributes: ['rankOrder', ...gearAttributes.map((name) => `gear.${name}`)],
+      mobile: this.mobile,
+    });
+    this.registerAutocompleteField('taxonGroup', { items: this.metiers, mobile: this.mobile });
+    this.registerSubscription(
+      this.gearControl.valueChanges
+        .pipe(distinctUntilChanged((a, b) => a?.id === b?.id))
+        .subscribe((gear) => this.onPhysicalGearChanged(gear)),
+    );
+    // Of two gears chosen in quick succession, the last one decides.
+    this.registerSubscription(
+      this.gearChanges
+        .pipe(switchMap(({ gear, isChoice }) => from(this.showMetiersOf(gear, isChoice))))
+        .subscribe(),
+    );
+  }
+
+  override setValue(
+    operation: EntitySource<Operation> | null | undefined,
+    options?: FormUpdateOptions,
+  ): void | Promise<void> {
+    const result = super.setValue(operation, options);
+    this.followGear();
+    return result;
+  }
+
+  /** A metier is one of a gear: without gear, there is none to choose. */
+  override enable(options?: FormUpdateOptions): void {
+    super.enable(options);
+    this.updateMetierState();
+  }
+
+  onPhysicalGearChanged(gear: PhysicalGear | null): void {
+    this.updateMetierState();
+    this.gearChanges.next({ gear, isChoice: true });
+  }
+
+  async loadMetiers(gear?: PhysicalGear | null): Promise<MetierRef[] | undefined> {
+    if (isNil(gear?.id)) return undefined;
+    console.debug(
+      `[operation-form] Loading Metier ref items for the gear: ${gear.gear?.label ?? ''}`,
+    );
+    const filter = {
+      ...METIER_DEFAULT_FILTER,
+      searchJoin: 'TaxonGroup',
+      levelId: gear.gear?.id,
+    };
+    const { data } = await this.referentials.loadAll(0, 100, null, null, filter, {
+      withTotal: false,
+    });
+    return data;
+  }
+
+  /** Takes the device's position, unless the user has typed one meanwhile. */
+  async onFillPositionClick(event: Event, name: PositionName): Promise<void> {
+    event.preventDefault();
+    event.stopPropagation();
+    if (this.locating()) return;
+    const group = this.form.controls[name] as FormGroup;
+    const before = positionOf(group);
+    this.locating.set(name);
+    try {
+      const coordinates = await this.getGeoCoordinates();
+      if (!isSamePosition(positionOf(group), before)) return;
+      group.patchValue(coordinates);
+      group.markAsDirty();
+      if (name === 'endPosition') this.endNow();
+      this.markAsDirty();
+      this.form.updateValueAndValidity();
+    } catch {
+      void Toasts.show(this.toasts, this.translate, {
+        type: 'error',
+        message: 'TRIP.OPERATION.ERROR.NO_POSITION',
+      });
+    } finally {
+      this.locating.set(undefined);
+      this.markForCheck();
+    }
+  }
+
+  async getGeoCoordinates(options?: PositionOptions): Promise<GeoCoordinates> {
+    try {
+      return await this.location.current({ ...LOCATION_OPTIONS, ...options });
+    } catch (error) {
+      console.error('[operation-form] Cannot get the position of the device', error);
+      throw error;
+    }
+  }
+
+  copyPosition(event: Event, source: PositionName, target: PositionName): void {
+    event.preventDefault();
+    event.stopPropagation();
+    this.form.controls[target].patchValue(positionOf(this.form.controls[source] as FormGroup));
+    this.markAsDirty();
+  }
+
+  /** Fields show no seconds: with them, an end typed in the same minute would lie before the start. */
+  private endNow(): void {
+    this.endDateTime.markAsDirty();
+    this.endDateTime.setValue(dayjs().startOf('minute').toISOString());
+  }
+
+  private followGear(): void {
+    this.updateMetierState();
+    this.gearChanges.next({ gear: this.gearControl.value, isChoice: false });
+  }
+
+  private updateMetierState(): void {
+    const canChoose = this.enabled && isNotNil(this.gearControl.value?.id);
+    if (canChoose === this.metierControl.enabled) return;
+    if (canChoose) this.metierControl.enable({ emitEvent: false });
+    else this.metierControl.disable({ emitEvent: false });
+    this.markForCheck();
+  }
+
+  /** A stored metier stays, whatever the list says; another gear chosen by the user keeps it only if it has it, too. */
+  private async showMetiersOf(
+    gear: PhysicalGear | null | undefined,
+    isChoice: boolean,
+  ): Promise<void> {
+    let metiers: MetierRef[] | undefined;
+    try {
+      metiers = await this.loadMetiers(gear);
+    } catch (error) {
+      console.error('[operation-form] Cannot load the metiers', error);
+      return;
+    }
+    // Another gear has been chosen meanwhile.
+    if (!metiers || this.gearControl.value?.id !== gear?.id) return;
+    const held: MetierRef | null = this.metierControl.value;
+    const found =
+      held &&
+      (metiers.find(({ id }) => id === held.id) ??
+        metiers.find(({ label }) => label === held.label));
+    if (isNotNil(held?.id) && isChoice && found?.id !== held.id) {
+      this.metierControl.setValue(found ?? null);
+    }
+    const keepsHeld = isNotNil(held?.id) && !isChoice && !found;
+    this.metiers.next(keepsHeld ? [held, ...metiers] : metiers);
+    this.markForCheck();
+  }
+
+  /** The end lies within the trip. What was stored is not questioned until somebody changes it. */
+  private findErrorOfEnd(control: AbstractControl): ValidationErrors | null {
+    const end = fromDateISOString(control.value);
+    if (!control.dirty || !end || !this._trip) return null;
+    const { departureDateTime, returnDateTime } = this._trip;
+    if (departureDateTime && !departureDateTime.isBefore(end)) {
+      return this.toError('TRIP.OPERATION.ERROR.FIELD_DATE_BEFORE_TRIP');
+    }
+    if (returnDateTime && !end.isBefore(returnDateTime)) {
+      return this.toError('TRIP.OPERATION.ERROR.FIELD_DATE_AFTER_TRIP');
+    }
+    return null;
+  }
+
+  private toError(key: string): ValidationErrors {
+    return { msg: this.translate.instant(key) };
+  }
+}
+
+function positionOf(group: FormGroup): GeoCoordinates {
+  const { latitude, longitude } = group.getRawValue();
+  return { latitude, longitude };
+}
+
+function isSamePosition(a: GeoCoordinates, b: GeoCoordinates): boolean {
+  return a.latitude === b.latitude && a.longitude === b.longitude;
+}
