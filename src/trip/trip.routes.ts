@@ -7,5 +7,8 @@ export const TripRoutingModule: Routes = [
     pathMatch: 'full',
     loadComponent: () => import('./pages/list/trip.table').then((m) => m.TripTable),
   },
+  recordRoute(':tripId/operation/:operationId', 'USER', () =>
+    import('./operation/operation.page').then((m) => m.OperationPage),
+  ),
   recordRoute(':tripId', 'USER', () => import('./pages/trip/trip.page').then((m) => m.TripPage)),
 ];

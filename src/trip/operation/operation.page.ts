@@ -1,0 +1,462 @@
+import { ChangeDetectionStrategy, Component, inject, OnInit, ViewChild } from '@angular/core';
+import { FormGroup, Validators } from '@angular/forms';
+import { addIcons } from 'ionicons';
+import { add, fish, informationCircle, navigate } from 'ionicons/icons';
+import dayjs from 'dayjs';
+import {
+  BehaviorSubject,
+  catchError,
+  distinctUntilChanged,
+  filter,
+  firstValueFrom,
+  map,
+  merge,
+  of,
+  race,
+  switchMap,
+  timer,
+} from 'rxjs';
+import { ENVIRONMENT } from '@core/config/environment';
+import { isNil, isNilOrBlank, isNotNil, isNotNilOrBlank, toBoolean } from '@core/functions';
+import { escapeMessageParams } from '@core/messages/message-params';
+import { EntitySource } from '@core/model';
+import { AcquisitionLevelCodes, PmfmIds } from '@core/model/model-constants';
+import { PlatformService } from '@core/platform/platform.service';
+import { DataServiceOptions } from '@core/services/data-service';
+import { HistoryPageReference, UsageMode } from '@core/settings/local-settings';
+import { MeasurementsForm } from '@data/measurement/measurements.form';
+import { DataStateComponent } from '@data/quality/data-state.component';
+import { Program } from '@referential/model/program';
+import { ProgramProperties } from '@referential/model/program-options';
+import { ProgramRefService } from '@referential/services/program-ref.service';
+import { AppEntityEditor, UpdateViewOptions } from '@shared/editor/entity-editor';
+import { EntityMetadataComponent } from '@shared/editor/entity-metadata.component';
+import { TabLabelComponent } from '@shared/editor/tab-label.component';
+import { CHANGES_SETTLED } from '@shared/routing/unsaved-changes.guard';
+import { SharedModule } from '@shared/shared.module';
+import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
+import { BatchTreeComponent } from '@trip/batch/tree/batch-tree.component';
+import { Operation } from '@trip/model/operation';
+import { Trip } from '@trip/model/trip';
+import { OperationSaveOptions, OperationService } from '@trip/services/operation.service';
+import { TripService } from '@trip/services/trip.service';
+import { asksForCatchMode, CatchMode, catchModeOf } from './catch-mode';
+import { defaultTaxonGroupsOf } from './default-taxon-groups';
+import { OperationForm } from './operation.form';
+
+const TABS = { general: 0, catch: 1 };
+/** For what only helps: a new operation, and a save, go on without it. */
+const PATIENCE_MS = 2000;
+/** A trip that is planned further ahead is prepared at a desk. */
+const DAYS_OF_PREPARATION = 15;
+
+interface TripOptions extends DataServiceOptions {
+  tripId?: number | string;
+}
+
+/** Records one fishing operation of a trip: gear, times, places, measurements and catch. */
+@Component({
+  selector: 'app-operation-page',
+  templateUrl: './operation.page.html',
+  styleUrl: './operation.page.scss',
+  imports: [
+    BatchTreeComponent,
+    DataStateComponent,
+    EntityMetadataComponent,
+    ErrorLineComponent,
+    MeasurementsForm,
+    OperationForm,
+    SharedModule,
+    TabLabelComponent,
+  ],
+  host: { class: 'ion-page' },
+  changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class OperationPage extends AppEntityEditor<Operation> implements OnInit {
+  @ViewChild('opeForm', { static: true }) opeForm!: OperationForm;
+  @ViewChild('measurementsForm', { static: true }) measurementsForm!: MeasurementsForm;
+  @ViewChild('batchTree', { static: true }) batchTree!: BatchTreeComponent;
+
+  readonly acquisitionLevel = AcquisitionLevelCodes.OPERATION;
+  readonly $programLabel = new BehaviorSubject<string | null>(null);
+  readonly $program = new BehaviorSubject<Program | null>(null);
+  readonly $tripId = new BehaviorSubject<number | null>(null);
+  readonly $lastOperations = new BehaviorSubject<Operation[] | null>(null);
+  trip?: Trip;
+  catchMode: CatchMode;
+  saveOptions: Pick<OperationSaveOptions, 'computeBatchRankOrder' | 'computeBatchIndividualCount'> =
+    {};
+  readonly mobile = inject(PlatformService).mobile;
+
+  private readonly operations: OperationService;
+  private readonly trips = inject(TripService);
+  private readonly programRefService = inject(ProgramRefService);
+  /** The new operation whose species have been filled in: those that the user has removed stay away. */
+  private filledIn?: Operation;
+
+  constructor() {
+    const operations = inject(OperationService);
+    super(Operation, operations, {
+      pathIdAttribute: 'operationId',
+      tabCount: 2,
+      autoOpenNextTab: !inject(PlatformService).mobile,
+    });
+    this.operations = operations;
+    this.historyIcon = { icon: 'navigate' };
+    this.debug = !inject(ENVIRONMENT).production;
+    addIcons({ add, fish, informationCircle, navigate });
+  }
+
+  get form(): FormGroup {
+    return this.opeForm.form;
+  }
+  get showBatchTables(): boolean {
+    return this.catchMode === 'batches';
+  }
+  get isGeneralTabInvalid(): boolean {
+    return this.opeForm.invalid || this.measurementsForm.invalid;
+  }
+
+  override ngOnInit(): void {
+    super.ngOnInit();
+    this.followProgram();
+    this.followLastOperations();
+    this.followGear();
+    this.followMeasurements();
+  }
+
+  override async save(event?: Event, options?: DataServiceOptions): Promise<boolean> {
+    // Without the program's options, the individuals would not be counted.
+    await this.programKnown();
+    return super.save(event, { ...this.saveOptions, ...options } as DataServiceOptions);
+  }
+
+  override async updateView(data: Operation | null, options?: UpdateViewOptions): Promise<void> {
+    await super.updateView(data, options);
+    await this.fillSpecies();
+  }
+
+  isCurrentData({ id }: Operation): boolean {
+    return this.isNewData ? isNil(id) : id === this.data?.id;
+  }
+
+  async onLastOperationClick(event: Event | undefined, id: number | undefined): Promise<void> {
+    if (event?.defaultPrevented || isNil(id) || id === this.data?.id) return;
+    if (await this.settleChanges()) await this.openOperation(id, this.selectedTabIndex);
+  }
+
+  async onNewOperationClick(event?: Event): Promise<void> {
+    if (event?.defaultPrevented) return;
+    const wasNew = this.isNewData;
+    if (!(await this.settleChanges())) return;
+    // The address stays the same: nothing else would empty the page.
+    if (wasNew && this.isNewData) await this.reload();
+    else await this.openOperation('new', TABS.general);
+  }
+
+  onNewFabButtonClick(event: Event): void {
+    if (this.showBatchTables) this.batchTree.addRow(event);
+  }
+
+  canUserWrite(_operation: Operation): boolean {
+    return !!this.trip && !this.trip.validationDate && this.trips.canUserWrite(this.trip);
+  }
+
+  protected registerForms(): void {
+    this.addChildForms([this.opeForm, this.measurementsForm, this.batchTree]);
+  }
+
+  protected setValue(operation: Operation): void {
+    const gearId = operation.physicalGear?.gear?.id ?? null;
+    this.opeForm.value = operation;
+    this.opeForm.trip = this.trip;
+    const programLabel = this.trip?.program?.label;
+    if (isNotNilOrBlank(programLabel)) this.$programLabel.next(programLabel);
+    this.measurementsForm.gearId = gearId;
+    this.measurementsForm.programLabel = programLabel;
+    this.measurementsForm.value = operation.measurements;
+    this.batchTree.gearId = gearId;
+    this.batchTree.programLabel = programLabel;
+    this.batchTree.setValue(operation.catchBatch).catch((error) => this.setError(error));
+    this.updateCatchMode();
+  }
+
+  protected override async getJsonValueToSave(): Promise<EntitySource<Operation>> {
+    return {
+      ...(await super.getJsonValueToSave()),
+      measurements: this.measurementsForm.completeValue,
+      tripId: this.trip?.id,
+    } as EntitySource<Operation>;
+  }
+
+  /** Only an answer of the observer drops what is stored: not a list of questions that is late or fails to load. */
+  protected override async getValue(): Promise<Operation> {
+    const operation = await super.getValue();
+    await this.batchTree.save();
+    operation.catchBatch = this.batchTree.value;
+    const isAnswered = !!this.catchMode && asksForCatchMode(this.measurementsForm.$pmfms.value);
+    if (isAnswered && this.catchMode !== 'batches' && operation.catchBatch) {
+      operation.catchBatch = operation.catchBatch.clone();
+      operation.catchBatch.children = [];
+    }
+    if (isAnswered && this.catchMode !== 'samples') operation.samples = [];
+    return operation;
+  }
+
+  protected override async onNewEntity(operation: Operation, options?: TripOptions): Promise<void> {
+    const trip = await this.loadTrip(operation, options);
+    if (trip.gears?.length === 1) operation.physicalGear = trip.gears[0];
+    if (!this.isOnFieldMode) return;
+    operation.startDateTime = dayjs().startOf('minute');
+    const before = (await this.lastOperationsKnown()).find(({ metier }) => isNotNil(metier?.id));
+    if (!before) return;
+    const gear = trip.gears?.find(
+      (other) => before.physicalGear && other.equals(before.physicalGear),
+    );
+    operation.physicalGear = gear ?? operation.physicalGear;
+    operation.metier = before.metier;
+    operation.rankOrderOnPeriod = (before.rankOrderOnPeriod ?? 0) + 1;
+  }
+
+  protected override async onEntityLoaded(
+    operation: Operation,
+    options?: TripOptions,
+  ): Promise<void> {
+    const trip = await this.loadTrip(operation, options);
+    const { physicalGear } = operation;
+    const gear = physicalGear && trip.gears?.find((other) => other.equals(physicalGear));
+    if (gear) operation.physicalGear = gear;
+  }
+
+  protected override computeUsageMode(): UsageMode {
+    if (!this.settings.isUsageMode('FIELD')) return 'DESK';
+    if (!this.trip) return 'FIELD';
+    const { departureDateTime } = this.trip;
+    const isNear =
+      departureDateTime && departureDateTime.diff(dayjs(), 'day') < DAYS_OF_PREPARATION;
+    return isNear ? 'FIELD' : 'DESK';
+  }
+
+  /** Never fails: a saved operation would be reported as not saved. */
+  protected async computeTitle(operation: Operation): Promise<string> {
+    const prefix = this.trip ? this.computeTitlePrefix(this.trip) : '';
+    if (this.isNewData) return prefix + this.translate.instant('TRIP.OPERATION.NEW.TITLE');
+    const startDateTime = this.dateFormat.transform(operation.startDateTime, { time: true });
+    const rankOrder = this.mobile ? undefined : await this.findRankOrder(operation);
+    const key = isNil(rankOrder) ? 'EDIT.TITLE_NO_RANK' : 'EDIT.TITLE';
+    return prefix + this.translate.instant(`TRIP.OPERATION.${key}`, { startDateTime, rankOrder });
+  }
+
+  protected override computePageUrl(id: number | 'new'): string {
+    return `/trips/${this.trip?.id}/operation/${id}`;
+  }
+
+  protected override async computePageHistory(title: string): Promise<HistoryPageReference> {
+    return super.computePageHistory(title);
+  }
+
+  protected getFirstInvalidTabIndex(): number {
+    if (this.isGeneralTabInvalid) return TABS.general;
+    const subTab = this.batchTree.getFirstInvalidTabIndex();
+    if (subTab === -1) return -1;
+    this.batchTree.setSelectedTabIndex(subTab);
+    return TABS.catch;
+  }
+
+  protected async showAll(): Promise<void> {
+    await this.router.navigateByUrl(this.defaultBackHref!);
+  }
+
+  private computeTitlePrefix({ vesselSnapshot, departureDateTime }: Trip): string {
+    return this.translate.instant(
+      'TRIP.OPERATION.TITLE_PREFIX',
+      escapeMessageParams({
+        vessel: vesselSnapshot?.exteriorMarking || vesselSnapshot?.name || '',
+        departureDateTime: this.dateFormat.transform(departureDateTime),
+      }),
+    );
+  }
+
+  private async findRankOrder(operation: Operation): Promise<number | undefined> {
+    try {
+      return await this.operations.computeRankOrder(operation, { fetchPolicy: 'cache-first' });
+    } catch (error) {
+      console.warn('[operation] Cannot tell the number of the operation', error);
+      return undefined;
+    }
+  }
+
+  private async loadTrip(operation: Operation, options?: TripOptions): Promise<Trip> {
+    const tripId = Number(options?.tripId ?? this.trip?.id ?? operation.tripId ?? NaN);
+    if (Number.isNaN(tripId)) throw new Error("Missing argument 'options.tripId'!");
+    operation.tripId = tripId;
+    this.$tripId.next(tripId);
+    this.defaultBackHref = `/trips/${tripId}?tab=2`;
+    const trip = await this.trips.load(tripId);
+    if (!trip) throw { code: 0, message: 'ERROR.DATA_NOT_FOUND' };
+    this.trip = trip;
+    return trip;
+  }
+
+  /** In the field, changes are saved without asking. */
+  private async settleChanges(): Promise<boolean> {
+    return this.isOnFieldMode && this.dirty && this.valid
+      ? this.save()
+      : this.saveIfDirtyAndConfirm(undefined, this.saveOptions as DataServiceOptions);
+  }
+
+  private async openOperation(id: number | 'new', tab: number): Promise<void> {
+    await this.router.navigate(['/trips', this.trip?.id, 'operation', id], {
+      queryParams: { tab },
+      replaceUrl: true,
+      info: CHANGES_SETTLED,
+    });
+  }
+
+  private followProgram(): void {
+    const program$ = this.$programLabel.pipe(
+      filter((label) => !isNilOrBlank(label)),
+      distinctUntilChanged(),
+      switchMap((label) =>
+        this.programRefService.watchByLabel(label!).pipe(
+          catchError((error) => {
+            console.warn('[operation] Cannot load the program', error);
+            return of(null);
+          }),
+        ),
+      ),
+    );
+    this.registerSubscription(
+      program$.subscribe((program) => {
+        this.setProgram(program);
+        this.$program.next(program);
+      }),
+    );
+  }
+
+  private setProgram(program: Program | null): void {
+    if (!program) return;
+    const sign = (name: 'TRIP_LATITUDE_SIGN' | 'TRIP_LONGITUDE_SIGN') =>
+      program.getProperty(ProgramProperties[name]) as '+' | '-' | undefined;
+    this.opeForm.defaultLatitudeSign = sign('TRIP_LATITUDE_SIGN');
+    this.opeForm.defaultLongitudeSign = sign('TRIP_LONGITUDE_SIGN');
+    const isOn = (name: keyof typeof ProgramProperties) =>
+      program.getPropertyAsBoolean(ProgramProperties[name]);
+    this.saveOptions = {
+      computeBatchRankOrder: isOn('TRIP_BATCH_MEASURE_RANK_ORDER_COMPUTE'),
+      computeBatchIndividualCount: isOn('TRIP_BATCH_INDIVIDUAL_COUNT_COMPUTE'),
+    };
+    void this.setDefaultTaxonGroups(!!isOn('TRIP_BATCH_AUTO_FILL'));
+    this.markForCheck();
+  }
+
+  private async setDefaultTaxonGroups(enabled: boolean): Promise<void> {
+    const { trip } = this;
+    const programLabel = this.$programLabel.value;
+    try {
+      const pmfms =
+        enabled && programLabel
+          ? await this.programRefService.loadProgramPmfms(programLabel, {
+              acquisitionLevel: AcquisitionLevelCodes.TRIP,
+            })
+          : [];
+      this.batchTree.defaultTaxonGroups = defaultTaxonGroupsOf(trip, pmfms) ?? null;
+      if (!this.loading) await this.fillSpecies();
+    } catch (error) {
+      console.warn('[operation] Cannot tell which species to begin with', error);
+    }
+  }
+
+  private async fillSpecies(): Promise<void> {
+    const { data, batchTree } = this;
+    const defaultTaxonGroups = batchTree.defaultTaxonGroups;
+    if (!data || !this.isNewData || !this.showBatchTables || !defaultTaxonGroups?.length) return;
+    if (this.filledIn === data) return;
+    this.filledIn = data;
+    await batchTree.autoFill({ defaultTaxonGroups });
+  }
+
+  private followLastOperations(): void {
+    this.registerSubscription(
+      this.$tripId
+        .pipe(
+          filter(isNotNil),
+          distinctUntilChanged(),
+          switchMap((tripId) => this.watchLastOperations(tripId)),
+        )
+        .subscribe((operations) => this.$lastOperations.next(operations)),
+    );
+  }
+
+  private watchLastOperations(tripId: number) {
+    const options = { withBatchTree: false, withSamples: false, computeRankOrder: false };
+    return this.operations
+      .watchAll(
+        0,
+        5,
+        'startDateTime',
+        'desc',
+        { tripId },
+        { ...options, fetchPolicy: 'cache-first' },
+      )
+      .pipe(
+        map(({ data }) => data ?? []),
+        catchError((error) => {
+          console.warn('[operation] Cannot load the last operations', error);
+          return of([]);
+        }),
+      );
+  }
+
+  private lastOperationsKnown(): Promise<Operation[]> {
+    const nothing$ = timer(PATIENCE_MS).pipe(map((): Operation[] => []));
+    return firstValueFrom(race(this.$lastOperations.pipe(filter(isNotNil)), nothing$));
+  }
+
+  private async programKnown(): Promise<void> {
+    await firstValueFrom(race(this.$program.pipe(filter(isNotNil)), timer(PATIENCE_MS)));
+  }
+
+  private followGear(): void {
+    this.registerSubscription(
+      this.form.controls['physicalGear'].valueChanges
+        .pipe(filter(() => !this.loading))
+        .subscribe((gear) => {
+          this.measurementsForm.gearId = gear?.gear?.id ?? null;
+          this.batchTree.gearId = gear?.gear?.id ?? null;
+        }),
+    );
+  }
+
+  /** The switch follows at once: a save in between would take the wrong tables. */
+  private followMeasurements(): void {
+    const { $pmfms, form } = this.measurementsForm;
+    this.registerSubscription(
+      merge($pmfms, form.valueChanges).subscribe(() => this.updateCatchMode()),
+    );
+  }
+
+  private updateCatchMode(): void {
+    const values = this.measurementsForm.form.getRawValue();
+    const mode = catchModeOf(this.measurementsForm.$pmfms.value, values);
+    this.requireComments(values[PmfmIds.TRIP_PROGRESS]);
+    if (mode === this.catchMode) return;
+    this.catchMode = mode;
+    this.batchTree.setSelectedTabIndex(0);
+    this.markForCheck();
+  }
+
+  /** An operation that did not go as planned needs a word. */
+  private requireComments(isNormal: unknown): void {
+    const comments = this.form.controls['comments'];
+    const isRequired = isNotNilOrBlank(isNormal) && !toBoolean(isNormal);
+    if (isRequired === comments.hasValidator(Validators.required)) return;
+    if (isRequired) {
+      comments.addValidators(Validators.required);
+      comments.markAsTouched();
+    } else {
+      comments.removeValidators(Validators.required);
+    }
+    comments.updateValueAndValidity({ emitEvent: false });
+  }
+}
