@@ -70,7 +70,7 @@ export class OperationsTable extends AppTable<Operation, OperationFilter> implem
   }
   @Input({ transform: booleanAttribute }) showMap = false;
   /** Its label, for the map. */
-  @Input() program?: string;
+  @Input() program?: string | null;
 
   /** The row that was opened last. */
   highlightedRow?: TableElement<Operation>;

@@ -42,7 +42,7 @@ export class OperationsMap implements OnInit {
   @Input() operations: Operation[] = [];
   @Input() latLongPattern?: LatLongFormat;
   /** Its label: the program says where the map begins. */
-  @Input() program?: string;
+  @Input() program?: string | null;
 
   readonly loading = signal(false);
   readonly selectedFeature = signal<OperationFeature | undefined>(undefined);

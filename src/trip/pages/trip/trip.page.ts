@@ -3,7 +3,7 @@ import { FormGroup } from '@angular/forms';
 import { ModalController } from '@ionic/angular/modal-controller';
 import dayjs from 'dayjs';
 import { addIcons } from 'ionicons';
-import { add, informationCircle, settings } from 'ionicons/icons';
+import { add, informationCircle, navigate, settings } from 'ionicons/icons';
 import { firstValueFrom } from 'rxjs';
 import { openModal } from '@app/open-modal';
 import { ENVIRONMENT } from '@core/config/environment';
@@ -47,6 +47,7 @@ import { PhysicalGear } from '@trip/model/physical-gear';
 import { Sale } from '@trip/model/sale';
 import { Trip } from '@trip/model/trip';
 import { TripsPageSettingsEnum } from '@trip/model/trips-page-settings';
+import { OperationsTable } from '@trip/operation/list/operations.table';
 import { OperationService } from '@trip/services/operation.service';
 import { TripService } from '@trip/services/trip.service';
 import { SaleForm } from './sale.form';
@@ -75,6 +76,7 @@ const TABS = { general: 0, gears: 1, operations: 2 };
     EntityQualityForm,
     ErrorLineComponent,
     MeasurementsForm,
+    OperationsTable,
     PhysicalGearTable,
     SaleForm,
     SharedModule,
@@ -91,11 +93,13 @@ export class TripPage extends AppRootDataEditor<Trip> implements OnInit {
 
   @ViewChild('physicalGearsTable', { static: true })
   readonly physicalGearsTable!: PhysicalGearTable;
+  @ViewChild('operationsTable', { static: true }) readonly operationsTable!: OperationsTable;
 
   readonly acquisitionLevel = AcquisitionLevelCodes.TRIP;
   showSaleForm = false;
   showGearTable = false;
   showOperationTable = false;
+  showMap = false;
 
   protected readonly network = inject(NetworkService);
   private readonly trips: TripService;
@@ -106,7 +110,7 @@ export class TripPage extends AppRootDataEditor<Trip> implements OnInit {
     const trips = inject(TripService);
     super(Trip, trips, {
       pathIdAttribute: 'tripId',
-      tabCount: 2,
+      tabCount: 3,
       autoOpenNextTab: !inject(LocalSettingsService).mobile,
       i18nPrefix: 'TRIP.',
     });
@@ -114,7 +118,7 @@ export class TripPage extends AppRootDataEditor<Trip> implements OnInit {
     this.defaultBackHref = '/trips';
     this.historyIcon = { icon: 'boat' };
     this.debug = !inject(ENVIRONMENT).production;
-    addIcons({ add, informationCircle, settings });
+    addIcons({ add, informationCircle, navigate, settings });
   }
 
   get form(): FormGroup {
@@ -124,6 +128,15 @@ export class TripPage extends AppRootDataEditor<Trip> implements OnInit {
   protected get isGeneralTabInvalid(): boolean {
     const { measurementsForm, saleForm, tripForm } = this;
     return tripForm.invalid || (this.showSaleForm && saleForm.invalid) || measurementsForm.invalid;
+  }
+
+  /** That of the tab on screen, when rows can be added to it. */
+  protected get fabTable(): PhysicalGearTable | OperationsTable | undefined {
+    const { gears, operations } = TABS;
+    const table = { [gears]: this.physicalGearsTable, [operations]: this.operationsTable }[
+      this.selectedTabIndex
+    ];
+    return table?.enabled ? table : undefined;
   }
 
   /** Says what has to be filled in, and shows it. */
@@ -154,6 +167,7 @@ export class TripPage extends AppRootDataEditor<Trip> implements OnInit {
       () => (this.showSaleForm ? this.saleForm : undefined),
       this.measurementsForm,
       this.physicalGearsTable,
+      this.operationsTable,
     ]);
   }
 
@@ -262,6 +276,7 @@ export class TripPage extends AppRootDataEditor<Trip> implements OnInit {
     this.tripForm.showObservers = isOn('TRIP_OBSERVERS_ENABLE');
     this.tripForm.showMetiers = isOn('TRIP_METIERS_ENABLE');
     this.physicalGearsTable.canEditRankOrder = isOn('TRIP_PHYSICAL_GEAR_RANK_ORDER_ENABLE');
+    this.showMap = isOn('TRIP_MAP_ENABLE');
     this.updateMeasurementRules();
     if (this.data) this.updateTabsState(this.data);
     this.startListenProgramRemoteChanges(program);
@@ -295,6 +310,7 @@ export class TripPage extends AppRootDataEditor<Trip> implements OnInit {
     else this.saleForm.reset();
     this.measurementsForm.value = trip.measurements;
     this.physicalGearsTable.value = [...(trip.gears ?? [])];
+    this.operationsTable.setTripId(trip.id);
   }
 
   protected override async getJsonValueToSave(): Promise<EntitySource<Trip>> {
