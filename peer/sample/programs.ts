@@ -50,7 +50,11 @@ const PROGRAMS = [
     label: 'VOSKEL-MER',
     name: 'Catches in all detail',
     description: 'Every kind of weight, reasons of discards, and lengths by species',
-    properties: { 'brenthal.trip.operation.batch.taxonGroups.noWeight': 'SKA' },
+    properties: {
+      'brenthal.trip.operation.batch.taxonGroups.noWeight': 'SKA',
+      // Each individual has its own.
+      'brenthal.trip.operation.batch.taxonName.enable': 'false',
+    },
   },
   {
     label: 'VOSKEL-LENGTH',

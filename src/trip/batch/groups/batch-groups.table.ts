@@ -51,6 +51,8 @@ type PmfmList = DenormalizedPmfmStrategy[];
 interface Block {
   name: string;
   title?: string;
+  /** Only read out: a translation key. */
+  hiddenTitle?: string;
   span: number;
 }
 
@@ -273,13 +275,13 @@ export class BatchGroupsTable extends BatchesTable<BatchGroup> implements OnInit
     );
     const cells = this.shownCells;
     this.blocks = [
-      { name: 'beforeParts', span: start.length },
+      { name: 'beforeParts', hiddenTitle: 'TRIP.BATCH.TABLE.TAXON_GROUP', span: start.length },
       ...(this.layout?.values ?? []).map(({ name }, qvIndex) => ({
         name: `part${qvIndex}`,
         title: name,
         span: cells.filter((cell) => cell.qvIndex === qvIndex).length,
       })),
-      { name: 'afterParts', span: end.length },
+      { name: 'afterParts', hiddenTitle: 'COMMON.ACTIONS', span: end.length },
     ];
     return [...start, ...cells.map(({ pmfm }) => String(pmfm.id)), ...end];
   }

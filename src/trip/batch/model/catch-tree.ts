@@ -24,7 +24,7 @@ export function splitTree(root: Batch, qvPmfm?: PmfmLike | null): SplitTree {
   const subBatches = groups.flatMap((group) => {
     const parentGroup = toParentGroup(group);
     return SubBatchUtils.fromBatchGroups([group], { groupQvPmfm: qvPmfm }).map((subBatch) =>
-      Object.assign(subBatch, { parentGroup, parent: null }),
+      Object.assign(subBatch, { parentGroup, parent: null, parentId: null }),
     );
   });
   SubBatchUtils.linkSubBatchesToParent(groups, [], { qvPmfm });
