@@ -71,7 +71,7 @@ test('adds, changes and deletes a person in one visit', async ({ page, control, 
   await page.getByRole('combobox', { name: 'Organization' }).fill('port');
   await page.getByRole('option', { name: 'Port Sampling' }).click();
   await page.keyboard.press('Control+s');
-  await expect(error(page)).toContainText('Error while saving users');
+  await expect(error(page)).toContainText('Email already registered');
   await expect(row(page, 'Quéméner')).toContainText(peer.accounts[2]);
 
   await row(page, 'Quéméner').getByText('Anna', { exact: true }).click();
@@ -102,16 +102,17 @@ test('takes partners off the home page, and changes no other option', async ({ p
     return { partners, others };
   };
   const before = await read();
-  await page.goto('/admin/config');
+  const onHomePage = (name: string) => page.getByRole('link', { name, exact: true });
   for (const partner of ['OBS', 'FRS', 'UNIV']) {
+    await page.getByRole('link', { name: 'Server settings' }).click();
     await page.getByRole('button', { name: `Delete ${partner}` }).click();
     await save(page);
-    await expect(page.getByRole('img', { name: partner })).toHaveCount(0);
+    await page.getByRole('link', { name: 'Home' }).click();
+    await expect(page).toHaveURL('/');
+    await expect(onHomePage('UNIV')).toHaveCount(partner === 'UNIV' ? 0 : 1);
+    await expect(onHomePage(partner)).toHaveCount(0);
   }
   expect(await read()).toEqual({ partners: undefined, others: before.others });
-  await page.getByRole('link', { name: 'Home' }).click();
-  await expect(page.getByRole('img', { name: 'Brenthal' }).first()).toBeVisible();
-  await expect(page.getByRole('link', { name: /Research Station|Observers/ })).toHaveCount(0);
 });
 
 test('opens no empty configuration when the stored one cannot be read', async ({
@@ -174,7 +175,7 @@ test('keeps supervisors out', async ({ page, peer }) => {
   await page.goto('/settings');
   for (const path of ['users', 'config']) {
     await page.goto(`/admin/${path}`);
-    await expect(page.getByRole('link', { name: 'Settings' })).toBeVisible();
+    await expect(page.getByRole('link', { name: 'Settings', exact: true })).toBeVisible();
     await expect(page.locator('app-users-table, app-configuration-page')).toHaveCount(0);
   }
 });

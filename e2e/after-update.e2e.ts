@@ -23,7 +23,7 @@ test('offers a reload when a screen can no longer be fetched', async ({ page }) 
   await page.getByRole('button', { name: 'Close' }).click();
   await expect(reload).toHaveCount(0);
 
-  await page.getByRole('link', { name: 'Settings' }).click();
+  await page.getByRole('link', { name: 'Settings', exact: true }).click();
   await expect(reload).toBeVisible();
   await page.unroute('**/*.js');
   await reload.click();

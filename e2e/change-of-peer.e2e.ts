@@ -32,7 +32,7 @@ test('shows another server its own configuration, and no token or password of th
     await page.goto(first.url);
     await expect(page.getByText('Welcome to the FIRST')).toBeVisible();
     await login(page, first.accounts[1], first.password, first.url);
-    await page.getByRole('link', { name: 'Settings' }).click();
+    await page.getByRole('link', { name: 'Settings', exact: true }).click();
     await page.getByLabel('Network node address').fill(second.url);
     await page.getByRole('button', { name: 'Save', exact: true }).click();
     await page.getByRole('link', { name: 'Home' }).click();

@@ -97,7 +97,7 @@ test.describe('an administrator', () => {
     expect(await editor!.evaluate((element) => element.isConnected)).toBe(true);
 
     const address = page.url();
-    await page.getByRole('link', { name: 'Settings' }).click();
+    await page.getByRole('link', { name: 'Settings', exact: true }).click();
     await expect(page).toHaveURL(/settings$/);
     await page.goBack();
     await expect(page).toHaveURL(address);

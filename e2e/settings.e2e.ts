@@ -99,12 +99,12 @@ test('asks what to do with changes before it leaves them', async ({ page, peer }
   await expect(page).toHaveURL('/');
   await expect(page.getByRole('link', { name: 'Solenn' }).first()).toBeVisible();
 
-  await page.getByRole('link', { name: 'Settings' }).click();
+  await page.getByRole('link', { name: 'Settings', exact: true }).click();
   await choose(page, 'Usage mode', 'On field');
   await home.click();
   await question.getByRole('button', { name: 'Abort the changes' }).click();
   await expect(page).toHaveURL('/');
-  await page.getByRole('link', { name: 'Settings' }).click();
+  await page.getByRole('link', { name: 'Settings', exact: true }).click();
   await expect(page.getByRole('combobox', { name: 'Usage mode' })).toHaveText('In office');
 });
 
@@ -123,7 +123,7 @@ test('speaks the chosen language, from now on', async ({ page }) => {
 
 test('follows the preferences of the user until it is told not to', async ({ page, peer }) => {
   await login(page, peer.accounts[1], peer.password);
-  await page.getByRole('link', { name: 'Settings' }).click();
+  await page.getByRole('link', { name: 'Settings', exact: true }).click();
   const language = page.getByRole('combobox', { name: 'Language' });
   const follow = page.getByRole('checkbox', { name: 'Use the preferences' });
   await expect(follow).toBeChecked();
@@ -160,7 +160,7 @@ test('moves to another server with everything it asks', async ({ page, peer, req
   const other = await startPeer();
   try {
     await login(page, peer.accounts[2], peer.password);
-    await page.getByRole('link', { name: 'Settings' }).click();
+    await page.getByRole('link', { name: 'Settings', exact: true }).click();
     await page.getByLabel('Network node address').fill(other.url);
     await saveButton(page).click();
     await expect(saveButton(page)).toBeDisabled();
@@ -178,7 +178,7 @@ test('moves to another server with everything it asks', async ({ page, peer, req
 
     await page.reload();
     await expect(page.getByLabel('Last name')).toBeEnabled();
-    await page.getByRole('link', { name: 'Settings' }).click();
+    await page.getByRole('link', { name: 'Settings', exact: true }).click();
     await expect(page.getByLabel('Network node address')).toHaveValue(other.url);
   } finally {
     await other.close();

@@ -82,6 +82,7 @@ export class ConfigurationPage extends AbstractSoftwarePage<Configuration> {
     const others = isString(option?.value) ? withoutPartner(option.value, partner.id) : undefined;
     if (others === undefined) {
       this.setError('CONFIGURATION.ERROR.PARTNER_NOT_IN_OPTION');
+      void this.scrollToTop();
       return;
     }
     if (others === null) this.removePropertyAt(row);

@@ -8,6 +8,7 @@ import {
   JobOptions,
   JobUtils,
   LoadResult,
+  ServerErrorCodes,
   SortDirection,
 } from '@core/functions';
 import { BaseGraphqlService } from '@core/graphql/base-graphql.service';
@@ -114,15 +115,17 @@ export class PersonService
   async saveAll(persons: Person[]): Promise<Person[]> {
     if (isNil(persons)) return persons;
     await requireOnline(this.network);
-    await this.graphql.mutate<{ savePersons?: Source[] | null }>({
-      mutation: PersonMutations.saveAll,
-      variables: { persons: persons.map((person) => this.asObject(person)) },
-      error: SAVE_ERROR,
-      update: (cache, result) => {
-        copyIdsAndUpdateDates(result.data?.savePersons ?? [], persons);
-        dropCachedReferenceLists(cache);
-      },
-    });
+    await this.graphql
+      .mutate<{ savePersons?: Source[] | null }>({
+        mutation: PersonMutations.saveAll,
+        variables: { persons: persons.map((person) => this.asObject(person)) },
+        error: SAVE_ERROR,
+        update: (cache, result) => {
+          copyIdsAndUpdateDates(result.data?.savePersons ?? [], persons);
+          dropCachedReferenceLists(cache);
+        },
+      })
+      .catch(rethrowWithReason);
     return persons;
   }
 
@@ -197,6 +200,12 @@ function toLoadResult(
     data: isPlain ? (sources as Person[]) : sources.map((source) => Person.fromObject(source)),
     total,
   };
+}
+
+/** Only another address helps against a taken one. */
+function rethrowWithReason(error: AppError): never {
+  const isTaken = error.serverCode === ServerErrorCodes.ACCOUNT_ALREADY_EXISTS;
+  throw isTaken ? { ...error, message: 'ERROR.EMAIL_ALREADY_REGISTERED' } : error;
 }
 
 /** A new person has no identifier yet, but an e-mail address of its own. */
