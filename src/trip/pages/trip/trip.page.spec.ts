@@ -1,0 +1,282 @@
+import type { MockInstance } from 'vitest';
+import { ComponentFixture, TestBed } from '@angular/core/testing';
+import { ActivatedRoute, provideRouter, Router } from '@angular/router';
+import { AlertController } from '@ionic/angular';
+import { provideIonicAngular } from '@ionic/angular/provide';
+import { provideTranslateService } from '@ngx-translate/core';
+import { NEVER, of, Subject, throwError } from 'rxjs';
+import { AccountService } from '@core/account/account.service';
+import { ENVIRONMENT } from '@core/config/environment';
+import { sleep } from '@core/functions';
+import { EntitySource } from '@core/model';
+import { NetworkService } from '@core/network/network.service';
+import { PlatformService } from '@core/platform/platform.service';
+import { UsageMode } from '@core/settings/local-settings';
+import { LocalSettingsService } from '@core/settings/local-settings.service';
+import { UserEventService } from '@core/social/user-event.service';
+import { Outbox } from '@data/services/outbox';
+import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
+import { Program, ProgramSource } from '@referential/model/program';
+import { MetierRefService } from '@referential/services/metier-ref.service';
+import { PersonService } from '@referential/services/person.service';
+import { ProgramRefService } from '@referential/services/program-ref.service';
+import { ReferentialRefService } from '@referential/services/referential-ref.service';
+import { StrategyRefService } from '@referential/services/strategy-ref.service';
+import { VesselSnapshotService } from '@referential/services/vessel-snapshot.service';
+import { PhysicalGear } from '@trip/model/physical-gear';
+import { Trip } from '@trip/model/trip';
+import { OperationService } from '@trip/services/operation.service';
+import { TripService } from '@trip/services/trip.service';
+import { TripPage } from './trip.page';
+
+const PORT = { id: 14, label: 'FRDRZ', name: 'Douarnenez' };
+const CREW = DenormalizedPmfmStrategy.fromObject({ id: 7, type: 'integer', name: 'Crew' } as never);
+const TRIP: EntitySource<Trip> = {
+  id: 3,
+  updateDate: '2026-05-04T12:00:00.000Z',
+  program: { id: 1, label: 'SEA' },
+  vesselSnapshot: { id: 5, name: 'Nordet' },
+  departureDateTime: '2026-05-01T06:00:00.000Z',
+  departureLocation: PORT,
+  returnDateTime: '2026-05-03T18:00:00.000Z',
+  returnLocation: PORT,
+  observers: [{ id: 2, lastName: 'Le Bris' }],
+  gears: [{ id: 9, rankOrder: 1, gear: { id: 4, label: 'OTB' } }],
+};
+
+interface OpenOptions {
+  trip?: EntitySource<Trip>;
+  usageMode?: UsageMode;
+  filter?: object;
+}
+
+describe('TripPage', () => {
+  const program$ = new Subject<Program>();
+  const showProgram = (properties: ProgramSource['properties'] = {}) =>
+    program$.next(Program.fromObject({ id: 1, label: 'SEA', properties }));
+  const service = {
+    trip: undefined as Trip | undefined,
+    load: vi.fn(async () => service.trip),
+    save: vi.fn(async (trip: Trip) => Object.assign(trip, { id: trip.id ?? -1 })),
+    listenChanges: () => NEVER,
+    canUserWrite: () => true,
+    control: vi.fn(),
+    terminate: vi.fn(),
+    validate: vi.fn(),
+    unvalidate: vi.fn(),
+    qualify: vi.fn(),
+  };
+  const watchAllByTrip = vi.fn();
+  const alerts: string[] = [];
+  let answer: string;
+  let navigate: MockInstance<Router['navigate']>;
+  let fixture: ComponentFixture<TripPage>;
+
+  async function open({ trip, usageMode = 'DESK', filter }: OpenOptions = {}): Promise<TripPage> {
+    service.trip = Trip.fromObject(trip);
+    const alert = { present: async () => undefined, onDidDismiss: async () => ({ role: answer }) };
+    const suggest = { suggest: async () => [], loadAll: async () => ({ data: [] }) };
+    const settings = {
+      usageMode,
+      mobile: false,
+      isUsageMode: (mode: UsageMode) => mode === usageMode,
+      isOnFieldMode: (mode?: UsageMode) => (mode ?? usageMode) === 'FIELD',
+      getFieldDisplayAttributes: (_: string, attributes?: string[]) => attributes ?? ['label'],
+      getPageSettings: (_: string, name: string) => (name === 'filter' ? filter : undefined),
+      addToPageHistory: async () => undefined,
+    };
+    TestBed.configureTestingModule({
+      providers: [
+        provideIonicAngular(),
+        provideRouter([]),
+        provideTranslateService(),
+        {
+          provide: ActivatedRoute,
+          useValue: { snapshot: { params: { tripId: trip?.id } }, queryParams: of({}) },
+        },
+        { provide: TripService, useValue: service },
+        { provide: OperationService, useValue: { watchAllByTrip } },
+        { provide: LocalSettingsService, useValue: settings },
+        { provide: ENVIRONMENT, useValue: { production: true } },
+        { provide: PlatformService, useValue: {} },
+        { provide: UserEventService, useValue: {} },
+        { provide: StrategyRefService, useValue: { listenChangesByProgram: () => NEVER } },
+        { provide: Outbox, useValue: { watch: () => of([]) } },
+        { provide: AccountService, useValue: { onLogin: NEVER, isSupervisor: () => false } },
+        { provide: NetworkService, useValue: { online: true, onNetworkStatusChanges: of('wifi') } },
+        {
+          provide: ProgramRefService,
+          useValue: {
+            watchByLabel: () => program$,
+            listenChanges: () => NEVER,
+            loadProgramPmfms: async () => [CREW],
+          },
+        },
+        ...[ReferentialRefService, VesselSnapshotService, PersonService, MetierRefService].map(
+          (provide) => ({ provide, useValue: suggest }),
+        ),
+        {
+          provide: AlertController,
+          useValue: {
+            create: async ({ message }: { message: string }) => alerts.push(message) && alert,
+          },
+        },
+      ],
+    });
+    fixture = TestBed.createComponent(TripPage);
+    navigate = vi.spyOn(TestBed.inject(Router), 'navigate').mockResolvedValue(true);
+    fixture.detectChanges();
+    await settle();
+    return fixture.componentInstance;
+  }
+
+  const settle = async () => {
+    await sleep(10);
+    await fixture.whenStable();
+  };
+  const comment = (page: TripPage, text: string) => {
+    page.form.patchValue({ comments: text });
+    page.form.markAsDirty();
+  };
+
+  beforeEach(() => {
+    vi.clearAllMocks();
+    alerts.length = 0;
+    answer = 'abort';
+    vi.spyOn(console, 'error').mockReturnValue();
+    vi.spyOn(console, 'warn').mockReturnValue();
+  });
+
+  it('saves what it does not show as it was', async () => {
+    const trip = {
+      ...TRIP,
+      sale: { id: 8, startDateTime: '2026-05-03T20:00:00.000Z', products: [{ id: 80 }] },
+      measurements: [
+        { id: 70, pmfmId: 7, numericalValue: 5 },
+        { id: 71, pmfmId: 99, numericalValue: 1 },
+      ],
+      fishingArea: { id: 6 },
+    } as EntitySource<Trip>;
+    const page = await open({ trip });
+    showProgram();
+    await settle();
+    comment(page, 'Calm sea');
+    expect(await page.save()).toBe(true);
+    const [saved] = service.save.mock.calls[0];
+    const before = Trip.fromObject(trip).asObject();
+    expect(saved.asObject()).toMatchObject({
+      comments: 'Calm sea',
+      observers: before['observers'],
+      gears: before['gears'],
+      fishingArea: before['fishingArea'],
+      sale: { id: 8, products: [{ id: 80 }] },
+      measurements: [
+        { id: 70, pmfmId: 7, numericalValue: 5 },
+        { id: 71, pmfmId: 99, numericalValue: 1 },
+      ],
+    });
+  });
+
+  it('empties the lists that the program does not ask for', async () => {
+    const page = await open({ trip: TRIP });
+    showProgram({ 'brenthal.trip.observers.enable': 'false' });
+    await settle();
+    expect(page.dirty).toBe(false);
+    comment(page, 'Calm sea');
+    await page.save();
+    expect(service.save.mock.calls[0][0].observers).toEqual([]);
+  });
+
+  it('can be saved at sea without a return, also after a completion came too early', async () => {
+    const trip = { ...TRIP, returnDateTime: undefined, returnLocation: undefined };
+    const page = await open({ trip, usageMode: 'FIELD' });
+    showProgram();
+    await settle();
+    expect(page.tripForm.valid).toBe(true);
+    page.usageMode = 'DESK';
+    expect(page.tripForm.valid).toBe(false);
+    comment(page, 'Calm sea');
+    expect(await page.save()).toBe(true);
+  });
+
+  it.each([
+    ['asks for the return at a desk', undefined, false],
+    ['asks for none of a trip that the device keeps', 'DIRTY' as const, true],
+  ])('%s', async (_, synchronizationStatus, isValid) => {
+    const trip = { ...TRIP, id: -3, returnLocation: undefined, synchronizationStatus };
+    const page = await open({ trip });
+    expect(page.tripForm.valid).toBe(isValid);
+  });
+
+  it('drops a sale that was given up elsewhere', async () => {
+    const sale = { id: 8, startDateTime: '2026-05-03T20:00:00.000Z' } as EntitySource<Trip>['sale'];
+    const page = await open({ trip: { ...TRIP, sale } });
+    showProgram();
+    service.trip = Trip.fromObject(TRIP);
+    await page.reload();
+    await settle();
+    comment(page, 'Calm sea');
+    await page.save();
+    expect(service.save.mock.calls[0][0].sale).toBeUndefined();
+  });
+
+  it('changes nothing when the same program comes again', async () => {
+    const page = await open();
+    page.form.patchValue({ program: { id: 1, label: 'SEA' } });
+    showProgram({ 'brenthal.trip.metiers.enable': 'true' });
+    await settle();
+    page.tripForm.metiersForm.setValue([{ id: 11 } as never]);
+    page.showOperationTable = true;
+    showProgram({ 'brenthal.trip.metiers.enable': 'true' });
+    showProgram({ 'brenthal.trip.metiers.enable': 'true', other: 'changed' });
+    await settle();
+    expect(page.tripForm.value.metiers).toEqual([{ id: 11 }]);
+    expect([page.showGearTable, page.showOperationTable]).toEqual([true, true]);
+  });
+
+  it('begins a new trip at sea with the filter of the list', async () => {
+    const filter = {
+      program: { id: 1, label: 'SEA' },
+      vesselSnapshot: { id: 5, name: 'Nordet' },
+      location: PORT,
+      synchronizationStatus: 'DIRTY',
+    };
+    const page = await open({ usageMode: 'FIELD', filter });
+    showProgram();
+    expect(page.tripForm.value).toMatchObject({
+      program: { label: 'SEA' },
+      vesselSnapshot: { id: 5 },
+      departureLocation: { id: 14 },
+      synchronizationStatus: 'DIRTY',
+    });
+    expect(page.showGearTable).toBe(true);
+  });
+
+  it('opens no operation of a trip whose changes are given up before it exists', async () => {
+    const page = await open();
+    comment(page, 'Calm sea');
+    await page.onNewOperation();
+    expect(navigate).not.toHaveBeenCalled();
+    expect(page.dirty).toBe(true);
+  });
+
+  const gear = (id: number) => PhysicalGear.fromObject({ id, gear: { id: 4 }, rankOrder: id });
+  const used = () => of({ data: [{ physicalGear: gear(9) }] });
+  it.each([
+    ['that an operation uses', TRIP, 9, used, false],
+    ['that no operation uses', TRIP, 10, used, true],
+    ['while it is not known which are used', TRIP, 10, () => throwError(() => 'LOST'), false],
+    ['of a new trip', undefined, 9, used, true],
+  ])('lets a gear be deleted or not: one %s', async (_, trip, id, operations, expected) => {
+    watchAllByTrip.mockImplementation(operations);
+    const page = await open({ trip });
+    const success = vi.fn();
+    const rows = [{ currentData: gear(id) }] as never;
+    await page.onBeforeDeleteGears({
+      type: 'canDelete',
+      detail: { rows, success, error: vi.fn() },
+    });
+    expect(success.mock.calls).toEqual([[expected]]);
+    expect(alerts).toHaveLength(expected ? 0 : 1);
+  });
+});
