@@ -54,6 +54,7 @@ describe('EntityQualityForm', () => {
         if (trip) shown.next(trip);
       }),
       setError: vi.fn(),
+      scrollToTop: vi.fn(),
       markAsTouched: vi.fn(),
       enable: vi.fn(),
       disable: vi.fn(),

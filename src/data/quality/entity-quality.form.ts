@@ -53,6 +53,7 @@ export interface QualityEditor<T extends RootDataEntity> {
   saveAndGetDataIfValid(): Promise<T | undefined>;
   updateView(data: T | null, options?: { updateRoute?: boolean }): Promise<void>;
   setError(error: unknown): void;
+  scrollToTop(): Promise<void>;
   markAsTouched(options?: FormUpdateOptions): void;
   enable(options?: FormUpdateOptions): void;
   disable(options?: FormUpdateOptions): void;
@@ -260,7 +261,7 @@ export class EntityQualityForm<T extends RootDataEntity> implements OnInit {
     try {
       return await action();
     } catch (error) {
-      this.editor.setError(error);
+      this.showError(error);
       return undefined;
     } finally {
       this.busy = false;
@@ -281,12 +282,18 @@ export class EntityQualityForm<T extends RootDataEntity> implements OnInit {
         this.data = entity;
         return true;
       }
-      this.editor.setError({ message: 'QUALITY.ERROR.INVALID_FORM', details: { errors } });
+      this.showError({ message: 'QUALITY.ERROR.INVALID_FORM', details: { errors } });
       this.editor.markAsTouched({ emitEvent: true });
       return false;
     } finally {
       this.controlling = false;
     }
+  }
+
+  /** On a phone, it stands above the form, and the card below. */
+  private showError(error: unknown): void {
+    this.editor.setError(error);
+    void this.editor.scrollToTop();
   }
 
   private async whileClosed(

@@ -1,5 +1,5 @@
 import { Location } from '@angular/common';
-import { AfterViewInit, Directive, EventEmitter, inject, OnInit } from '@angular/core';
+import { AfterViewInit, Directive, ElementRef, EventEmitter, inject, OnInit } from '@angular/core';
 import { FormGroup } from '@angular/forms';
 import { Params } from '@angular/router';
 import { ToastController } from '@ionic/angular';
@@ -56,6 +56,9 @@ export class MarkupDetails {
 
 const DETAILS_MAX_LENGTH = 70;
 const DELETE_DELAY = 500;
+/** The tab has to be there first. */
+const TAB_DELAY = 300;
+const IN_SIGHT: ScrollIntoViewOptions = { block: 'center', behavior: 'smooth' };
 
 /**
  * Base of pages that edit one entity: loads it by the route, shows, saves and deletes it, follows its changes on the
@@ -70,6 +73,7 @@ export abstract class AppEntityEditor<T extends Entity>
   protected readonly settings = inject(LocalSettingsService);
   protected readonly dateFormat = inject(DateFormatPipe);
   private readonly location = inject(Location);
+  private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
 
   readonly title$ = new BehaviorSubject<string>('');
   /** Emits the entity each time that it is shown anew. */
@@ -340,11 +344,7 @@ export abstract class AppEntityEditor<T extends Entity>
     }
     await this.waitWhilePending();
     if (this.invalid) {
-      this.markAsTouched({ emitEvent: true });
-      this.logFormErrors();
-      this.openFirstInvalidTab();
-      this.submitted = true;
-      this.markForCheck();
+      this.showInvalidFields();
       return false;
     }
 
@@ -384,7 +384,7 @@ export abstract class AppEntityEditor<T extends Entity>
   async saveAndGetDataIfValid(): Promise<T | undefined> {
     if (!this.valid) await this.waitWhilePending();
     if (this.invalid) {
-      this.openFirstInvalidTab();
+      this.showInvalidFields();
       return undefined;
     }
     if (this.dirty && !(await this.save(new Event('save')))) return undefined;
@@ -549,6 +549,19 @@ export abstract class AppEntityEditor<T extends Entity>
     if (this.data) Object.assign(this.data, { id, updateDate });
     const values = { id, updateDate: updateDate?.toISOString() };
     this.form.patchValue(values, { emitEvent: false });
+  }
+
+  private showInvalidFields(): void {
+    this.markAsTouched({ emitEvent: true });
+    this.logFormErrors();
+    this.openFirstInvalidTab();
+    this.submitted = true;
+    this.markForCheck();
+    // On a phone, the first of them may be far from the button.
+    this.later(
+      () => this.element.querySelector('.mat-form-field-invalid')?.scrollIntoView(IN_SIGHT),
+      TAB_DELAY,
+    );
   }
 
   private showFailure(error: unknown): void {

@@ -93,6 +93,12 @@ it.each([
   expect(host.control.value).toEqual(expected);
 });
 
+it('counts as unchanged when it becomes required', async () => {
+  host.required.set(true);
+  await settle();
+  expect(host.control.dirty).toBe(false);
+});
+
 it('searches a text that is left at once, and takes the only suggestion', async () => {
   input.focus();
   await settle();

@@ -116,9 +116,12 @@ export class MatAutocompleteField extends SuggestingFieldBase<unknown> {
     this.changed.next(value);
   }
 
-  protected override onEdit(value: unknown): void {
-    this.emitChange(isNilOrBlank(value) ? null : value);
-    super.onEdit(value);
+  protected override onEdit(text: unknown): void {
+    const value = isNilOrBlank(text) ? null : text;
+    // An input whose rules change tells its value again.
+    if (value === (this.value ?? null)) return;
+    this.emitChange(value);
+    super.onEdit(text);
   }
 
   protected pick(item: unknown): void {
