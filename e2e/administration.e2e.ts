@@ -180,6 +180,40 @@ test('keeps supervisors out', async ({ page, peer }) => {
   }
 });
 
+test('edits users and options by keyboard alone, on a narrow screen', async ({
+  page,
+  control,
+  peer,
+}) => {
+  await page.setViewportSize({ width: 390, height: 844 });
+  await login(page, peer.accounts[0], peer.password);
+  await page.goto('/admin/users');
+  await expect(page.getByText('1 - 16')).toBeVisible();
+  await row(page, 'Benhamou').focus();
+  await page.keyboard.press('ArrowDown');
+  await page.keyboard.press('Enter');
+  await expect(field(page, 'Last name')).toBeFocused();
+  await page.keyboard.press('Tab');
+  await page.keyboard.type('Ann');
+  await page.keyboard.press('Control+s');
+  await expect.poll(async () => (await control.log('savePersons')).length).toBe(1);
+
+  await page.goto('/admin/config');
+  await page.getByRole('button', { name: 'Add an option' }).press('Enter');
+  const key = page.getByRole('combobox', { name: 'Key' }).last();
+  await key.press('Enter');
+  await page.keyboard.type('Vessels');
+  await expect(page.locator('.mat-mdc-option-active')).toContainText('Status of a new vessel');
+  await page.keyboard.press('Enter');
+  await expect(page.getByRole('listbox')).toHaveCount(0);
+  await page.keyboard.press('Tab');
+  await page.keyboard.type('2');
+  await page.keyboard.press('Control+s');
+  await expect.poll(async () => (await control.log('SaveConfiguration')).length).toBe(1);
+  const [{ variables }] = await control.log('SaveConfiguration');
+  expect(JSON.stringify(variables)).toContain('"brenthal.vessel.status.default":"2"');
+});
+
 test.describe('on a phone', () => {
   test.use(PHONE);
 
