@@ -1,0 +1,213 @@
+import {
+  booleanAttribute,
+  ChangeDetectionStrategy,
+  Component,
+  inject,
+  Input,
+  viewChild,
+  viewChildren,
+} from '@angular/core';
+import { FormGroup } from '@angular/forms';
+import { FormUpdateOptions } from '@core/form/child-form';
+import { AppFormUtils } from '@core/form/app-form-utils';
+import { AcquisitionLevelCodes } from '@core/model/model-constants';
+import { MeasurementValuesForm } from '@data/measurement/measurement-values.form';
+import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
+import { PmfmUtils, QualitativeValue } from '@referential/model/pmfm-utils';
+import { TaxonGroup } from '@referential/model/taxon';
+import { SharedModule } from '@shared/shared.module';
+import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
+import { Batch } from '@trip/model/batch';
+import { BatchGroup } from '@trip/model/batch-group';
+import { BatchUtils } from '@trip/model/batch-utils';
+import { BatchGroupValidatorService } from '@trip/validators/batch-group-validator.service';
+import { completeParts } from '../model/sorted-parts';
+import { BatchForm } from './batch.form';
+import { SpeciesFieldsComponent } from './species-fields.component';
+
+type PmfmList = DenormalizedPmfmStrategy[];
+
+/** A part of the species, with the value that it was sorted as. */
+interface Part {
+  value: QualitativeValue;
+  batch: Batch;
+}
+
+/** A species of the catch, with one form for each of its parts, such as its landings and its discards. */
+@Component({
+  selector: 'app-batch-group-form',
+  templateUrl: './batch-group.form.html',
+  styleUrls: ['../../../shared/fields/choice-buttons.scss', './batch-group.form.scss'],
+  imports: [BatchForm, ErrorLineComponent, SharedModule, SpeciesFieldsComponent],
+  changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class BatchGroupForm extends MeasurementValuesForm<BatchGroup> {
+  @Input({ transform: booleanAttribute }) showTaxonGroup = true;
+  @Input({ transform: booleanAttribute }) showTaxonName = true;
+  /** Of the samples. */
+  @Input({ transform: booleanAttribute }) showIndividualCount = false;
+  @Input({ transform: booleanAttribute }) showError = true;
+  @Input() availableTaxonGroups?: TaxonGroup[];
+  /** Labels of species that are counted instead. */
+  @Input() taxonGroupsNoWeight?: string[];
+  /** By which species are sorted; by default, the first one of the program that can do it. */
+  @Input() qvPmfm?: DenormalizedPmfmStrategy;
+
+  readonly mobile = this.settings.mobile;
+  readonly childrenForms = viewChildren(BatchForm);
+  protected parts: Part[] = [];
+  protected childrenPmfms: PmfmList = [];
+  private sortingPmfm?: DenormalizedPmfmStrategy;
+  private isMeasured = false;
+  private readonly speciesFields = viewChild(SpeciesFieldsComponent);
+
+  constructor() {
+    super(
+      inject(BatchGroupValidatorService).getFormGroup(null, {
+        rankOrderRequired: false,
+        labelRequired: false,
+      }),
+      {
+        mapPmfms: (pmfms) => this.mapPmfms(pmfms),
+        onUpdateControls: () => this.showParts(),
+      },
+    );
+    this.acquisitionLevel = AcquisitionLevelCodes.SORTING_BATCH;
+    this.enable();
+  }
+
+  /** Whether individuals are measured, or will be. */
+  get hasIndividualMeasure(): boolean {
+    return this.isMeasured;
+  }
+  set hasIndividualMeasure(isMeasured: boolean) {
+    if (isMeasured === this.isMeasured) return;
+    this.isMeasured = isMeasured;
+    this.childrenForms().forEach((child) => child.setIsSampling(isMeasured));
+    this.markForCheck();
+  }
+
+  get observedIndividualCount(): number {
+    return this.form.controls['observedIndividualCount'].value ?? 0;
+  }
+  set observedIndividualCount(count: number) {
+    this.form.controls['observedIndividualCount'].setValue(count, { emitEvent: false });
+  }
+  get showChildrenWeight(): boolean {
+    const label = this.form.controls['taxonGroup'].value?.label;
+    return !label || !this.taxonGroupsNoWeight?.includes(label);
+  }
+
+  override get valid(): boolean {
+    return super.valid && this.childrenForms().every((child) => child.valid);
+  }
+  override get invalid(): boolean {
+    return super.invalid || this.childrenForms().some((child) => child.invalid);
+  }
+  override get pending(): boolean {
+    return super.pending || this.childrenForms().some((child) => child.pending);
+  }
+  override get dirty(): boolean {
+    return super.dirty || this.childrenForms().some((child) => child.dirty);
+  }
+
+  /** Something must be corrected; what is only missing doesn't count. */
+  get hasWrongValue(): boolean {
+    return this.allForms.some((form) => {
+      const errors = AppFormUtils.getFormErrors(form, 'form')['form'] ?? {};
+      return Object.values(errors).some((keys) => Object.keys(keys).some(isNotMissing));
+    });
+  }
+
+  private get allForms(): FormGroup[] {
+    return [this.form, ...this.childrenForms().map(({ form }) => form)];
+  }
+
+  override async ready(): Promise<void> {
+    await super.ready();
+    await Promise.all(this.childrenForms().map((child) => child.ready()));
+  }
+
+  override markAsPristine(options?: FormUpdateOptions): void {
+    super.markAsPristine(options);
+    this.childrenForms().forEach((child) => child.markAsPristine(options));
+  }
+
+  override markAsUntouched(options?: FormUpdateOptions): void {
+    super.markAsUntouched(options);
+    this.childrenForms().forEach((child) => child.markAsUntouched(options));
+  }
+
+  override markAsTouched(options?: FormUpdateOptions): void {
+    super.markAsTouched(options);
+    this.childrenForms().forEach((child) => child.markAsTouched(options));
+  }
+
+  focusFirstInput(): void {
+    this.speciesFields()?.focus();
+  }
+
+  logFormErrors(prefix: string): void {
+    this.allForms.forEach((form) => AppFormUtils.logFormErrors(form, prefix));
+  }
+
+  protected chooseMeasure(isMeasured: boolean): void {
+    if (isMeasured === this.isMeasured) return;
+    this.hasIndividualMeasure = isMeasured;
+    this.markAsDirty();
+  }
+
+  protected override hold(group: BatchGroup | undefined): void {
+    super.hold(group);
+    this.showParts();
+  }
+
+  protected override getValue(): BatchGroup {
+    const group = super.getValue();
+    const forms = this.childrenForms();
+    // Before the program is known, nobody has changed them.
+    if (!this.sortingPmfm || !forms.length) return group;
+    const parts = completeParts(group, this.sortingPmfm);
+    const others = group.children.filter((child) => !parts.includes(child));
+    group.children = [...forms.map((form) => this.readPart(form)), ...others];
+    group.children.forEach((child) => (child.parent = group));
+    return group;
+  }
+
+  private readPart(form: BatchForm): Batch {
+    const part = form.value;
+    if (!this.showChildrenWeight && form.dirty) setRatioOfCounts(part);
+    return part;
+  }
+
+  private mapPmfms(pmfms: PmfmList): PmfmList {
+    this.sortingPmfm = this.qvPmfm ?? PmfmUtils.getFirstQualitativePmfm(pmfms);
+    this.childrenPmfms = pmfms.filter(({ id }) => id !== this.sortingPmfm?.id);
+    // Everything is measured on the parts.
+    return [];
+  }
+
+  private showParts(): void {
+    const { data, sortingPmfm } = this;
+    const group = data?.clone() ?? new BatchGroup();
+    const values = sortingPmfm ? PmfmUtils.getQualitativeValues(sortingPmfm) : [];
+    const batches = sortingPmfm ? completeParts(group, sortingPmfm) : group.children;
+    this.parts = values.map((value, index) => ({ value, batch: batches[index] }));
+    this.isMeasured =
+      !!group.observedIndividualCount || batches.some((part) => BatchUtils.getSamplingChild(part));
+    this.markForCheck();
+  }
+}
+
+function isNotMissing(errorKey: string): boolean {
+  return errorKey !== 'required';
+}
+
+/** Of individuals that nobody has weighed. */
+function setRatioOfCounts(part: Batch): void {
+  const sample = BatchUtils.getSamplingChild(part);
+  const [sampled, total] = [sample?.individualCount ?? 0, part.individualCount ?? 0];
+  if (!sample || sampled <= 0 || sampled > total) return;
+  sample.samplingRatio = sampled / total;
+  sample.samplingRatioText = `${sampled}/${total}`;
+}

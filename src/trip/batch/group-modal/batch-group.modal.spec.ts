@@ -1,0 +1,267 @@
+import { ComponentFixture, TestBed } from '@angular/core/testing';
+import { FormGroup } from '@angular/forms';
+import { AlertController, ModalController } from '@ionic/angular';
+import { provideTranslateService } from '@ngx-translate/core';
+import { AccountService } from '@core/account/account.service';
+import { ReferentialRef } from '@core/model';
+import { MethodIds, PmfmIds } from '@core/model/model-constants';
+import { PlatformService } from '@core/platform/platform.service';
+import { LocalSettingsService } from '@core/settings/local-settings.service';
+import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
+import { ProgramRefService } from '@referential/services/program-ref.service';
+import { BatchSource } from '@trip/model/batch';
+import { BatchGroup, BatchGroupSource } from '@trip/model/batch-group';
+import { BatchForm } from './batch.form';
+import { BatchGroupModal } from './batch-group.modal';
+
+const { DISCARD_OR_LANDING: FATE } = PmfmIds;
+const [MEASURED, ESTIMATED, CALCULATED, REASON] = [201, 202, 203, 204];
+const [LANDING, DISCARD] = [
+  { id: 191, label: 'LAN', name: 'Landing' },
+  { id: 190, label: 'DIS', name: 'Discard' },
+];
+
+const pmfm = (source: object) => DenormalizedPmfmStrategy.fromObject(source);
+const weight = (id: number, methodId: number) =>
+  pmfm({ id, methodId, label: `BATCH_${id}_WEIGHT`, type: 'double', maxValue: 500 });
+const PMFMS = [
+  pmfm({ id: FATE, type: 'qualitative_value', qualitativeValues: [DISCARD, LANDING] }),
+  weight(MEASURED, MethodIds.MEASURED_BY_OBSERVER),
+  weight(ESTIMATED, MethodIds.ESTIMATED_BY_OBSERVER),
+  weight(CALCULATED, MethodIds.CALCULATED),
+  pmfm({ id: REASON, type: 'qualitative_value', qualitativeValues: [{ id: 8, label: 'SIZE' }] }),
+];
+
+const species = (id: number, label: string) => ReferentialRef.fromObject({ id, label });
+const [COD, HAKE] = [species(1, 'COD'), species(2, 'HKE')];
+
+const LABEL = 'SORTING_BATCH#4';
+const part = (value: { id: number; label: string }, id: number, others: BatchSource) => ({
+  id,
+  label: `${LABEL}.${value.label}`,
+  ...others,
+  measurementValues: { [FATE]: String(value.id), ...others.measurementValues },
+});
+const sampleOf = (label: string, others: BatchSource) => [
+  { label: `${LABEL}.${label}.%`, rankOrder: 1, ...others },
+];
+const group = (source: object) =>
+  BatchGroup.fromObject({
+    label: LABEL,
+    rankOrder: 4,
+    taxonGroup: COD,
+    ...source,
+  } as BatchGroupSource);
+
+/** Without what is empty. */
+const stored = (batch: BatchGroup) =>
+  JSON.parse(JSON.stringify(batch.asObject(), (_, value) => value ?? undefined));
+
+describe('The modal of a species', () => {
+  const modalCtrl = { dismiss: vi.fn() };
+  /** What the user answers to the question about changes. */
+  let answer: string;
+  let fixture: ComponentFixture<BatchGroupModal>;
+  let modal: BatchGroupModal;
+
+  async function open(inputs: Partial<BatchGroupModal>): Promise<void> {
+    fixture = TestBed.createComponent(BatchGroupModal);
+    modal = Object.assign(fixture.componentInstance, { programLabel: 'SEA' }, inputs);
+    fixture.detectChanges();
+    await modal.form.ready();
+    await settle();
+  }
+
+  async function settle(): Promise<void> {
+    await fixture.whenStable();
+    await modal.form.ready();
+    await fixture.whenStable();
+  }
+
+  function type(form: FormGroup, path: string, value: unknown): void {
+    const control = form.get(path)!;
+    expect(control.disabled, `${path} can't be typed`).toBe(false);
+    control.markAsDirty();
+    control.setValue(value);
+  }
+
+  const parts = (): readonly BatchForm[] => modal.form.childrenForms();
+  const result = (): BatchGroup => modalCtrl.dismiss.mock.lastCall?.[0];
+
+  beforeEach(() => {
+    vi.spyOn(console, 'warn').mockImplementation(() => undefined);
+    modalCtrl.dismiss.mockReset().mockResolvedValue(true);
+    const alert = {
+      present: () => undefined,
+      onDidDismiss: () => Promise.resolve({ role: answer }),
+    };
+    TestBed.configureTestingModule({
+      providers: [
+        provideTranslateService(),
+        { provide: ModalController, useValue: modalCtrl },
+        { provide: AlertController, useValue: { create: () => Promise.resolve(alert) } },
+        { provide: AccountService, useValue: {} },
+        { provide: PlatformService, useValue: {} },
+        {
+          provide: LocalSettingsService,
+          useValue: {
+            mobile: true,
+            getFieldDisplayAttributes: (_: string, attributes?: string[]) =>
+              attributes ?? ['label', 'name'],
+          },
+        },
+        {
+          provide: ProgramRefService,
+          useValue: {
+            loadProgramPmfms: () => Promise.resolve(PMFMS),
+            suggestTaxonGroups: () => Promise.resolve({ data: [COD, HAKE] }),
+            suggestTaxonNames: () => Promise.resolve({ data: [] }),
+          },
+        },
+      ],
+    });
+  });
+
+  it('changes nothing but what was typed', async () => {
+    const value = group({
+      id: 40,
+      operationId: 7,
+      exhaustiveInventory: true,
+      measurementValues: { 99: 'of the species' },
+      children: [
+        part(DISCARD, 42, {
+          measurementValues: { [ESTIMATED]: '3.250', [REASON]: '8' },
+          children: sampleOf('DIS', { id: 43, samplingRatio: 5 / 7, samplingRatioText: '5/7' }),
+        } as BatchSource),
+        part(LANDING, 41, {
+          comments: 'on ice',
+          measurementValues: { [MEASURED]: '100' },
+          children: sampleOf('LAN', {
+            id: 44,
+            samplingRatio: 0.29,
+            samplingRatioText: '29%',
+            measurementValues: { [CALCULATED]: '29' },
+          }),
+        } as BatchSource),
+        { id: 45, label: 'another kind of batch' },
+      ],
+    });
+    const before = stored(value);
+    await open({ value });
+    expect(modal.dirty).toBe(false);
+    const [landings, discards] = parts();
+    expect([landings, discards].map(({ weightForm }) => weightForm.value.value)).toEqual([
+      100, 3.25,
+    ]);
+    expect(discards.form.get('children.0.samplingRatio')!.value).toBe(71.43);
+    type(landings.form, 'weight.value', 50);
+    type(discards.form, 'comments', 'small');
+    await modal.close();
+    expect(stored(value)).toEqual(before);
+
+    const [expectedDiscards, expectedLandings, other] = value.clone().children;
+    expectedLandings.measurementValues[MEASURED] = '50';
+    expectedLandings.children[0].measurementValues[CALCULATED] = '14.5';
+    expectedDiscards.comments = 'small';
+    const expected = value.clone();
+    expected.children = [expectedLandings, expectedDiscards, other];
+    expected.children.slice(0, 2).forEach((child, index) => (child.rankOrder = index + 1));
+    expect(stored(result())).toEqual(stored(expected));
+  });
+
+  it.each([
+    { typed: { 'weight.value': 7, 'children.0.weight.value': 5 }, ratio: 5 / 7, text: '7/5' },
+    { typed: { 'weight.value': 7, 'children.0.samplingRatio': 12.5 }, ratio: 0.125, text: '12.5%' },
+  ])(
+    'gives a new species with the sample that was typed: $text',
+    async ({ typed, ratio, text }) => {
+      await open({ value: group({}), isNew: true });
+      modal.form.hasIndividualMeasure = true;
+      await settle();
+      Object.entries(typed).forEach(([path, value]) => type(parts()[1].form, path, value));
+      await modal.close();
+      const discards = result().children[1];
+      expect(discards).toMatchObject({
+        label: `${LABEL}.DIS`,
+        measurementValues: { [FATE]: String(DISCARD.id), [MEASURED]: '7' },
+        children: [{ label: `${LABEL}.DIS.%`, samplingRatio: ratio, samplingRatioText: text }],
+      });
+      modal.form.hasIndividualMeasure = false;
+      await settle();
+      expect(modal.form.value.children.map(({ children }) => children)).toEqual([[], []]);
+    },
+  );
+
+  it.each([
+    { what: 'missing', typed: null, isAccepted: true },
+    { what: 'too heavy', typed: 501, isAccepted: false },
+    { what: 'too exact', typed: 1.234, isAccepted: false },
+  ])('accepts a weight that is $what: $isAccepted', async ({ typed, isAccepted }) => {
+    await open({ value: group({}) });
+    modal.form.hasIndividualMeasure = true;
+    await settle();
+    type(parts()[0].form, 'weight.value', typed);
+    expect(modal.valid).toBe(false);
+    expect(!!(await modal.close())).toBe(isAccepted);
+    type(modal.form.form, 'taxonGroup', null);
+    type(parts()[0].form, 'weight.value', 1);
+    expect(await modal.close()).toBeUndefined();
+    expect(modal.form.error).toBe('COMMON.FORM.HAS_ERROR');
+  });
+
+  it('forgets the scientific name of another species', async () => {
+    const taxonName = species(33, 'GADUS');
+    await open({ value: group({ taxonName }) });
+    const { form } = modal.form;
+    type(form, 'taxonGroup', null);
+    type(form, 'taxonGroup', COD);
+    expect(form.value.taxonName).toMatchObject({ id: 33 });
+    type(form, 'taxonGroup', HAKE);
+    expect(form.value.taxonName).toBeNull();
+  });
+
+  it.each([
+    { total: 40, ratio: 0.3, text: '12/40' },
+    { total: 0, ratio: null, text: undefined },
+    { total: 11, ratio: null, text: undefined },
+    { total: -3, ratio: null, text: undefined, isWrong: true },
+  ])('counts species that nobody weighs: 12 of $total', async ({ total, ratio, text, isWrong }) => {
+    const children = [part(LANDING, 1, { children: sampleOf('LAN', { individualCount: 12 }) })];
+    const value = group({ observedIndividualCount: 12, children });
+    await open({ value, taxonGroupsNoWeight: ['COD'] });
+    expect(modal.valid).toBe(false);
+    type(parts()[0].form, 'individualCount', total);
+    expect(modal.form.hasWrongValue).toBe(!!isWrong);
+    const [sample] = modal.form.value.children[0].children;
+    expect([sample.samplingRatio, sample.samplingRatioText]).toEqual([ratio, text]);
+  });
+
+  it('removes a new species again that was added for its individuals, when the user gives it up', async () => {
+    const onDelete = vi.fn(async () => true);
+    const openSubBatchesModal = vi.fn(async (saved: BatchGroup) =>
+      Object.assign(saved.clone(), { observedIndividualCount: 5 }),
+    );
+    await open({ value: group({}), isNew: true, onDelete, openSubBatchesModal });
+    await modal.onShowSubBatchesButtonClick();
+    await settle();
+    expect(modal.form.hasIndividualMeasure).toBe(true);
+    expect(fixture.nativeElement.querySelector('fieldset').disabled).toBe(true);
+    answer = 'cancel';
+    await modal.cancel();
+    expect(modalCtrl.dismiss).not.toHaveBeenCalled();
+    answer = 'abort';
+    onDelete.mockResolvedValueOnce(false);
+    await modal.cancel();
+    expect(modalCtrl.dismiss).not.toHaveBeenCalled();
+    await modal.cancel();
+    expect(onDelete).toHaveBeenCalledTimes(2);
+    expect(modalCtrl.dismiss.mock.calls).toEqual([[]]);
+  });
+
+  it('gives nothing when it is only read', async () => {
+    await open({ value: group({}), disabled: true });
+    expect(parts().map(({ disabled }) => disabled)).toEqual([true, true]);
+    await modal.close();
+    expect(modalCtrl.dismiss.mock.calls).toEqual([[]]);
+  });
+});
