@@ -1,5 +1,6 @@
 import type { MockInstance } from 'vitest';
 import { ComponentFixture, TestBed } from '@angular/core/testing';
+import { MatTabChangeEvent } from '@angular/material/tabs';
 import { ActivatedRoute, provideRouter, Router } from '@angular/router';
 import { AlertController } from '@ionic/angular';
 import { provideIonicAngular } from '@ionic/angular/provide';
@@ -84,6 +85,7 @@ describe('TripPage', () => {
       getFieldDisplayAttributes: (_: string, attributes?: string[]) => attributes ?? ['label'],
       getPageSettings: (_: string, name: string) => (name === 'filter' ? filter : undefined),
       addToPageHistory: async () => undefined,
+      onChange: NEVER,
     };
     TestBed.configureTestingModule({
       providers: [
@@ -258,6 +260,21 @@ describe('TripPage', () => {
     await page.onNewOperation();
     expect(navigate).not.toHaveBeenCalled();
     expect(page.dirty).toBe(true);
+  });
+
+  it('saves a new trip at sea as soon as its operations are asked for', async () => {
+    const page = await open({ usageMode: 'FIELD' });
+    page.tripForm.showMetiers = false;
+    page.tripForm.value = { ...TRIP, id: undefined };
+    page.form.markAsDirty();
+    page.showOperationTable = true;
+    const toOperations = { index: 2 } as MatTabChangeEvent;
+    page.onTabChange(toOperations);
+    await settle();
+    page.onTabChange({ index: 0 } as MatTabChangeEvent);
+    page.onTabChange(toOperations);
+    await settle();
+    expect(service.save).toHaveBeenCalledTimes(1);
   });
 
   const gear = (id: number) => PhysicalGear.fromObject({ id, gear: { id: 4 }, rankOrder: id });

@@ -1,5 +1,6 @@
 import { ChangeDetectionStrategy, Component, inject, OnInit, ViewChild } from '@angular/core';
 import { FormGroup } from '@angular/forms';
+import { MatTabChangeEvent } from '@angular/material/tabs';
 import { ModalController } from '@ionic/angular/modal-controller';
 import dayjs from 'dayjs';
 import { addIcons } from 'ionicons';
@@ -147,6 +148,13 @@ export class TripPage extends AppRootDataEditor<Trip> implements OnInit {
     super.usageMode = usageMode;
     if (usageMode) this.tripForm.usageMode = usageMode;
     this.updateMeasurementRules();
+  }
+
+  /** The operations of a new trip need it to be saved; at sea nobody is asked. */
+  override onTabChange(event: MatTabChangeEvent, paramName?: string): boolean {
+    const isChanged = super.onTabChange(event, paramName);
+    if (event.index === TABS.operations && this.isNewData && this.isOnFieldMode) void this.save();
+    return isChanged;
   }
 
   /** What an early completion has asked for may still be unknown at sea. */
