@@ -1,9 +1,19 @@
-import { ChangeDetectionStrategy, Component, computed, input } from '@angular/core';
+import { NgTemplateOutlet } from '@angular/common';
+import {
+  booleanAttribute,
+  ChangeDetectionStrategy,
+  Component,
+  computed,
+  ContentChild,
+  input,
+  TemplateRef,
+} from '@angular/core';
 import { FormControl, FormGroup, ReactiveFormsModule } from '@angular/forms';
+import { isNilOrBlank } from '@core/functions';
 import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
 import { getPmfmName } from '@referential/model/pmfm-name';
 import { AppTable } from '@shared/table/app-table';
-import { TableColumnComponent } from '@shared/table/table-column.component';
+import { CellContext, TableColumnComponent } from '@shared/table/table-column.component';
 import { TableElement } from '@shared/table/table-element';
 import { MeasuredEntity } from './measurements-data-service';
 import { PmfmFormField } from './pmfm.field';
@@ -13,11 +23,18 @@ import { PmfmTextPipe } from './pmfm-text.pipe';
 /**
  * The column of one measured value: its name and unit, a field in the row that is edited, text in all others.
  * `@for (pmfm of shownPmfms; track pmfm.id) { <app-pmfm-column [pmfm]="pmfm" [table]="this" /> }`
+ * A template inside says what stands in cells without a value.
  */
 @Component({
   selector: 'app-pmfm-column',
   templateUrl: './pmfm-column.component.html',
-  imports: [PmfmFormField, PmfmTextPipe, ReactiveFormsModule, TableColumnComponent],
+  imports: [
+    NgTemplateOutlet,
+    PmfmFormField,
+    PmfmTextPipe,
+    ReactiveFormsModule,
+    TableColumnComponent,
+  ],
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class PmfmColumnComponent<T extends MeasuredEntity, F> {
@@ -27,7 +44,12 @@ export class PmfmColumnComponent<T extends MeasuredEntity, F> {
   readonly header = input<string>();
   /** Of the header and all cells, such as "hidden-xs". */
   readonly cellClass = input('');
+  readonly sortable = input(true, { transform: booleanAttribute });
 
+  @ContentChild(TemplateRef, { static: true })
+  protected readonly emptyCell?: TemplateRef<CellContext<T>>;
+
+  protected readonly isEmpty = isNilOrBlank;
   protected readonly name = computed(() => String(this.pmfm().id));
   protected readonly caption = computed(
     () => this.header() ?? getPmfmName(this.pmfm(), { withUnit: false }) ?? '',

@@ -1,4 +1,5 @@
 import { ComponentFixture, TestBed } from '@angular/core/testing';
+import { FormGroup } from '@angular/forms';
 import { provideRouter } from '@angular/router';
 import { AlertController, ModalController } from '@ionic/angular';
 import { provideTranslateService } from '@ngx-translate/core';
@@ -76,12 +77,11 @@ describe('The species of a catch', () => {
   let fixture: ComponentFixture<BatchGroupsTable>;
   let table: BatchGroupsTable;
 
-  async function open(value: BatchGroup[], pmfms = PMFMS): Promise<void> {
+  async function open(value: BatchGroup[], pmfms = PMFMS, members: object = {}): Promise<void> {
     loadProgramPmfms.mockResolvedValue(pmfms);
     fixture = TestBed.createComponent(BatchGroupsTable);
     table = fixture.componentInstance;
-    table.mobile = false;
-    table.programLabel = 'SEA';
+    Object.assign(table, { mobile: false, programLabel: 'SEA', ...members });
     await settle();
     table.value = value;
     await settle();
@@ -155,6 +155,53 @@ describe('The species of a catch', () => {
     expect(table.value!.map(({ children }) => children[0].measurementValues)).toEqual([
       { [SORTING]: `${LANDING}`, [ESTIMATED]: '3' },
       { [SORTING]: `${LANDING}`, [ESTIMATED]: '4' },
+    ]);
+  });
+
+  it('must be weighed where the program says so, as exactly as it says, unless nobody weighs them', async () => {
+    const pmfms = PMFMS.map((item) => item.clone());
+    pmfms[1].required = true;
+    await open([species(1, {}, 0.5), species(2, {}, 0.5)], pmfms, { taxonGroupsNoWeight: ['SP2'] });
+    const errorsAfter = async (row: number, totalWeight: number | null) => {
+      type(row, 0, totalWeight as number);
+      await settle();
+      const { controls } = rows()[row].validator!.get('measurementValues') as FormGroup;
+      const wrong = Object.keys(controls).filter((cell) => controls[cell].invalid);
+      controls['0'].setValue(1);
+      return wrong;
+    };
+    expect(await errorsAfter(0, null)).toEqual(['0']);
+    expect(await errorsAfter(0, 3.25)).toEqual([]);
+    expect(await errorsAfter(0, 3.2512)).toEqual(['0']);
+    expect(await errorsAfter(1, null)).toEqual([]);
+  });
+
+  it('are read on a phone, and edited elsewhere with all that was measured on them', async () => {
+    const counted = species(1, {}, 0.5);
+    const [landings, discards] = counted.children;
+    landings.individualCount = 12;
+    discards.children[0].samplingRatio = null;
+    discards.children[0].individualCount = 3;
+    const openDetailModal = vi.fn(async (group = new BatchGroup()) => {
+      const edited = group.clone();
+      edited.measurementValues[REASON] = '8';
+      return edited;
+    });
+    await open([counted], PMFMS, { mobile: true, openDetailModal });
+    const cells = [...fixture.nativeElement.querySelectorAll('tbody td')] as HTMLElement[];
+    const texts = cells.map((cell) => cell.textContent!.trim().replace(/\s+/g, ' '));
+    expect(texts).toContain('12 TRIP.BATCH.TABLE.INDIVIDUAL_UNIT');
+    expect(texts).toContain('warning COMMON.MISSING');
+
+    table.clickRow(undefined, rows()[0]);
+    await settle();
+    table.addRow();
+    await settle();
+    await table.save();
+    expect(openDetailModal.mock.calls[0][0]!.asObject()).toEqual(counted.asObject());
+    expect(table.value!.map(({ label, measurementValues }) => [label, measurementValues])).toEqual([
+      ['SORTING_BATCH#1', { 0: 'of the species', [REASON]: '8' }],
+      ['SORTING_BATCH#2', { [REASON]: '8' }],
     ]);
   });
 

@@ -13,10 +13,18 @@ import { FormControl, FormGroup, ReactiveFormsModule, Validators } from '@angula
 import { MatIconButton } from '@angular/material/button';
 import { MatCheckbox } from '@angular/material/checkbox';
 import { MatIcon } from '@angular/material/icon';
+import { MatInputModule } from '@angular/material/input';
 import { TranslatePipe } from '@ngx-translate/core';
 import { map, Observable } from 'rxjs';
 import { FormUpdateOptions } from '@core/form/child-form';
-import { AppError, equalsOrNil, ErrorCodes, firstFalsePromise, isNotNil } from '@core/functions';
+import {
+  AppError,
+  equalsOrNil,
+  ErrorCodes,
+  firstFalsePromise,
+  isNil,
+  isNotNil,
+} from '@core/functions';
 import { ReferentialRef } from '@core/model';
 import { ReferentialToStringPipe } from '@core/pipes/referential-to-string.pipe';
 import { MeasurementValues } from '@data/model/measurement-values-utils';
@@ -77,6 +85,7 @@ const NARROW = '(width < 576px)';
     MatCheckbox,
     MatIcon,
     MatIconButton,
+    MatInputModule,
     PmfmColumnComponent,
     ReactiveFormsModule,
     ReferentialToStringPipe,
@@ -153,15 +162,29 @@ export class BatchGroupsTable extends BatchesTable<BatchGroup> implements OnInit
 
   protected cellClassOf({ definition, qvIndex }: CellColumn): string {
     const isTotal = definition.cell.startsWith('total');
-    return [isTotal && 'total', qvIndex % 2 === 0 && 'odd'].filter(Boolean).join(' ');
+    return ['figure', isTotal && 'total', qvIndex % 2 === 0 && 'odd'].filter(Boolean).join(' ');
+  }
+
+  /** Of the individuals that nobody has weighed: a phone has no column for it. */
+  protected countInstead(column: CellColumn, row: TableElement<BatchGroup>): unknown {
+    if (!this.mobile || column.definition.cell !== 'totalWeight') return undefined;
+    return this.cellBeside(column, row, 'totalCount');
+  }
+
+  /** Individuals were sampled, and it is not known out of how many. */
+  protected lacksSampleWeight(column: CellColumn, row: TableElement<BatchGroup>): boolean {
+    return (
+      this.mobile &&
+      column.definition.cell === 'samplingWeight' &&
+      isNil(this.cellBeside(column, row, 'samplingPercent')) &&
+      isNotNil(this.cellBeside(column, row, 'samplingCount'))
+    );
   }
 
   override ngOnInit(): void {
     if (this.initialized) return;
     this.inlineEdition = !this.mobile;
     this.confirmBeforeDelete = this.mobile;
-    // There is no modal for them yet.
-    this.allowRowDetail = false;
     super.ngOnInit();
     this.registerSubscription(this.$pmfms.subscribe(() => this.followLayout()));
     this.registerSubscription(
@@ -286,6 +309,14 @@ export class BatchGroupsTable extends BatchesTable<BatchGroup> implements OnInit
     return [...start, ...cells.map(({ pmfm }) => String(pmfm.id)), ...end];
   }
 
+  private cellBeside(
+    { qvIndex }: CellColumn,
+    { currentData }: TableElement<BatchGroup>,
+    cell: keyof QvCells,
+  ): unknown {
+    return currentData.measurementValues[this.layout!.columnOf(qvIndex, cell).pmfm.id!];
+  }
+
   /** A phone has room for weights, and a narrow one for their totals. */
   private get shownCells(): CellColumn[] {
     const countsFirst = this.getUserColumns()[0] === 'individualCount';
@@ -329,7 +360,7 @@ export class BatchGroupsTable extends BatchesTable<BatchGroup> implements OnInit
     return group;
   }
 
-  private prepareEntityToSave(group: BatchGroup): BatchGroup {
+  protected override prepareEntityToSave(group: BatchGroup): BatchGroup {
     const cells = group.measurementValues;
     group.measurementValues = { ...this.ownValues.get(group.label!) };
     this.layout?.write(group, cells, (index) => this.weightMethods?.optionsOf(index) ?? {});

@@ -1,4 +1,5 @@
 import { booleanAttribute, Directive, inject, Input, OnInit } from '@angular/core';
+import { MatSortable } from '@angular/material/sort';
 import { isNil, isNilOrBlank, LoadResult } from '@core/functions';
 import { ReferentialRef } from '@core/model';
 import { AcquisitionLevelCodes } from '@core/model/model-constants';
@@ -47,8 +48,23 @@ export abstract class BatchesTable<T extends Batch>
     return this.getShowColumn('taxonName');
   }
 
+  /**
+   * Edits a species, or a new one, where rows are not edited in place. Gives nothing when the user gives up. Without it,
+   * rows are only read there.
+   */
+  protected openDetailModal?(batch?: T): Promise<T | undefined>;
+
+  /** A species as it is stored, from a record of a row. */
+  protected abstract prepareEntityToSave(batch: T): T;
+
+  /** In place, or in a modal. */
+  get canAddRows(): boolean {
+    return this.inlineEdition || this.allowRowDetail;
+  }
+
   override ngOnInit(): void {
     if (this.initialized) return;
+    this.allowRowDetail = !this.inlineEdition && !!this.openDetailModal;
     this.acquisitionLevel ??= AcquisitionLevelCodes.SORTING_BATCH;
     super.ngOnInit();
     this.registerAutocompleteField('taxonGroup', {
@@ -83,6 +99,25 @@ export abstract class BatchesTable<T extends Batch>
     this.highestNumber = Math.max(this.highestNumber, batch.rankOrder!);
     if (isNil(batch.taxonGroup?.id)) batch.taxonGroup = this.defaultTaxonGroup;
     if (isNil(batch.taxonName?.id)) batch.taxonName = this.defaultTaxonName;
+  }
+
+  override async openNewRowDetail(event?: Event): Promise<boolean> {
+    if (!this.allowRowDetail || this.onNewRow.observed) return super.openNewRowDetail(event);
+    const batch = await this.openDetailModal?.();
+    if (batch) await this.addEntityToTable(batch);
+    return true;
+  }
+
+  override async openRow(id: number | undefined, row: TableElement<T>): Promise<boolean> {
+    if (!this.allowRowDetail || this.onOpenRow.observed) return super.openRow(id, row);
+    const batch = await this.openDetailModal?.(this.prepareEntityToSave(this.toEntity(row, true)));
+    if (batch) await this.updateEntityToTable(batch, row);
+    return true;
+  }
+
+  /** In the order in which they were added, whatever the user has sorted them by before. */
+  override getSortedColumn(): MatSortable {
+    return { id: 'id', start: 'asc', disableClear: true };
   }
 
   protected suggestTaxonGroups(
