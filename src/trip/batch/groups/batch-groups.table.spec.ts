@@ -197,6 +197,7 @@ describe('The species of a catch', () => {
     await settle();
     table.addRow();
     await settle();
+    await vi.waitFor(() => expect(rows()).toHaveLength(2));
     await table.save();
     expect(openDetailModal.mock.calls[0][0]!.asObject()).toEqual(counted.asObject());
     expect(table.value!.map(({ label, measurementValues }) => [label, measurementValues])).toEqual([

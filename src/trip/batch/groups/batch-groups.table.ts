@@ -9,7 +9,14 @@ import {
   OnInit,
   Output,
 } from '@angular/core';
-import { FormControl, FormGroup, ReactiveFormsModule, Validators } from '@angular/forms';
+import {
+  AbstractControl,
+  FormControl,
+  FormGroup,
+  ReactiveFormsModule,
+  ValidatorFn,
+  Validators,
+} from '@angular/forms';
 import { MatIconButton } from '@angular/material/button';
 import { MatCheckbox } from '@angular/material/checkbox';
 import { MatIcon } from '@angular/material/icon';
@@ -29,7 +36,6 @@ import { ReferentialRef } from '@core/model';
 import { ReferentialToStringPipe } from '@core/pipes/referential-to-string.pipe';
 import { MeasurementValues } from '@data/model/measurement-values-utils';
 import { PmfmColumnComponent } from '@data/measurement/pmfm-column.component';
-import { PmfmValidators } from '@data/validators/pmfm-validators';
 import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
 import { PmfmUtils } from '@referential/model/pmfm-utils';
 import { TaxonGroup } from '@referential/model/taxon';
@@ -110,12 +116,15 @@ export class BatchGroupsTable extends BatchesTable<BatchGroup> implements OnInit
   /** The titles above the cells. */
   protected blocks: Block[] = [];
   protected isNarrow = false;
-  protected taxonAttributes: Record<string, string[] | undefined> = {};
   /** Of each list of columns. */
   private readonly layouts = new WeakMap<PmfmList, CellLayout>();
   /** What was measured on the species themselves, by their labels: no cell shows it. */
   private readonly ownValues = new Map<string, MeasurementValues>();
   private weightMethods?: WeightMethods;
+  private readonly weightRule: ValidatorFn = (weight) => {
+    const label = weight.parent?.parent?.get('taxonGroup')?.value?.label?.toUpperCase();
+    return this.taxonGroupsNoWeight?.includes(label) ? null : Validators.required(weight);
+  };
   private readonly breakpoints = inject(BreakpointObserver);
   private lastFilling: Promise<void> = Promise.resolve();
 
@@ -185,6 +194,7 @@ export class BatchGroupsTable extends BatchesTable<BatchGroup> implements OnInit
     if (this.initialized) return;
     this.inlineEdition = !this.mobile;
     this.confirmBeforeDelete = this.mobile;
+    this.setShowColumn('actions', this.inlineEdition);
     super.ngOnInit();
     this.registerSubscription(this.$pmfms.subscribe(() => this.followLayout()));
     this.registerSubscription(
@@ -194,7 +204,11 @@ export class BatchGroupsTable extends BatchesTable<BatchGroup> implements OnInit
       }),
     );
     this.registerSubscription(
-      this.registerCellValueChanges('taxonGroup').subscribe(() => this.updateRequiredWeights()),
+      this.registerCellValueChanges('taxonGroup').subscribe(() =>
+        this.requiredWeightsOf(this.editedRow?.validator).forEach((weight) =>
+          weight.updateValueAndValidity(),
+        ),
+      ),
     );
     this.registerSubscription(this.onAfterDeletedRows.subscribe((rows) => this.tellDeleted(rows)));
     this.registerSubscription(
@@ -214,6 +228,7 @@ export class BatchGroupsTable extends BatchesTable<BatchGroup> implements OnInit
     const form = this.mobile ? null : super.getRowValidator();
     if (this.showTaxonGroupColumn) form?.get('taxonGroup')!.addValidators(Validators.required);
     if (this.showTaxonNameColumn) form?.get('taxonName')!.addValidators(Validators.required);
+    this.requiredWeightsOf(form).forEach((weight) => weight.addValidators(this.weightRule));
     return form;
   }
 
@@ -297,7 +312,7 @@ export class BatchGroupsTable extends BatchesTable<BatchGroup> implements OnInit
       columns.filter((column) => this.getShowColumn(column)),
     );
     const cells = this.shownCells;
-    this.blocks = [
+    const blocks: Block[] = [
       { name: 'beforeParts', hiddenTitle: 'TRIP.BATCH.TABLE.TAXON_GROUP', span: start.length },
       ...(this.layout?.values ?? []).map(({ name }, qvIndex) => ({
         name: `part${qvIndex}`,
@@ -306,6 +321,7 @@ export class BatchGroupsTable extends BatchesTable<BatchGroup> implements OnInit
       })),
       { name: 'afterParts', hiddenTitle: 'COMMON.ACTIONS', span: end.length },
     ];
+    this.blocks = blocks.filter(({ span }) => span > 0);
     return [...start, ...cells.map(({ pmfm }) => String(pmfm.id)), ...end];
   }
 
@@ -329,17 +345,6 @@ export class BatchGroupsTable extends BatchesTable<BatchGroup> implements OnInit
         this.isNarrow ? cell === 'totalWeight' : this.inlineEdition || isWeight,
       )
       .toSorted((a, b) => rankOf(a) - rankOf(b));
-  }
-
-  /** A narrow screen has room for the codes of the species. */
-  private shownTaxonAttributes(): Record<string, string[] | undefined> {
-    const fields = Object.entries(this.autocompleteFields);
-    return Object.fromEntries(
-      fields.map(([name, { attributes }]) => [
-        name,
-        this.isNarrow ? attributes?.slice(0, 1) : attributes,
-      ]),
-    );
   }
 
   private onLoad(groups: BatchGroup[]): BatchGroup[] {
@@ -422,16 +427,11 @@ export class BatchGroupsTable extends BatchesTable<BatchGroup> implements OnInit
     this.onDeletedGroups.emit(rows.map((row) => this.toGroup(row)));
   }
 
-  private updateRequiredWeights(): void {
-    const form = this.editedRow?.validator;
-    const label = form?.get('taxonGroup')?.value?.label?.toUpperCase();
-    const forceOptional = this.taxonGroupsNoWeight?.includes(label) === true;
-    for (const { pmfm } of this.layout?.columns ?? []) {
-      if (!pmfm.required) continue;
-      const control = form?.get(['measurementValues', String(pmfm.id)]);
-      control?.setValidators(PmfmValidators.create(pmfm, null, { forceOptional }));
-      control?.updateValueAndValidity();
-    }
+  private requiredWeightsOf(form: FormGroup | null | undefined): AbstractControl[] {
+    const columns = this.layout?.requiredColumns ?? [];
+    return columns
+      .map(({ pmfm }) => form?.get(['measurementValues', String(pmfm.id)]))
+      .filter(isNotNil);
   }
 
   private followLayout(): void {

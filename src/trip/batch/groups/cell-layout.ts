@@ -77,6 +77,14 @@ export class CellLayout {
     );
   }
 
+  /** The program wants to know these of each species. */
+  get requiredColumns(): readonly CellColumn[] {
+    const isRequired = this.weights.defaultPmfm?.required === true;
+    return isRequired
+      ? this.columns.filter(({ definition }) => definition.cell === 'totalWeight')
+      : [];
+  }
+
   columnOf(qvIndex: number, cell: keyof QvCells): CellColumn {
     const position = BASE_DYNAMIC_COLUMNS.findIndex((definition) => definition.cell === cell);
     return this.columns[this.numberOf(qvIndex, position)];
@@ -142,7 +150,6 @@ export class CellLayout {
       maximumNumberDecimals: isNil(weight?.maximumNumberDecimals)
         ? definition.maximumNumberDecimals
         : weight.maximumNumberDecimals,
-      isMandatory: definition.cell === 'totalWeight' && weight?.required === true,
     });
   }
 }

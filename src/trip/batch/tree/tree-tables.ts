@@ -29,6 +29,8 @@ interface TreeTable<T> extends ChildForm {
 
 /** The species of the catch. */
 export interface SpeciesTable extends TreeTable<BatchGroup> {
+  /** False where species can only be read. */
+  readonly canAddRows: boolean;
   showTaxonGroupColumn: boolean;
   /** Labels of species that nobody weighs. */
   taxonGroupsNoWeight?: string[];
