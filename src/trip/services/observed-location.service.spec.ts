@@ -5,11 +5,16 @@ import { NetworkService } from '@core/network/network.service';
 import { EntitiesStorage } from '@core/storage/entities-storage';
 import { FakeStorage } from '@core/storage/fake-storage';
 import { Outbox } from '@data/services/outbox';
+import { VesselSnapshot } from '@referential/model/vessel-snapshot';
 import { PeerFixture } from '@referential/services/peer-fixture';
 import { Landing } from '@trip/model/landing';
 import { ObservedLocation } from '@trip/model/observed-location';
+import { Trip } from '@trip/model/trip';
+import { Vessel } from '@vessel/model/vessel';
+import { VesselService } from '@vessel/services/vessel.service';
 import { LandingService } from './landing.service';
 import { ObservedLocationService } from './observed-location.service';
+import { TripService } from './trip.service';
 
 describe('Observed locations and their landings', () => {
   let peer: PeerFixture;
@@ -84,6 +89,50 @@ describe('Observed locations and their landings', () => {
     expect((await entities.loadAll('LandingVO')).data).toEqual([]);
     const day = { startDate: '2026-10-01', endDate: '2026-10-01' };
     expect((await service.loadAll(0, 10, 'id', 'asc', day)).data).toHaveLength(1);
+  }, 60_000);
+
+  it('reach the server with the landed trip and the vessel that were recorded with them', async () => {
+    await setOffline(true);
+    const record = await service.save(newRecord('2026-10-02'));
+    const port = { id: 17, label: 'FRGVC', entityName: 'Location' };
+    const vessel = await TestBed.inject(VesselService).save(
+      Vessel.fromObject({
+        vesselType: { id: 1 },
+        features: {
+          name: 'Spray',
+          exteriorMarking: 'GV 1',
+          startDate: '2026-01-01T00:00:00.000Z',
+          basePortLocation: port,
+        },
+      } as unknown as EntitySource<Vessel>),
+    );
+    const trips = TestBed.inject(TripService);
+    const trip = await trips.save(
+      Trip.fromObject({
+        program: record.program,
+        vesselSnapshot: VesselSnapshot.fromVessel(vessel),
+        departureDateTime: '2026-10-01T20:00:00.000Z',
+        returnDateTime: '2026-10-02T04:00:00.000Z',
+        departureLocation: port,
+        returnLocation: port,
+        observedLocationId: record.id,
+        operationGroups: [{ rankOrderOnPeriod: 1, metier: { id: 1 }, packets: [{ rankOrder: 1 }] }],
+      } as unknown as EntitySource<Trip>),
+      { withLanding: true, withOperationGroup: true },
+    );
+    expect((await landings.load(trip.landing!.id!))!.tripId).toBe(trip.id);
+    await setOffline(false);
+    await expect(trips.synchronize(trip)).rejects.toMatchObject({
+      message: 'TRIP.ERROR.PARENT_NOT_SENT',
+    });
+
+    const sent = await service.synchronize(record);
+    const { id } = await trips.synchronize(trip);
+    const [landing] = await landingsOf(sent);
+    expect(landing).toMatchObject({ tripId: id, vesselSnapshot: { exteriorMarking: 'GV 1' } });
+    const landed = (await trips.load(id!, { isLandedTrip: true, fetchPolicy: 'no-cache' }))!;
+    expect(landed).toMatchObject({ observedLocationId: sent.id, landing: { id: landing.id } });
+    expect(landed.operationGroups[0].packets).toHaveLength(1);
   }, 60_000);
 
   it('move together to another day and place', async () => {

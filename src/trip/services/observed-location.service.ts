@@ -619,6 +619,7 @@ function isSameLanding(saved: EntitySource<Landing>, landing: Landing): boolean 
   return (
     sameReference(saved.vesselSnapshot, landing.vesselSnapshot) &&
     equalDates(saved.dateTime, landing.dateTime) &&
-    saved.rankOrder === landing.rankOrder
+    // Without a number, the server has given it one.
+    (isNil(landing.rankOrder) || saved.rankOrder === landing.rankOrder)
   );
 }

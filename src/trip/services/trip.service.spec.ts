@@ -6,14 +6,18 @@ import { EntitiesStorage } from '@core/storage/entities-storage';
 import { FakeStorage } from '@core/storage/fake-storage';
 import { Outbox } from '@data/services/outbox';
 import { PeerFixture } from '@referential/services/peer-fixture';
+import { Operation } from '@trip/model/operation';
 import { Trip } from '@trip/model/trip';
 import { TripSender } from './trip-sender.service';
+import { OperationService } from './operation.service';
 import { TripService } from './trip.service';
 
 describe('TripService', () => {
   let peer: PeerFixture;
   let storage: FakeStorage;
   let trips: TripService;
+  let operations: OperationService;
+  let entities: EntitiesStorage;
 
   beforeAll(async () => (peer = await PeerFixture.start()), 60_000);
   afterAll(() => peer.close());
@@ -31,7 +35,9 @@ describe('TripService', () => {
     await peer.set({ lostAnswers: [], failures: [] });
     await peer.open('user@example.org', storage);
     trips = TestBed.inject(TripService);
-    await TestBed.inject(EntitiesStorage).start();
+    operations = TestBed.inject(OperationService);
+    entities = TestBed.inject(EntitiesStorage);
+    await entities.start();
   }
 
   const setOffline = (value: boolean) => TestBed.inject(NetworkService).setForceOffline(value);
@@ -51,6 +57,57 @@ describe('TripService', () => {
     (await trips.loadAll(0, 100, 'id', 'asc', { startDate: day, endDate: day })).data.filter(
       ({ departureDateTime }) => departureDateTime!.toISOString().startsWith(day),
     );
+
+  const newOperation = (trip: Trip, gear: number) =>
+    Operation.fromObject({
+      startDateTime: trip.departureDateTime!.add(gear, 'hour'),
+      physicalGear: trip.gears![gear - 1],
+      metier: { id: 1, entityName: 'Metier' },
+      tripId: trip.id,
+      catchBatch: {
+        label: 'CATCH_BATCH',
+        rankOrder: 1,
+        children: [{ label: 'SORTING_BATCH#1', rankOrder: 1, measurementValues: { 2: '12.5' } }],
+      },
+      samples: [{ label: 'SURVIVAL_TEST#1', rankOrder: 1, children: [{ label: 'RELEASE#1' }] }],
+    } as unknown as EntitySource<Operation>);
+
+  it('sends a trip of the device with its operations once, though the answer is lost', async () => {
+    await setOffline(true);
+    const trip = await trips.save(newTrip('2026-10-01', { comments: 'first' }));
+    for (const gear of [1, 2]) await operations.save(newOperation(trip, gear), { tripId: trip.id });
+    await setOffline(false);
+    await peer.set({ lostAnswers: ['saveTrip'] });
+    await expect(trips.synchronize(trip)).rejects.toMatchObject({ code: 210 });
+    await start();
+    const again = (await trips.load(trip.id!))!;
+    again.comments = 'second';
+    await trips.save(again);
+    const sent = await trips.synchronize(again);
+    expect((await onServer('2026-10-01')).map(({ comments }) => comments)).toEqual(['second']);
+    const { data } = await operations.loadAllByTrip({ tripId: sent.id }, { fullLoad: true });
+    expect(data.map(({ physicalGear }) => physicalGear!.rankOrder)).toEqual([1, 2]);
+    expect(data[0].catchBatch!.children).toHaveLength(1);
+    expect(data[0].samples[0].children).toHaveLength(1);
+    expect((await entities.loadAll('TripVO')).data).toEqual([]);
+    expect((await entities.loadAll('OperationVO')).data).toEqual([]);
+    await expect(trips.save(again)).rejects.toMatchObject({ message: 'ERROR.NO_LONGER_ON_DEVICE' });
+  }, 60_000);
+
+  it('restores a deleted trip of the device with each operation at its own gear', async () => {
+    await setOffline(true);
+    const trip = await trips.save(newTrip('2026-10-05'));
+    for (const gear of [1, 2]) await operations.save(newOperation(trip, gear), { tripId: trip.id });
+    await trips.deleteAll([trip]);
+    expect((await entities.loadAll('OperationVO')).data).toEqual([]);
+    const { data } = await entities.loadAll<EntitySource<Trip> & object>('Trash#TripVO');
+    const trashed = await entities.load<EntitySource<Trip> & object>(data[0].id!, 'Trash#TripVO');
+    const copy = await trips.copyLocally(Trip.fromObject(trashed!), { deletedFromTrash: true });
+    const restored = await operations.loadAllByTrip({ tripId: copy.id }, { fullLoad: true });
+    expect(restored.data.map(({ physicalGear }) => physicalGear!.rankOrder)).toEqual([1, 2]);
+    expect(restored.data[0].samples[0].children).toHaveLength(1);
+    expect((await entities.loadAll('Trash#TripVO')).data).toEqual([]);
+  }, 60_000);
 
   it('finds a trip that was created online when its form is saved again after a lost answer', async () => {
     const trip = newTrip('2026-10-02');

@@ -46,6 +46,7 @@ import { TripFilter } from '@trip/model/trip-filter';
 import { TripValidatorService } from '@trip/validators/trip-validator.service';
 import { VESSEL_FEATURE_NAME } from '@vessel/model/vessel';
 import { VesselService } from '@vessel/services/vessel.service';
+import { LandingOfTrip } from './landing-of-trip.service';
 import { OperationService } from './operation.service';
 import { TripParts, withKeptParts, withoutUnnamedParts } from './trip-parts';
 import { identityOf, TripSender } from './trip-sender.service';
@@ -106,6 +107,7 @@ export class TripService
 
   private readonly operations = inject(OperationService);
   private readonly vessels = inject(VesselService);
+  private readonly landingOfTrip = inject(LandingOfTrip);
   private readonly validator = inject(TripValidatorService);
   private readonly outbox = inject(Outbox);
   private readonly sender = inject(TripSender);
@@ -258,6 +260,7 @@ export class TripService
       entityName: this.typeName,
     });
     trip.id = saved['id'] as number;
+    if (options?.withLanding) await this.connectLanding(trip, saved);
     if (options?.withOperation && operations?.length) {
       for (const operation of operations) {
         const { physicalGear } = operation;
@@ -268,6 +271,14 @@ export class TripService
       trip.operations = await this.operations.saveAll(operations, { tripId: trip.id });
     }
     return trip;
+  }
+
+  private async connectLanding(trip: Trip, saved: PlainObject): Promise<void> {
+    const landing = await this.landingOfTrip.connect(trip);
+    if (!landing || landing.id === trip.landing?.id) return;
+    trip.landing = landing;
+    const record = { ...saved, landing: landing.asObject(SAVE_LOCALLY_AS_OBJECT_OPTIONS) };
+    await this.entities.save<PlainObject>(record, { entityName: this.typeName });
   }
 
   // ---- The way to the server
@@ -284,6 +295,11 @@ export class TripService
     // Rows of lists lack what their table does not show.
     const whole = (await this.load(id))!;
     if ((whole.observedLocationId ?? 0) < 0) throw PARENT_NOT_SENT;
+    if (isNotNil(whole.landing?.id)) {
+      const landingId = await this.landingOfTrip.findSentId(whole.landing.id);
+      if (isNil(landingId)) throw PARENT_NOT_SENT;
+      whole.landing.id = landingId;
+    }
     const { data } = await this.operations.loadAllByTrip(
       { tripId: id },
       { fullLoad: true, computeRankOrder: false },
@@ -373,6 +389,7 @@ export class TripService
         });
       }
       await this.operations.deleteLocally({ tripId: id });
+      await this.landingOfTrip.disconnect(id);
     }
     return undefined;
   }

@@ -1,0 +1,66 @@
+import { inject, Injectable } from '@angular/core';
+import { isNil, isNotNil } from '@core/functions';
+import { EntitySource, PlainObject } from '@core/model';
+import { EntitiesStorage } from '@core/storage/entities-storage';
+import { Outbox } from '@data/services/outbox';
+import { Landing } from '@trip/model/landing';
+import { Trip } from '@trip/model/trip';
+import { LandingService } from './landing.service';
+
+const LANDINGS = { entityName: Landing.TYPENAME };
+
+/**
+ * Keeps a landed trip of the device and its landing together. They name each other, else the list of landings would offer
+ * to record a second trip.
+ */
+@Injectable({ providedIn: 'root' })
+export class LandingOfTrip {
+  private readonly landings = inject(LandingService);
+  private readonly entities = inject(EntitiesStorage);
+  private readonly outbox = inject(Outbox);
+
+  /** Gives the landing, which is made when there is none. One that the server has stays as it is. */
+  async connect(trip: Trip): Promise<Landing | undefined> {
+    const { observedLocationId, landing } = trip;
+    if (isNil(observedLocationId)) return undefined;
+    if (isNil(landing?.id)) return this.landings.save(landingOf(trip));
+    await this.setTripId(landing.id, trip.id);
+    return landing;
+  }
+
+  /** The trip is deleted. */
+  async disconnect(tripId: number): Promise<void> {
+    const filter = (landing: PlainObject) => landing['tripId'] === tripId;
+    const { data } = await this.entities.loadAll<PlainObject>(Landing.TYPENAME, { filter });
+    for (const landing of data) await this.setTripId(landing['id'] as number, undefined);
+  }
+
+  /** The number that the server knows the landing by; nothing while it waits. */
+  async findSentId(id: number): Promise<number | undefined> {
+    if (id >= 0) return id;
+    await this.outbox.sendAll();
+    return (await this.outbox.load(Landing.TYPENAME, id))?.sent?.id;
+  }
+
+  private async setTripId(landingId: number, tripId: number | undefined): Promise<void> {
+    const stored = await this.entities.load<PlainObject>(landingId, Landing.TYPENAME);
+    if (stored && stored['tripId'] !== tripId) {
+      await this.entities.save<PlainObject>({ ...stored, tripId }, LANDINGS);
+    }
+  }
+}
+
+function landingOf(trip: Trip): Landing {
+  const { id, observedLocationId, program, vesselSnapshot } = trip;
+  const isBesideTrip = isNotNil(observedLocationId) && observedLocationId < 0;
+  return Landing.fromObject({
+    program,
+    vesselSnapshot,
+    observedLocationId,
+    // The server does not know the trip yet.
+    tripId: isBesideTrip ? id : undefined,
+    dateTime: trip.returnDateTime ?? trip.departureDateTime,
+    location: trip.returnLocation ?? trip.departureLocation,
+    measurementValues: {},
+  } as EntitySource<Landing>);
+}
