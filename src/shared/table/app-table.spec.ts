@@ -8,7 +8,7 @@ import {
   ReactiveFormsModule,
   Validators,
 } from '@angular/forms';
-import { provideRouter, Router } from '@angular/router';
+import { ActivatedRoute, provideRouter, Router } from '@angular/router';
 import { AlertController, ModalController } from '@ionic/angular';
 import { provideTranslateService, TranslateService } from '@ngx-translate/core';
 import { delay, of, ReplaySubject, Subject } from 'rxjs';
@@ -203,7 +203,13 @@ describe('AppTable', () => {
       input.dispatchEvent(new Event('input'));
       await stable();
     };
-    return { fixture, table, service: table.service, element, stable, rows, labels, click, type };
+    const turnTo = async (pageIndex: number) => {
+      table.paginator!.page.emit({ pageIndex, pageSize: 20, length: 60 });
+      await stable();
+      table.markAsLoaded();
+    };
+    const { service } = table;
+    return { fixture, table, service, element, stable, rows, labels, click, type, turnTo };
   }
 
   const checkBox = (row: HTMLElement) => row.querySelector('input[type=checkbox]')!;
@@ -235,8 +241,8 @@ describe('AppTable', () => {
   });
 
   it('saves the row being edited before it sorts', async () => {
-    const { table, service, rows, labels, click, type, element } = await show();
-    table.paginator!.pageIndex = 1;
+    const { table, service, rows, labels, click, type, element, turnTo } = await show();
+    await turnTo(1);
     await click(rows()[1].querySelector('.mat-column-label')!);
     expect(document.activeElement).toBe(element.querySelector('td.mat-column-label input'));
     await type('GTR');
@@ -421,13 +427,25 @@ describe('AppTable', () => {
   });
 
   it('counts the pages before when the service does not know the total', async () => {
-    const { table, service, stable } = await show();
+    const { table, service, turnTo } = await show();
     service.total = undefined;
-    table.paginator!.pageIndex = 2;
-    table.onRefresh.emit();
-    await stable();
+    await turnTo(2);
     expect(table.totalRowCount).toBe(43);
     expect(service.calls.at(-1)!.slice(0, 2)).toEqual([40, 20]);
+  });
+
+  it('comes back to the page on which it was left, and begins anew with another filter', async () => {
+    TestBed.overrideProvider(ActivatedRoute, { useValue: {} });
+    const left = await show((table) => (table.filter = 'trawls'));
+    await left.turnTo(2);
+    left.fixture.destroy();
+
+    const { table, service, stable } = await show((table) => (table.filter = 'trawls'));
+    expect(service.calls.at(-1)!.slice(0, 2)).toEqual([40, 20]);
+    expect(table.paginator!.pageIndex).toBe(2);
+    table.filter = 'nets';
+    await stable();
+    expect(service.calls.at(-1)!.slice(0, 2)).toEqual([0, 20]);
   });
 
   it.each([

@@ -56,6 +56,7 @@ import {
   MatAutocompleteFieldConfig,
 } from '@core/form/autocomplete-field-config';
 import { EntitiesTableDataSource } from './entities-table-data-source';
+import { PageMemory } from './page-memory';
 import { TableSelectColumnsModal } from './select-columns.modal';
 import {
   ColumnItem,
@@ -142,6 +143,7 @@ export abstract class TableBase<T extends Entity, F = unknown>
 
   @ViewChild(MatTable) private readonly matTable?: MatTable<TableElement<T>>;
 
+  private readonly pageMemory = inject(PageMemory);
   private readonly subscription = new Subscription();
   private readonly autocomplete = new MatAutocompleteFieldConfigHolder({
     getUserAttributes: (field, attributes) =>
@@ -158,6 +160,7 @@ export abstract class TableBase<T extends Entity, F = unknown>
   private declaredSort?: { by: string; direction: SortDirection };
   private unsavedChanges = false;
   private active = true;
+  private pageIndex = 0;
 
   constructor(
     public columns: string[],
@@ -183,7 +186,10 @@ export abstract class TableBase<T extends Entity, F = unknown>
 
   @ViewChild(MatPaginator)
   set paginator(paginator: MatPaginator | undefined) {
-    if (paginator !== this.paginator) this.paginator$.next(paginator);
+    if (paginator === this.paginator) return;
+    this.paginator$.next(paginator);
+    // Its buttons have just been drawn.
+    if (paginator) queueMicrotask(() => (paginator.pageIndex = this.pageIndex));
   }
   get paginator(): MatPaginator | undefined {
     return this.paginator$.value;
@@ -262,7 +268,7 @@ export abstract class TableBase<T extends Entity, F = unknown>
     if (this.paginator) this.paginator.pageSize = size;
   }
   get pageOffset(): number {
-    return this.paginator ? this.paginator.pageIndex * this.pageSize : 0;
+    return this.pageIndex * this.pageSize;
   }
 
   get sortActive(): string | undefined {
@@ -288,6 +294,10 @@ export abstract class TableBase<T extends Entity, F = unknown>
     this.currentSettingsId ||= this.generateTableId();
     this.displayedColumns = this.getDisplayColumns();
     this.restoreSort();
+    if (this.hasAddress) {
+      this.pageSize = this.pageMemory.find(this.settingsId)?.pageSize ?? this.defaultPageSize;
+    }
+    this.showPage(this.recallPageIndex());
     this.followRefreshes();
     if (this.dataSource) this.listenDatasource(this.dataSource);
   }
@@ -295,11 +305,12 @@ export abstract class TableBase<T extends Entity, F = unknown>
   ngAfterViewInit(): void {
     const sorted$ = this.sort$.pipe(
       switchMap((sort) => sort?.sortChange ?? EMPTY),
-      tap(() => this.toFirstPage()),
+      tap(() => this.showPage(0)),
       map(() => true),
     );
     const paged$ = this.paginator$.pipe(
       switchMap((paginator) => paginator?.page ?? EMPTY),
+      tap(({ pageIndex }) => this.showPage(pageIndex)),
       map(() => false),
     );
     this.registerSubscription(
@@ -393,7 +404,7 @@ export abstract class TableBase<T extends Entity, F = unknown>
   applyFilter(filter: F | null | undefined, options: FormUpdateOptions): void {
     this.currentFilter = filter;
     if (options.emitEvent !== true) return;
-    this.toFirstPage();
+    this.showPage(this.recallPageIndex());
     this.onRefresh.emit();
   }
 
@@ -652,15 +663,14 @@ export abstract class TableBase<T extends Entity, F = unknown>
       this.markAsUntouched({ emitEvent: false });
       this.markAsPristine({ emitEvent: false });
     }
+    if (result) this.keepPage();
     this.markForCheck();
   }
 
   private countRows(result: LoadResult<T> | null): void {
     const loaded = result?.data?.length ?? 0;
     this.visibleRowCount = loaded;
-    this.totalRowCount = result?.data
-      ? (result.total ?? (this.paginator?.pageIndex ?? 0) * this.pageSize + loaded)
-      : 0;
+    this.totalRowCount = result?.data ? (result.total ?? this.pageOffset + loaded) : 0;
     // Rows that the user has added stay beside those of the service.
     this.updateRowCount();
   }
@@ -680,8 +690,24 @@ export abstract class TableBase<T extends Entity, F = unknown>
     this.registerSubscription(check);
   }
 
-  private toFirstPage(): void {
-    if (this.paginator) this.paginator.pageIndex = 0;
+  /** False in a modal, whose address is that of the page below it. */
+  private get hasAddress(): boolean {
+    return this.route !== this.router.routerState?.root;
+  }
+
+  private recallPageIndex(): number {
+    return this.hasAddress ? this.pageMemory.findIndex(this.settingsId, this.filter) : 0;
+  }
+
+  private keepPage(): void {
+    if (!this.paginator || !this.hasAddress) return;
+    const { pageIndex, pageSize, filter } = this;
+    this.pageMemory.keep(this.settingsId, { pageIndex, pageSize, filter });
+  }
+
+  private showPage(index: number): void {
+    this.pageIndex = index;
+    if (this.paginator) this.paginator.pageIndex = index;
   }
 
   private async onSortOrPageChange(sorted: boolean): Promise<void> {

@@ -5,6 +5,7 @@ import { EntitySource } from '@core/model';
 import { NetworkService } from '@core/network/network.service';
 import { EntitiesStorage } from '@core/storage/entities-storage';
 import { FakeStorage } from '@core/storage/fake-storage';
+import { SendingJournal } from '@data/services/sending-journal';
 import { PeerFixture } from '@referential/services/peer-fixture';
 import { Vessel } from '@vessel/model/vessel';
 import { VesselFeaturesHistoryService } from './vessel-history.service';
@@ -61,6 +62,7 @@ describe('VesselService', () => {
       startDate: dayjs('2026-03-01T00:00:00Z'),
     });
     const saved = await vessels.save(vessel, { previousVessel, isNewFeatures: true });
+    expect(saved.features!.recorderPerson?.id).toBe(saved.recorderPerson!.id);
     saved.features!.name = 'Bag Glas';
     await vessels.save(saved);
     const history = TestBed.inject(VesselFeaturesHistoryService);
@@ -106,6 +108,20 @@ describe('VesselService', () => {
     });
     expect((await vessels.synchronizeById(id!))!.id).toBe(sent!.id);
     expect(await entities.load(id!, 'VesselVO')).toBeUndefined();
+  });
+
+  it('says so when a vessel is saved that has left the device in that moment', async () => {
+    await goOffline();
+    const vessel = await vessels.save(newVessel('Lanv'));
+    await TestBed.inject(NetworkService).setForceOffline(false);
+    const transfer = vi.spyOn(TestBed.inject(SendingJournal), 'transfer');
+    const sending = vessels.synchronizeById(vessel.id!);
+    await vi.waitFor(() => expect(transfer).toHaveBeenCalled());
+    vessel.features!.comments = 'blue hull';
+    await expect(vessels.save(vessel)).rejects.toMatchObject({
+      message: 'ERROR.NO_LONGER_ON_DEVICE',
+    });
+    await sending;
   });
 
   it('refuses to delete a vessel that a trip of the device names', async () => {

@@ -142,19 +142,7 @@ export class VesselService extends RootDataSynchroService<Vessel, VesselFilter> 
     const { id } = vessel;
     if (isNil(id) || id >= 0) throw new Error('Entity must be a local entity');
     await requireOnline(this.network);
-    const sent = await this.journal.send(
-      `${this.typeName}:${id}`,
-      contentOf(vessel),
-      (content) => this.findAlike(content),
-      async (twin) => {
-        const copy = await this.sendCopy(vessel, twin);
-        const others = await this.sentVessels();
-        await this.storage.set(SENT_VESSELS_KEY, { ...others, [id]: copy.id });
-        return copy;
-      },
-    );
-    await this.replaceLocally(id, sent);
-    return sent;
+    return this.journal.transfer(`${this.typeName}:${id}`, () => this.sendStored(id));
   }
 
   /** Vessels of the device have no state that a user completes. */
@@ -203,7 +191,11 @@ export class VesselService extends RootDataSynchroService<Vessel, VesselFilter> 
       vessel.recorderPerson = account.asPerson().clone();
       if (features) features.recorderPerson = vessel.recorderPerson.clone();
     }
-    if (features) features.qualityFlagId ??= QualityFlagIds.NOT_QUALIFIED;
+    if (!features) return;
+    // A declared period is new, also where its vessel stays with the same people.
+    features.recorderDepartment ??= vessel.recorderDepartment?.clone();
+    features.recorderPerson ??= vessel.recorderPerson?.clone();
+    features.qualityFlagId ??= QualityFlagIds.NOT_QUALIFIED;
   }
 
   override async fillOfflineDefaultProperties(vessel: Vessel): Promise<void> {
@@ -241,6 +233,24 @@ export class VesselService extends RootDataSynchroService<Vessel, VesselFilter> 
     const snapshot = VesselSnapshot.fromVessel(vessel)!.asObject(MINIFY_LOCAL_OPTIONS);
     await this.entities.save(snapshot, { entityName: VesselSnapshot.TYPENAME });
     return vessel;
+  }
+
+  private async sendStored(id: number): Promise<Vessel> {
+    // As it is now: it may have been edited since it was listed.
+    const vessel = (await this.load(id))!;
+    const sent = await this.journal.send(
+      `${this.typeName}:${id}`,
+      contentOf(vessel),
+      (content) => this.findAlike(content),
+      async (twin) => {
+        const copy = await this.sendCopy(vessel, twin);
+        const others = await this.sentVessels();
+        await this.storage.set(SENT_VESSELS_KEY, { ...others, [id]: copy.id });
+        return copy;
+      },
+    );
+    await this.replaceLocally(id, sent);
+    return sent;
   }
 
   /** Saved again after a lost answer, the form finds its vessel. */
