@@ -10,6 +10,25 @@ test.beforeEach(async ({ page, control }) => {
   await expect(rows(page)).toHaveCount(20);
 });
 
+test('comes back from a vessel to the page that was left, and begins anew later', async ({
+  page,
+}) => {
+  const shown = page.getByText(/^\d+ - \d+ of \d+$/);
+  await page.getByRole('button', { name: 'Next page' }).click();
+  await expect(shown).toHaveText(/^21 - /);
+  await expect(rows(page)).not.toHaveCount(20);
+  const left = await rows(page).allTextContents();
+  await rows(page).nth(3).click();
+  await expect(page).toHaveURL(/vessels\/\d+/);
+  await page.getByRole('button', { name: 'Back' }).click();
+  await expect(shown).toHaveText(/^21 - /);
+  await expect(rows(page)).toHaveText(left);
+
+  await page.getByRole('link', { name: 'Home' }).click();
+  await page.getByRole('link', { name: 'Vessels' }).click();
+  await expect(shown).toHaveText(/^1 - 20/);
+});
+
 test('shows the vessels of the device while there is no network', async ({ page, context }) => {
   await context.setOffline(true);
   await expect(rows(page)).toHaveCount(0);
