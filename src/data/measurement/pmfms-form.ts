@@ -47,7 +47,8 @@ export abstract class PmfmsForm<T> extends AppForm<T> {
   private stored: MeasurementValues = {};
   private failure?: string;
   private updating?: Promise<void>;
-  private writing = false;
+  /** The controls change by the form's own doing, and not by the user's. */
+  protected writing = false;
 
   constructor(
     form: FormGroup | undefined,

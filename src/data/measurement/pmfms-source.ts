@@ -11,6 +11,7 @@ import {
   of,
   Subject,
   switchMap,
+  tap,
 } from 'rxjs';
 import { AppError, isNil, isNotNil } from '@core/functions';
 import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
@@ -49,6 +50,8 @@ export class PmfmsSource {
   private readonly requests = new Subject<Observable<PmfmList>>();
   private query: PmfmsQuery = {};
   private last?: PmfmList;
+  /** The present list before it was mapped. */
+  private unmapped?: PmfmList;
 
   constructor(private readonly options: { mapPmfms?: MapPmfms | null } = {}) {
     this.requests
@@ -126,6 +129,12 @@ export class PmfmsSource {
     );
   }
 
+  /** To be called when something has changed on which `mapPmfms` depends. */
+  remap(): void {
+    // A list that is on its way will be mapped when it arrives.
+    if (this.pmfms && this.unmapped) this.requests.next(from(this.map(this.unmapped)));
+  }
+
   /** Resolves with the list as soon as there is one, and with nothing after a failure. */
   async ready(): Promise<PmfmList | undefined> {
     const list = await firstValueFrom(
@@ -138,7 +147,12 @@ export class PmfmsSource {
   private request(list: Observable<PmfmList>): void {
     this.error = undefined;
     if (this.$pmfms.value !== null) this.$pmfms.next(null);
-    this.requests.next(list.pipe(switchMap((pmfms) => from(this.map(pmfms)))));
+    this.requests.next(
+      list.pipe(
+        tap((pmfms) => (this.unmapped = pmfms)),
+        switchMap((pmfms) => from(this.map(pmfms))),
+      ),
+    );
   }
 
   private async map(pmfms: PmfmList): Promise<PmfmList> {

@@ -1,0 +1,403 @@
+import {
+  booleanAttribute,
+  ChangeDetectionStrategy,
+  Component,
+  inject,
+  Input,
+  OnInit,
+  viewChildren,
+} from '@angular/core';
+import { FormControl, Validators } from '@angular/forms';
+import { MatIconButton } from '@angular/material/button';
+import { MatCheckbox } from '@angular/material/checkbox';
+import { MatIcon } from '@angular/material/icon';
+import { MatMenuModule } from '@angular/material/menu';
+import { BehaviorSubject, distinctUntilChanged, from, map, of, Subject, switchMap } from 'rxjs';
+import { FormUpdateOptions } from '@core/form/child-form';
+import { FormFieldDefinition } from '@core/form/form-field-definition';
+import { focusNextInput, InputElement, isNil, isNotNil } from '@core/functions';
+import { AcquisitionLevelCodes, PmfmIds } from '@core/model/model-constants';
+import { SharedValidators } from '@core/validators/shared-validators';
+import { MeasurementValuesForm } from '@data/measurement/measurement-values.form';
+import { PmfmFormField } from '@data/measurement/pmfm.field';
+import { PmfmQvFormField } from '@data/measurement/pmfm-qv.field';
+import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
+import { TaxonName } from '@referential/model/taxon';
+import { ProgramRefService } from '@referential/services/program-ref.service';
+import { MatAutocompleteField } from '@shared/fields/autocomplete.field';
+import { MatBooleanField } from '@shared/fields/boolean.field';
+import { FieldBase } from '@shared/fields/field.base';
+import { AppFormField } from '@shared/fields/form-field';
+import { SharedModule } from '@shared/shared.module';
+import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
+import { Batch } from '@trip/model/batch';
+import { BatchGroup } from '@trip/model/batch-group';
+import { SubBatch } from '@trip/model/sub-batch';
+import { SubBatchValidatorService } from '@trip/validators/sub-batch-validator.service';
+import { isMeasuredOn, openMeasures, withSortingPmfm } from './measures';
+import { parentGroupField } from './parent-group-field';
+
+/** What takes the focus in a field: not the buttons beside its input. */
+const FOCUSABLE =
+  'input:not([type=checkbox], [tabindex="-1"]), mat-select, button:not([tabindex="-1"])';
+
+const COUNT: FormFieldDefinition = {
+  key: 'individualCount',
+  label: 'TRIP.BATCH.EDIT.INDIVIDUAL.INDIVIDUAL_COUNT',
+  type: 'integer',
+  minValue: 1,
+};
+
+/**
+ * One individual: its species, the part that it was sorted into, and its measures. Made for hundreds in a row: Enter leads
+ * from field to field, and in the last one submits. All of that happens within the event, so that the next figure that is
+ * typed belongs to the next fish.
+ */
+@Component({
+  selector: 'app-sub-batch-form',
+  templateUrl: './sub-batch.form.html',
+  styleUrls: ['../../../shared/fields/choice-buttons.scss', './sub-batch.form.scss'],
+  imports: [
+    AppFormField,
+    ErrorLineComponent,
+    MatAutocompleteField,
+    MatBooleanField,
+    MatCheckbox,
+    MatIcon,
+    MatIconButton,
+    MatMenuModule,
+    PmfmFormField,
+    PmfmQvFormField,
+    SharedModule,
+  ],
+  host: {
+    '(keydown.enter)': 'onEnter($event)',
+    '(focusin)': 'hintEnter($event)',
+  },
+  changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class SubBatchForm extends MeasurementValuesForm<SubBatch> implements OnInit {
+  @Input({ transform: booleanAttribute }) mobile = this.settings.mobile;
+  @Input({ transform: booleanAttribute }) showParentGroup = true;
+  @Input({ transform: booleanAttribute }) showIndividualCount = true;
+  @Input({ transform: booleanAttribute }) showError = true;
+  @Input({ transform: booleanAttribute }) showSubmitButton = true;
+  @Input({ transform: booleanAttribute }) isNew = false;
+  @Input() availableParents: BatchGroup[] = [];
+  /** Lets the user create a species. */
+  @Input() onNewParentClick?: () => Promise<BatchGroup | null | undefined>;
+
+  protected readonly countDefinition = COUNT;
+  /** The user counts equal individuals. Otherwise each entry is one. */
+  protected readonly manualCount = new FormControl(false, { nonNullable: true });
+  /** What the next individual takes over. */
+  protected readonly frozenQvPmfm = new FormControl(true, { nonNullable: true });
+  protected readonly frozenTaxonName = new FormControl(!this.mobile, { nonNullable: true });
+  private readonly programs = inject(ProgramRefService);
+  private readonly fields = viewChildren<FieldBase<unknown>>('field');
+  private readonly offeredTaxonNames = new BehaviorSubject<TaxonName[] | undefined>(undefined);
+  private readonly parentShown = new Subject<void>();
+  private sortingPmfm?: DenormalizedPmfmStrategy;
+  private hasTaxonName = false;
+  /** The species and the fate for which the fields are open. */
+  private openedFor = '';
+
+  constructor() {
+    const hooks: { form?: SubBatchForm } = {};
+    super(inject(SubBatchValidatorService).getFormGroup(null, { rankOrderRequired: false }), {
+      mapPmfms: (pmfms) => withSortingPmfm(pmfms, hooks.form?.qvPmfm),
+      onUpdateControls: () => hooks.form?.openFields(),
+    });
+    hooks.form = this;
+    this.acquisitionLevel = AcquisitionLevelCodes.SORTING_BATCH_INDIVIDUAL;
+    this.registerSubscription(this.form.valueChanges.subscribe(() => this.followUser()));
+    this.registerSubscription(
+      this.form.controls['parentGroup'].valueChanges.subscribe(() => this.onParentChange()),
+    );
+    this.registerSubscription(
+      this.manualCount.valueChanges.subscribe(() => this.openCount({ clear: true })),
+    );
+    this.registerSubscription(
+      this.parentShown
+        .pipe(
+          map(() => this.taxonNamesKey),
+          distinctUntilChanged(),
+          switchMap(() => this.loadTaxonNames()),
+        )
+        .subscribe((names) => this.offerTaxonNames(names)),
+    );
+  }
+
+  /** By which the species were sorted, into landings and discards for example. */
+  @Input()
+  set qvPmfm(qvPmfm: DenormalizedPmfmStrategy | undefined) {
+    if (qvPmfm === this.sortingPmfm) return;
+    this.sortingPmfm = qvPmfm;
+    this.source.remap();
+  }
+  get qvPmfm(): DenormalizedPmfmStrategy | undefined {
+    return this.sortingPmfm;
+  }
+
+  /** The scientific name is that of each individual, and not of its species. */
+  @Input({ transform: booleanAttribute })
+  set showTaxonName(show: boolean) {
+    this.hasTaxonName = show;
+    const control = this.form.controls['taxonName'];
+    control.setValidators(show ? [SharedValidators.entity, Validators.required] : null);
+    control.updateValueAndValidity({ emitEvent: false });
+    this.registerParentField();
+    this.parentShown.next();
+  }
+  get showTaxonName(): boolean {
+    return this.hasTaxonName;
+  }
+
+  get taxonNames(): TaxonName[] | undefined {
+    return this.offeredTaxonNames.value;
+  }
+
+  get enableIndividualCount(): boolean {
+    return this.manualCount.value;
+  }
+
+  @Input({ transform: booleanAttribute })
+  set freezeTaxonName(freeze: boolean) {
+    this.frozenTaxonName.setValue(freeze);
+    if (!freeze) this.form.controls['taxonName'].reset();
+  }
+  get freezeTaxonName(): boolean {
+    return this.frozenTaxonName.value;
+  }
+
+  @Input({ transform: booleanAttribute })
+  set freezeQvPmfm(freeze: boolean) {
+    this.frozenQvPmfm.setValue(freeze);
+    if (!freeze) this.measurementValuesForm.get(String(this.qvPmfm?.id))?.reset();
+  }
+  get freezeQvPmfm(): boolean {
+    return this.frozenQvPmfm.value;
+  }
+
+  /** A measure was typed, and not erased. */
+  get hasTypedMeasure(): boolean {
+    return Object.values(this.measurementValuesForm.controls).some(
+      ({ dirty, enabled, value }) => dirty && enabled && isNotNil(value) && value !== '',
+    );
+  }
+
+  /** Those below the species, its part and its name. */
+  protected get shownMeasures(): DenormalizedPmfmStrategy[] {
+    const species = this.form.controls['parentGroup'].value as BatchGroup | null;
+    return this.shownPmfms.filter(
+      (pmfm) => !pmfm.hidden && pmfm.id !== this.qvPmfm?.id && isMeasuredOn(pmfm, species),
+    );
+  }
+
+  /** A name that was recorded and is not offered any more stays a choice. */
+  protected get taxonNameChoices(): TaxonName[] {
+    const { taxonNames = [], chosenTaxonName: chosen } = this;
+    return !chosen || taxonNames.some((name) => this.isChosen(name))
+      ? taxonNames
+      : [...taxonNames, chosen];
+  }
+
+  protected get chosenTaxonName(): TaxonName | null {
+    return this.form.controls['taxonName'].value;
+  }
+
+  override ngOnInit(): void {
+    super.ngOnInit();
+    this.registerParentField();
+    this.registerAutocompleteField('taxonName', {
+      items: this.offeredTaxonNames.pipe(switchMap((names) => of(names ?? []))),
+      mobile: this.mobile,
+    });
+  }
+
+  override setValue(subBatch?: SubBatch | null, options?: FormUpdateOptions): void {
+    super.setValue(subBatch && this.linkToParent(subBatch), options);
+    this.onShown();
+  }
+
+  override reset(subBatch?: SubBatch | null, options?: FormUpdateOptions): void {
+    super.reset(subBatch && this.linkToParent(subBatch), options);
+    this.onShown();
+  }
+
+  override enable(options?: FormUpdateOptions): void {
+    super.enable(options);
+    this.openFields();
+    this.openCount();
+  }
+
+  /** The individual after the given one: with its species, and with what is frozen. */
+  createNext(previous?: SubBatch | null): SubBatch {
+    const next = new SubBatch();
+    const { qvPmfm, taxonNames } = this;
+    next.parentGroup = previous?.parentGroup ?? null;
+    if (qvPmfm && this.freezeQvPmfm && previous) {
+      next.measurementValues[qvPmfm.id!] = previous.measurementValues[qvPmfm.id!];
+    }
+    if (this.freezeTaxonName) next.taxonName = previous?.taxonName;
+    if (!next.taxonName && previous && taxonNames?.length === 1) next.taxonName = taxonNames[0];
+    return next;
+  }
+
+  focusFirstEmptyInput(): void {
+    focusNextInput(null, this.inputs, { excludeEmptyInput: true });
+  }
+
+  /** To the next field, or to the next individual. */
+  protected goOn(event: Event): void {
+    if (!focusNextInput(event, this.inputs)) void this.doSubmit(event);
+  }
+
+  protected onEnter(event: Event): void {
+    // Enter on these does what they say.
+    if ((event.target as Element).closest('button, mat-select, mat-checkbox')) return;
+    event.preventDefault();
+    if (!(event as KeyboardEvent).repeat) this.goOn(event);
+  }
+
+  /** Without it, some keyboards on the screen move on by themselves, and never send the key. */
+  protected hintEnter({ target }: Event): void {
+    if (target instanceof HTMLInputElement) target.enterKeyHint = 'next';
+  }
+
+  protected async addParent(): Promise<void> {
+    const parent = await this.onNewParentClick?.();
+    if (!(parent instanceof Batch)) return;
+    const control = this.form.controls['parentGroup'];
+    control.markAsDirty();
+    control.setValue(parent);
+  }
+
+  protected isChosen(name: TaxonName): boolean {
+    return TaxonName.equalsOrSameReferenceTaxon(name, this.chosenTaxonName);
+  }
+
+  protected colorOf(name: TaxonName): string {
+    if (!this.chosenTaxonName) return 'danger';
+    return this.isChosen(name) ? 'accent' : 'light';
+  }
+
+  protected chooseTaxonName(event: Event, name: TaxonName): void {
+    const control = this.form.controls['taxonName'];
+    control.markAsDirty();
+    control.setValue(name);
+    this.goOn(event);
+  }
+
+  protected override getValue(): SubBatch {
+    const subBatch = super.getValue();
+    if (this.dirty && !this.enableIndividualCount) subBatch.individualCount ??= 1;
+    return subBatch;
+  }
+
+  private get inputs(): InputElement[] {
+    return this.fields().map(({ element, formControl, disabled }) => ({
+      element,
+      disabled,
+      value: formControl.value,
+      // Fields focus themselves after the event: too late for the next key.
+      focus: () => element.querySelector<HTMLElement>(FOCUSABLE)?.focus(),
+    }));
+  }
+
+  private get taxonNamesKey(): string {
+    const { programLabel, showTaxonName } = this;
+    const parent = this.form.controls['parentGroup'].value as BatchGroup | null;
+    return [programLabel, showTaxonName, parent?.taxonGroup?.id].join();
+  }
+
+  private registerParentField(): void {
+    const { settings, mobile, showTaxonName: hasOwnTaxonName } = this;
+    this.registerAutocompleteField(
+      'parentGroup',
+      parentGroupField(() => this.availableParents, { settings, mobile, hasOwnTaxonName }),
+    );
+  }
+
+  /** A species that is gone has to be chosen anew. */
+  private linkToParent(subBatch: SubBatch): SubBatch {
+    const { parentGroup } = subBatch;
+    if (!parentGroup || !this.availableParents.length) return subBatch;
+    const parent = this.availableParents.find((available) => Batch.equals(available, parentGroup));
+    if (parent === parentGroup) return subBatch;
+    this.showParentGroup ||= !parent;
+    return Object.assign(new SubBatch(), subBatch, { parentGroup: parent ?? null });
+  }
+
+  private onShown(): void {
+    this.openFields();
+    this.parentShown.next();
+  }
+
+  private onParentChange(): void {
+    if (this.writing) return;
+    this.form.controls['taxonName'].reset();
+    this.parentShown.next();
+  }
+
+  private followUser(): void {
+    if (!this.writing && this.openedFor !== this.describeSubject())
+      this.openFields({ clear: true });
+  }
+
+  private openFields(options?: { clear?: boolean }): void {
+    this.openedFor = this.describeSubject();
+    if (this.disabled) return;
+    openMeasures(
+      this.measurementValuesForm,
+      this.form.getRawValue(),
+      this.shownPmfms as DenormalizedPmfmStrategy[],
+      options,
+    );
+    this.markForCheck();
+  }
+
+  private describeSubject(): string {
+    const { parentGroup, measurementValues } = this.form.getRawValue();
+    return [parentGroup?.taxonGroup?.id, measurementValues[PmfmIds.DISCARD_OR_LANDING]?.id].join();
+  }
+
+  private openCount(options?: { clear?: boolean }): void {
+    const control = this.form.controls['individualCount'];
+    if (this.enableIndividualCount) {
+      control.addValidators(Validators.required);
+      if (this.enabled) control.enable({ emitEvent: false });
+    } else {
+      control.removeValidators(Validators.required);
+      if (options?.clear) control.reset(null, { emitEvent: false });
+      control.disable({ emitEvent: false });
+    }
+    this.markForCheck();
+  }
+
+  private loadTaxonNames() {
+    const parent = this.form.controls['parentGroup'].value as BatchGroup | null;
+    this.offeredTaxonNames.next(undefined);
+    if (!this.showTaxonName || isNil(parent?.taxonGroup?.id)) return of(undefined);
+    return from(this.suggestTaxonNames(parent.taxonGroup.id));
+  }
+
+  private async suggestTaxonNames(taxonGroupId: number): Promise<TaxonName[]> {
+    const programLabel = this.programLabel ?? undefined;
+    try {
+      return (await this.programs.suggestTaxonNames(null, { programLabel, taxonGroupId })).data;
+    } catch (error) {
+      console.error('[sub-batch-form] Could not load the names of the species', error);
+      return [];
+    }
+  }
+
+  /** The only possible name needs no choice; what was recorded stays. */
+  private offerTaxonNames(names: TaxonName[] | undefined): void {
+    this.offeredTaxonNames.next(names);
+    const { taxonName, parentGroup } = this.form.controls;
+    const isOpen = this.isNew || parentGroup.dirty;
+    if (isOpen && !taxonName.value && names?.length === 1) taxonName.setValue(names[0]);
+    this.markForCheck();
+  }
+}
