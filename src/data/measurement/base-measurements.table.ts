@@ -30,6 +30,8 @@ export interface MeasurementsTableOptions<T> extends EntitiesTableDataSourceConf
   mapPmfms?: MapPmfms;
   /** Nothing is measured before the strategy is known. */
   requiredStrategy?: boolean;
+  /** Rows show the defaults of what was not measured, by default when they have a form. */
+  withDefaults?: boolean;
 }
 
 export interface SetRecordOptions {
@@ -79,7 +81,10 @@ export abstract class BaseMeasurementsTable<T extends MeasuredEntity, F = unknow
     this.hasRankOrder = Object.hasOwn(new dataType(), 'rankOrder');
     this.pmfmsSource = new PmfmsSource({ mapPmfms: options.mapPmfms });
     if (options.requiredStrategy) this.requiredStrategy = true;
-    this.measurementsDataService = new MeasurementsDataService(dataService, !!validatorService);
+    this.measurementsDataService = new MeasurementsDataService(
+      dataService,
+      options.withDefaults ?? !!validatorService,
+    );
     this.columns = this.listColumns();
     this.setDatasource(
       new EntitiesTableDataSource<T, F>(
@@ -348,7 +353,8 @@ export abstract class BaseMeasurementsTable<T extends MeasuredEntity, F = unknow
     if (this.loadRequested) this.onRefresh.emit();
   }
 
-  private async addRecord(entity: T, options?: SetRecordOptions): Promise<TableElement<T>> {
+  /** One at a time. */
+  protected async addRecord(entity: T, options?: SetRecordOptions): Promise<TableElement<T>> {
     await this.ready();
     await this.refuseUsedRankOrder(entity);
     await this.confirmEditedRow();

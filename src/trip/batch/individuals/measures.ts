@@ -8,14 +8,15 @@ import { SubBatch } from '@trip/model/sub-batch';
 type PmfmList = DenormalizedPmfmStrategy[];
 
 /**
- * Each individual tells into which part of its species it was sorted, also where the program forgets to ask: it would
- * find no place in the catch.
+ * What is measured on individuals. They are not weighed, and each tells into which part of its species it was sorted, also
+ * where the program forgets to ask: it would find no place in the catch.
  */
-export function withSortingPmfm(pmfms: PmfmList, qvPmfm?: DenormalizedPmfmStrategy): PmfmList {
-  if (!qvPmfm) return pmfms;
+export function listMeasures(pmfms: PmfmList, qvPmfm?: DenormalizedPmfmStrategy): PmfmList {
+  const measures = pmfms.filter(({ isWeight }) => !isWeight);
+  if (!qvPmfm) return measures;
   const own = Object.assign(qvPmfm.clone(), { hidden: false, required: true });
-  const isListed = pmfms.some(({ id }) => id === own.id);
-  return isListed ? pmfms.map((pmfm) => (pmfm.id === own.id ? own : pmfm)) : [own, ...pmfms];
+  const isListed = measures.some(({ id }) => id === own.id);
+  return isListed ? measures.map((pmfm) => (pmfm.id === own.id ? own : pmfm)) : [own, ...measures];
 }
 
 /** Without a species, everything may be measured. */

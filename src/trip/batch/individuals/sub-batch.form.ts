@@ -34,7 +34,7 @@ import { Batch } from '@trip/model/batch';
 import { BatchGroup } from '@trip/model/batch-group';
 import { SubBatch } from '@trip/model/sub-batch';
 import { SubBatchValidatorService } from '@trip/validators/sub-batch-validator.service';
-import { isMeasuredOn, openMeasures, withSortingPmfm } from './measures';
+import { isMeasuredOn, openMeasures, listMeasures } from './measures';
 import { parentGroupField } from './parent-group-field';
 
 /** What takes the focus in a field: not the buttons beside its input. */
@@ -105,7 +105,7 @@ export class SubBatchForm extends MeasurementValuesForm<SubBatch> implements OnI
   constructor() {
     const hooks: { form?: SubBatchForm } = {};
     super(inject(SubBatchValidatorService).getFormGroup(null, { rankOrderRequired: false }), {
-      mapPmfms: (pmfms) => withSortingPmfm(pmfms, hooks.form?.qvPmfm),
+      mapPmfms: (pmfms) => listMeasures(pmfms, hooks.form?.qvPmfm),
       onUpdateControls: () => hooks.form?.openFields(),
     });
     hooks.form = this;
@@ -179,10 +179,11 @@ export class SubBatchForm extends MeasurementValuesForm<SubBatch> implements OnI
     return this.frozenQvPmfm.value;
   }
 
-  /** A measure was typed, and not erased. */
+  /** Of this individual, and not erased since: its part of the species is often that of the next one. */
   get hasTypedMeasure(): boolean {
-    return Object.values(this.measurementValuesForm.controls).some(
-      ({ dirty, enabled, value }) => dirty && enabled && isNotNil(value) && value !== '',
+    return Object.entries(this.measurementValuesForm.controls).some(
+      ([id, { dirty, enabled, value }]) =>
+        dirty && enabled && isNotNil(value) && value !== '' && Number(id) !== this.qvPmfm?.id,
     );
   }
 

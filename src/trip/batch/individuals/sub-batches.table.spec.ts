@@ -1,0 +1,103 @@
+import { ComponentFixture, TestBed } from '@angular/core/testing';
+import { SubBatch } from '@trip/model/sub-batch';
+import {
+  CARAPACE,
+  COD,
+  DISCARDED,
+  individual,
+  LANDED,
+  LENGTH,
+  LOBSTER,
+  provideIndividuals,
+  QV_PMFM,
+  REASON,
+} from './individuals.fixtures';
+import { SubBatchesTable } from './sub-batches.table';
+
+describe('The table of individuals', () => {
+  let fixture: ComponentFixture<SubBatchesTable>;
+  let table: SubBatchesTable;
+
+  async function open(value: SubBatch[], inputs: Partial<SubBatchesTable> = {}): Promise<void> {
+    fixture = TestBed.createComponent(SubBatchesTable);
+    table = fixture.componentInstance;
+    Object.assign(table, { programLabel: 'SEA', showTaxonNameColumn: false }, inputs);
+    await settle();
+    table.qvPmfm = QV_PMFM;
+    await table.setAvailableParents([COD, LOBSTER]);
+    table.value = value;
+    await settle();
+  }
+
+  async function settle(): Promise<void> {
+    await fixture.whenStable();
+    table.markAsLoaded();
+    await fixture.whenStable();
+  }
+
+  function typeLength(length: number | null): void {
+    const control = table.form!.measurementValuesForm.get(String(LENGTH))!;
+    control.markAsDirty();
+    control.setValue(length);
+  }
+
+  /** Of all individuals, as they are given back. */
+  async function read(attribute: 'rankOrder' | 'individualCount' | 'measurementValues') {
+    expect(await table.submitEntry()).toBe(true);
+    await table.save();
+    return table.value!.map((subBatch) => subBatch[attribute]);
+  }
+
+  beforeEach(() => {
+    vi.spyOn(console, 'error').mockImplementation(() => undefined);
+    TestBed.configureTestingModule({ providers: provideIndividuals() });
+  });
+
+  it('takes entries as fast as they are typed, and the last one when it is saved', async () => {
+    await open([individual(4, { id: 9, measurementValues: { ...LANDED, [LENGTH]: '30' } })]);
+    table.toggleForm();
+    const first = Object.assign(new SubBatch(), { parentGroup: COD, measurementValues: LANDED });
+    table.resetForm(first);
+    for (const length of [41, 42, 42]) {
+      typeLength(length);
+      void table.doSubmitForm();
+      expect(table.form!.hasTypedMeasure).toBe(false);
+    }
+    typeLength(43);
+    expect(await read('individualCount')).toEqual([1, 1, 2, 1]);
+    expect(table.value!.map(({ label }) => label?.split('#')[1])).toEqual(['4', '5', '6', '7']);
+    expect(table.value!.map(({ measurementValues }) => measurementValues[LENGTH])).toEqual([
+      '30',
+      '41',
+      '42',
+      '43',
+    ]);
+  });
+
+  it('does not save before a half typed entry is completed or erased', async () => {
+    await open([]);
+    table.toggleForm();
+    typeLength(41);
+    expect([table.dirty, table.invalid, await table.submitEntry()]).toEqual([true, true, false]);
+    typeLength(null);
+    expect([table.invalid, await table.submitEntry()]).toEqual([false, true]);
+  });
+
+  it('follows the species without loading or losing a row', async () => {
+    await open([individual(1, { measurementValues: { ...DISCARDED, [REASON]: '7' } })]);
+    expect(table.displayedColumns).toContain(String(CARAPACE));
+    await table.addEntityToTable(individual(2, { measurementValues: { ...LANDED, [LENGTH]: 41 } }));
+    const rows = [...table.dataSource!.rows];
+    const renamed = Object.assign(COD.clone(), { taxonName: { id: 5, label: 'Gadus' } });
+    await table.setAvailableParents([renamed]);
+    expect(table.dataSource!.rows).toEqual(rows);
+    expect(table.displayedColumns).not.toContain(String(CARAPACE));
+    await table.setAvailableParents([LOBSTER]);
+    expect([table.invalid, table.displayedColumns.includes(String(CARAPACE))]).toEqual([
+      true,
+      true,
+    ]);
+    expect(await read('rankOrder')).toEqual([1, 2]);
+    expect(table.value!.map(({ parentGroup }) => parentGroup)).toEqual([renamed, renamed]);
+  });
+});

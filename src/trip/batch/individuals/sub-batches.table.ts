@@ -1,0 +1,431 @@
+import {
+  booleanAttribute,
+  ChangeDetectionStrategy,
+  Component,
+  inject,
+  Inject,
+  InjectionToken,
+  Input,
+  OnInit,
+  Optional,
+  ViewChild,
+} from '@angular/core';
+import { FormGroup, ReactiveFormsModule } from '@angular/forms';
+import { MatButton } from '@angular/material/button';
+import { MatIcon } from '@angular/material/icon';
+import { MatInputModule } from '@angular/material/input';
+import { IonButton } from '@ionic/angular';
+import { TranslatePipe } from '@ngx-translate/core';
+import { isObservable, Observable, Subscription } from 'rxjs';
+import { AppFormUtils } from '@core/form/app-form-utils';
+import { FormUpdateOptions } from '@core/form/child-form';
+import { isNil, isNilOrBlank, LoadResult, messageOf } from '@core/functions';
+import { EntityUtils } from '@core/model';
+import { AcquisitionLevelCodes, PmfmIds } from '@core/model/model-constants';
+import { ReferentialToStringPipe } from '@core/pipes/referential-to-string.pipe';
+import { UsageMode } from '@core/settings/local-settings';
+import {
+  MeasurementsTableOptions,
+  SetRecordOptions,
+} from '@data/measurement/base-measurements.table';
+import { InMemoryMeasurementsTable } from '@data/measurement/in-memory-measurements.table';
+import { PmfmColumnComponent } from '@data/measurement/pmfm-column.component';
+import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
+import { TaxonName } from '@referential/model/taxon';
+import { ProgramRefService } from '@referential/services/program-ref.service';
+import { MatAutocompleteField } from '@shared/fields/autocomplete.field';
+import { ErrorTextPipe } from '@shared/fields/error-text.pipe';
+import { NumberInput } from '@shared/fields/number-input';
+import { InMemoryEntitiesService } from '@shared/table/in-memory-entities.service';
+import { TableElement } from '@shared/table/table-element';
+import { TABLE_IMPORTS } from '@shared/table/table.imports';
+import { Batch } from '@trip/model/batch';
+import { BatchGroup } from '@trip/model/batch-group';
+import { BatchUtils } from '@trip/model/batch-utils';
+import { SubBatch } from '@trip/model/sub-batch';
+import { SubBatchValidatorService } from '@trip/validators/sub-batch-validator.service';
+import type { IndividualsTable } from '../tree/tree-tables';
+import { isMeasuredOn, listMeasures, openMeasures } from './measures';
+import { parentGroupField } from './parent-group-field';
+import { SubBatchForm } from './sub-batch.form';
+
+export type SubBatchesTableOptions = MeasurementsTableOptions<SubBatch>;
+
+/** Tables that extend this one give their options to its constructor; nobody provides them. */
+const SUB_BATCHES_TABLE_OPTIONS = new InjectionToken<SubBatchesTableOptions>(
+  'SubBatchesTableOptions',
+);
+
+/** What the columns of references are sorted by. */
+const SORT_PATHS: Record<string, string> = {
+  id: 'rankOrder',
+  parentGroup: 'parentGroup.rankOrder',
+  taxonName: 'taxonName.label',
+};
+
+export interface ResetFormOptions {
+  focusFirstEmpty?: boolean;
+}
+
+/** The individuals of all species, with a form beside them to enter one after the other. */
+@Component({
+  selector: 'app-sub-batches-table',
+  templateUrl: './sub-batches.table.html',
+  styleUrl: './sub-batches.table.scss',
+  imports: [
+    ErrorTextPipe,
+    IonButton,
+    MatAutocompleteField,
+    MatButton,
+    MatIcon,
+    MatInputModule,
+    NumberInput,
+    PmfmColumnComponent,
+    ReactiveFormsModule,
+    ReferentialToStringPipe,
+    SubBatchForm,
+    TABLE_IMPORTS,
+    TranslatePipe,
+  ],
+  changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class SubBatchesTable
+  extends InMemoryMeasurementsTable<SubBatch>
+  implements OnInit, IndividualsTable
+{
+  @Input() usageMode?: UsageMode;
+  @Input({ transform: booleanAttribute }) showForm = false;
+  @ViewChild(SubBatchForm) form?: SubBatchForm;
+
+  protected readonly programs = inject(ProgramRefService);
+  protected parents: BatchGroup[] = [];
+  private parentsSubscription?: Subscription;
+  private sortingPmfm?: DenormalizedPmfmStrategy;
+  /** Of all individuals that the list has had, so that no number is used twice. */
+  private highestRankOrder = 0;
+
+  constructor(
+    @Optional() @Inject(SUB_BATCHES_TABLE_OPTIONS) options?: SubBatchesTableOptions | null,
+  ) {
+    const hooks: { table?: SubBatchesTable } = {};
+    super(
+      SubBatch,
+      new InMemoryEntitiesService<SubBatch>(SubBatch, {
+        equals: Batch.equals,
+        onSort: (list, sortBy = 'parentGroup', direction) =>
+          EntityUtils.sort(list, SORT_PATHS[sortBy!] ?? sortBy, direction),
+        onLoad: (list) => hooks.table!.onLoad(list),
+      }),
+      inject(SubBatchValidatorService),
+      {
+        reservedStartColumns: ['parentGroup', 'taxonName'],
+        reservedEndColumns: ['individualCount', 'comments'],
+        withDefaults: false,
+        mapPmfms: (pmfms) => listMeasures(pmfms, hooks.table?.qvPmfm),
+        ...options,
+      },
+    );
+    hooks.table = this;
+    this.i18nColumnPrefix = 'TRIP.BATCH.TABLE.';
+    this.inlineEdition = !this.mobile;
+    this.defaultSortBy = 'rankOrder';
+    this.defaultSortDirection = 'asc';
+    this.acquisitionLevel = AcquisitionLevelCodes.SORTING_BATCH_INDIVIDUAL;
+  }
+
+  /** By which the species were sorted, into landings and discards for example. */
+  @Input()
+  set qvPmfm(qvPmfm: DenormalizedPmfmStrategy | undefined) {
+    if (qvPmfm === this.sortingPmfm) return;
+    this.sortingPmfm = qvPmfm;
+    this.pmfmsSource.remap();
+  }
+  get qvPmfm(): DenormalizedPmfmStrategy | undefined {
+    return this.sortingPmfm;
+  }
+
+  @Input()
+  set availableParents(parents: BatchGroup[] | Observable<BatchGroup[]> | null | undefined) {
+    if (!parents || parents === this.parents) return;
+    this.parentsSubscription?.unsubscribe();
+    if (isObservable(parents)) {
+      this.parentsSubscription = this.registerSubscription(
+        parents.subscribe((list) => void this.setAvailableParents(list)),
+      );
+    } else void this.setAvailableParents(parents);
+  }
+  get availableParents(): BatchGroup[] {
+    return this.parents;
+  }
+
+  @Input({ transform: booleanAttribute })
+  set showTaxonNameColumn(show: boolean) {
+    this.setShowColumn('taxonName', show);
+    this.registerParentField();
+  }
+  get showTaxonNameColumn(): boolean {
+    return this.getShowColumn('taxonName');
+  }
+
+  /** Equal individuals are counted in one row. */
+  @Input({ transform: booleanAttribute })
+  set showIndividualCount(show: boolean) {
+    this.setShowColumn('individualCount', show);
+  }
+  get showIndividualCount(): boolean {
+    return (
+      this.getShowColumn('individualCount') && this.displayedColumns.includes('individualCount')
+    );
+  }
+
+  override get dirty(): boolean {
+    return super.dirty || this.hasTypedEntry;
+  }
+  override get invalid(): boolean {
+    return super.invalid || this.hasInvalidEntry || this.hasLostRow;
+  }
+  override get valid(): boolean {
+    return super.valid && !this.hasInvalidEntry && !this.hasLostRow;
+  }
+
+  override ngOnInit(): void {
+    if (this.initialized) return;
+    super.ngOnInit();
+    this.registerParentField();
+    this.registerAutocompleteField('taxonName', {
+      suggestFn: (value, filter?: object) => this.suggestTaxonNames(value, filter),
+      mobile: this.mobile,
+    });
+    this.registerSubscription(
+      this.onStartEditingRow.subscribe(({ validator }) => {
+        if (validator) this.openMeasures(validator, validator.getRawValue());
+      }),
+    );
+    for (const path of ['parentGroup', `measurementValues.${PmfmIds.DISCARD_OR_LANDING}`]) {
+      this.registerSubscription(
+        this.registerCellValueChanges(path, path, false).subscribe(() => {
+          const form = this.editedRow?.validator;
+          if (form) this.openMeasures(form, form.getRawValue(), { clear: true });
+        }),
+      );
+    }
+  }
+
+  override setValue(value: SubBatch[] | null | undefined): void {
+    const ranks = (value ?? []).map(({ rankOrder }) => rankOrder ?? 0);
+    this.highestRankOrder = Math.max(0, ...ranks);
+    super.setValue(value);
+  }
+
+  async setAvailableParents(parents: BatchGroup[]): Promise<void> {
+    this.parents = parents.toSorted((a, b) => (a.rankOrder ?? 0) - (b.rankOrder ?? 0));
+    for (const row of this.dataSource!.rows) {
+      const before = this.parentOf(row);
+      const parent = this.findParent(before);
+      if (!parent || parent === before) continue;
+      if (row.validator) row.validator.get('parentGroup')!.setValue(parent, { emitEvent: false });
+      else row.currentData.parentGroup = parent;
+    }
+    this.updateColumns();
+    this.markForCheck();
+  }
+
+  /** Without those that are measured on other species only. */
+  override getShowColumn(column: string): boolean {
+    if (!super.getShowColumn(column)) return false;
+    const pmfm = this.shownPmfms.find(({ id }) => String(id) === column);
+    return (
+      !pmfm || !this.parents.length || this.parents.some((parent) => isMeasuredOn(pmfm, parent))
+    );
+  }
+
+  override getRowValidator(): FormGroup | null {
+    return this.mobile ? null : super.getRowValidator();
+  }
+
+  override getMaxRankOrder(): number {
+    return Math.max(this.highestRankOrder, super.getMaxRankOrder());
+  }
+
+  override async onNewEntity(subBatch: SubBatch): Promise<void> {
+    await super.onNewEntity(subBatch);
+    this.highestRankOrder = Math.max(this.highestRankOrder, subBatch.rankOrder!);
+    subBatch.label = `${this.acquisitionLevel}#${subBatch.rankOrder}`;
+    if (!this.showIndividualCount) subBatch.individualCount ??= 1;
+  }
+
+  override normalizeEntityToRow(subBatch: SubBatch, row: TableElement<SubBatch>): void {
+    super.normalizeEntityToRow(subBatch, row);
+    // What was erased in the form must not stay in the row.
+    for (const { id } of this.measurementsDataService.pmfms) {
+      subBatch.measurementValues[id!] ??= null;
+    }
+    if (row.validator) this.openMeasures(row.validator, subBatch);
+  }
+
+  override enable(options?: FormUpdateOptions): void {
+    super.enable(options);
+    if (this.form?.disabled) this.form.enable(options);
+  }
+
+  override disable(options?: FormUpdateOptions): void {
+    super.disable(options);
+    if (this.form?.enabled) this.form.disable(options);
+  }
+
+  toggleForm(): void {
+    this.showForm = !this.showForm;
+    if (!this.showForm) return;
+    this.markForCheck();
+    // Only what is shown can take the focus.
+    this.cd.detectChanges();
+    this.resetForm(undefined, { focusFirstEmpty: true });
+  }
+
+  /** Makes room for the next individual, which takes over what is frozen of the given one. */
+  resetForm(previous?: SubBatch, options?: ResetFormOptions): void {
+    const { form } = this;
+    if (!form) throw new Error('Form not exists');
+    form.error = null;
+    form.reset(form.createNext(previous));
+    if (form.disabled && this.enabled) form.enable();
+    if (options?.focusFirstEmpty) form.focusFirstEmptyInput();
+    form.markAsUntouched();
+  }
+
+  /**
+   * Puts the individual of the form into the table, or into the row that it was taken from. The form is free for the next
+   * one at once. False: it was refused, and stands in the form.
+   */
+  async doSubmitForm(_event?: Event, row?: TableElement<SubBatch>): Promise<boolean> {
+    const form = this.form!;
+    if (this.disabled || form.loading || !this.confirmEditCreate()) return false;
+    if (form.invalid) {
+      this.onInvalidForm();
+      return false;
+    }
+    const subBatch = form.value;
+    this.resetForm(subBatch, { focusFirstEmpty: true });
+    try {
+      if (row) await this.updateEntityToTable(subBatch, row);
+      else await this.addEntityToTable(subBatch);
+      return true;
+    } catch (error) {
+      console.error('[sub-batches-table] Could not take an individual', error);
+      form.value = subBatch;
+      form.form.markAllAsDirty();
+      form.error = messageOf(error);
+      this.onInvalidForm();
+      return false;
+    }
+  }
+
+  async submitEntry(): Promise<boolean> {
+    return !this.hasTypedEntry || this.doSubmitForm();
+  }
+
+  override markAsPristine(options?: FormUpdateOptions): void {
+    super.markAsPristine(options);
+    // What is being typed is no part of what was saved.
+    if (!this.hasTypedEntry) this.form?.markAsPristine(options);
+  }
+
+  override markAsTouched(options?: FormUpdateOptions): void {
+    super.markAsTouched(options);
+    if (this.hasTypedEntry) this.form?.markAsTouched(options);
+  }
+
+  protected onInvalidForm(): void {
+    this.form!.markAsTouched({ emitEvent: true });
+    if (this.debug) AppFormUtils.logFormErrors(this.form!.form, '[sub-batch-table]');
+  }
+
+  protected get hasTypedEntry(): boolean {
+    return this.showForm && this.form?.hasTypedMeasure === true;
+  }
+
+  protected parentOf(row: TableElement<SubBatch>): BatchGroup | null | undefined {
+    const control = row.validator?.controls['parentGroup'];
+    return control ? control.value : row.currentData.parentGroup;
+  }
+
+  /** It would find no place in the catch. */
+  protected isLost(row: TableElement<SubBatch>): boolean {
+    return !row.editing && this.parents.length > 0 && !this.findParent(this.parentOf(row));
+  }
+
+  protected parentToString(parent: BatchGroup | null | undefined): string | null {
+    return BatchUtils.parentToString(parent);
+  }
+
+  /** An individual that only its number would tell from another one is counted there. */
+  protected override async addRecord(
+    subBatch: SubBatch,
+    options?: SetRecordOptions,
+  ): Promise<TableElement<SubBatch>> {
+    await this.ready();
+    const twin = this.showIndividualCount && this.findTwin(subBatch);
+    if (!twin) return super.addRecord(subBatch, options);
+    const counted = this.toEntity(twin, true);
+    counted.individualCount = (counted.individualCount ?? 1) + (subBatch.individualCount ?? 1);
+    this.dataSource!.setRecord(twin, counted);
+    twin.validator?.markAsDirty();
+    this.markAsDirty();
+    return twin;
+  }
+
+  private get hasInvalidEntry(): boolean {
+    return this.hasTypedEntry && this.form!.invalid;
+  }
+
+  private get hasLostRow(): boolean {
+    return this.dataSource!.rows.some((row) => this.isLost(row));
+  }
+
+  private findTwin(subBatch: SubBatch): TableElement<SubBatch> | undefined {
+    const { pmfms } = this.measurementsDataService;
+    const shown = subBatch.clone();
+    this.measurementsDataService.normalizeToRow(shown);
+    return this.dataSource!.rows.find(
+      (row) => !row.editing && BatchUtils.canMergeSubBatch(row.currentData, shown, pmfms),
+    );
+  }
+
+  private findParent(parent: BatchGroup | null | undefined): BatchGroup | undefined {
+    return this.parents.find((available) => Batch.equals(available, parent));
+  }
+
+  /** Their species may have been renamed since. One that is missing stays: only the user removes individuals. */
+  private onLoad(list: SubBatch[]): SubBatch[] {
+    return list.map((subBatch) => {
+      const parentGroup = this.findParent(subBatch.parentGroup) ?? subBatch.parentGroup;
+      return parentGroup === subBatch.parentGroup
+        ? subBatch
+        : Object.assign(new SubBatch(), subBatch, { parentGroup });
+    });
+  }
+
+  private openMeasures(
+    form: FormGroup,
+    subBatch: Pick<SubBatch, 'parentGroup' | 'measurementValues'>,
+    options?: { clear?: boolean },
+  ): void {
+    const measures = form.get('measurementValues') as FormGroup;
+    openMeasures(measures, subBatch, this.measurementsDataService.pmfms, options);
+  }
+
+  private registerParentField(): void {
+    const { settings, mobile, showTaxonNameColumn: hasOwnTaxonName } = this;
+    this.registerAutocompleteField('parentGroup', {
+      ...parentGroupField(() => this.parents, { settings, mobile, hasOwnTaxonName }),
+      displayWith: (parent) => this.parentToString(parent as BatchGroup | null) ?? '',
+    });
+  }
+
+  private async suggestTaxonNames(value: unknown, filter?: object): Promise<LoadResult<TaxonName>> {
+    const taxonGroupId = this.editedRow && this.parentOf(this.editedRow)?.taxonGroup?.id;
+    if (isNil(taxonGroupId) && (isNilOrBlank(value) || value === '*')) return { data: [] };
+    const programLabel = this.programLabel ?? undefined;
+    return this.programs.suggestTaxonNames(value, { ...filter, programLabel, taxonGroupId });
+  }
+}
