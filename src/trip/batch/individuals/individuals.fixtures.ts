@@ -1,5 +1,6 @@
 import { Provider } from '@angular/core';
 import { provideRouter } from '@angular/router';
+import { ModalController } from '@ionic/angular';
 import { provideTranslateService } from '@ngx-translate/core';
 import { AccountService } from '@core/account/account.service';
 import { PmfmIds } from '@core/model/model-constants';
@@ -84,6 +85,7 @@ export function provideIndividuals(): Provider[] {
   return [
     provideRouter([]),
     provideTranslateService(),
+    { provide: ModalController, useValue: { dismiss: () => Promise.resolve(true) } },
     { provide: AccountService, useValue: {} },
     { provide: PlatformService, useValue: {} },
     {
