@@ -115,6 +115,7 @@ export class SubBatchesTable
         onSort: (list, sortBy = 'parentGroup', direction) =>
           EntityUtils.sort(list, SORT_PATHS[sortBy!] ?? sortBy, direction),
         onLoad: (list) => hooks.table!.onLoad(list),
+        filterFnFactory: () => (subBatch) => hooks.table!.isShown(subBatch),
       }),
       inject(SubBatchValidatorService),
       {
@@ -234,9 +235,8 @@ export class SubBatchesTable
   override getShowColumn(column: string): boolean {
     if (!super.getShowColumn(column)) return false;
     const pmfm = this.shownPmfms.find(({ id }) => String(id) === column);
-    return (
-      !pmfm || !this.parents.length || this.parents.some((parent) => isMeasuredOn(pmfm, parent))
-    );
+    const species = this.shownParents;
+    return !pmfm || !species.length || species.some((parent) => isMeasuredOn(pmfm, parent));
   }
 
   override getRowValidator(): FormGroup | null {
@@ -338,6 +338,15 @@ export class SubBatchesTable
   protected onInvalidForm(): void {
     this.form!.markAsTouched({ emitEvent: true });
     if (this.debug) AppFormUtils.logFormErrors(this.form!.form, '[sub-batch-table]');
+  }
+
+  /** The others are kept, and saved with the rows. */
+  protected isShown(_subBatch: SubBatch): boolean {
+    return true;
+  }
+
+  protected get shownParents(): BatchGroup[] {
+    return this.parents;
   }
 
   protected get hasTypedEntry(): boolean {
