@@ -17,6 +17,7 @@ import { MatInputModule } from '@angular/material/input';
 import { IonButton } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import { isObservable, Observable, Subscription } from 'rxjs';
+import { openModal } from '@app/open-modal';
 import { AppFormUtils } from '@core/form/app-form-utils';
 import { FormUpdateOptions } from '@core/form/child-form';
 import { isNil, isNilOrBlank, LoadResult, messageOf } from '@core/functions';
@@ -48,6 +49,7 @@ import type { IndividualsTable } from '../tree/tree-tables';
 import { isMeasuredOn, listMeasures, openMeasures } from './measures';
 import { parentGroupField } from './parent-group-field';
 import { SubBatchForm } from './sub-batch.form';
+import type { SubBatchModal } from './sub-batch.modal';
 
 export type SubBatchesTableOptions = MeasurementsTableOptions<SubBatch>;
 
@@ -271,6 +273,42 @@ export class SubBatchesTable
   override disable(options?: FormUpdateOptions): void {
     super.disable(options);
     if (this.form?.enabled) this.form.disable(options);
+  }
+
+  override async openNewRowDetail(event?: Event): Promise<boolean> {
+    if (!this.allowRowDetail || this.onNewRow.observed) return super.openNewRowDetail(event);
+    const subBatch = await this.openDetailModal();
+    if (subBatch) await this.addEntityToTable(subBatch);
+    return true;
+  }
+
+  override async openRow(id: number | undefined, row: TableElement<SubBatch>): Promise<boolean> {
+    if (!this.allowRowDetail || this.onOpenRow.observed) return super.openRow(id, row);
+    const subBatch = await this.openDetailModal(row);
+    if (subBatch) await this.updateEntityToTable(subBatch, row);
+    return true;
+  }
+
+  /** Gives the individual that was added or changed, if any. */
+  async openDetailModal(row?: TableElement<SubBatch>): Promise<SubBatch | undefined> {
+    const componentProps: Partial<SubBatchModal> = {
+      value: row ? this.toEntity(row, true) : new SubBatch(),
+      isNew: !row,
+      disabled: this.disabled,
+      programLabel: this.programLabel,
+      acquisitionLevel: this.acquisitionLevel!,
+      availableParents: this.parents,
+      qvPmfm: this.qvPmfm,
+      showTaxonName: this.showTaxonNameColumn,
+      showIndividualCount: this.showIndividualCount,
+    };
+    const modal = await openModal(
+      this.modalCtrl,
+      () => import('./sub-batch.modal').then((m) => m.SubBatchModal),
+      { componentProps, backdropDismiss: false, keyboardClose: true },
+    );
+    const { data } = await modal.onDidDismiss<unknown>();
+    return data instanceof SubBatch ? data : undefined;
   }
 
   toggleForm(): void {

@@ -1,0 +1,81 @@
+import {
+  booleanAttribute,
+  ChangeDetectionStrategy,
+  Component,
+  inject,
+  Input,
+  OnInit,
+  signal,
+  viewChild,
+} from '@angular/core';
+import { ModalController } from '@ionic/angular';
+import { TranslateService } from '@ngx-translate/core';
+import { escapeHtmlParameters } from '@core/functions';
+import { AcquisitionLevelCodes } from '@core/model/model-constants';
+import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
+import { SharedModule } from '@shared/shared.module';
+import { BatchGroup } from '@trip/model/batch-group';
+import { BatchUtils } from '@trip/model/batch-utils';
+import { SubBatch } from '@trip/model/sub-batch';
+import { SubBatchForm } from './sub-batch.form';
+
+/** Adds or edits one individual. Its result is the `SubBatch`, or nothing when there is no change. */
+@Component({
+  selector: 'app-sub-batch-modal',
+  templateUrl: './sub-batch.modal.html',
+  imports: [SharedModule, SubBatchForm],
+  changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class SubBatchModal implements OnInit {
+  private readonly modalCtrl = inject(ModalController);
+  private readonly translate = inject(TranslateService);
+
+  @Input() value = new SubBatch();
+  @Input({ transform: booleanAttribute }) isNew = false;
+  @Input({ transform: booleanAttribute }) disabled = false;
+  @Input() programLabel?: string | null;
+  @Input() acquisitionLevel: string = AcquisitionLevelCodes.SORTING_BATCH_INDIVIDUAL;
+  @Input() availableParents: BatchGroup[] = [];
+  @Input() qvPmfm?: DenormalizedPmfmStrategy;
+  @Input({ transform: booleanAttribute }) showParent = true;
+  @Input({ transform: booleanAttribute }) showTaxonName = true;
+  @Input({ transform: booleanAttribute }) showIndividualCount = false;
+
+  protected readonly loading = signal(false);
+  protected readonly title = signal('');
+  protected readonly form = viewChild.required(SubBatchForm);
+
+  ngOnInit(): void {
+    const form = this.form();
+    form.availableParents = this.availableParents;
+    form.value = this.value;
+    if (!this.disabled) form.enable();
+    this.showTitle(this.value);
+  }
+
+  protected showTitle(subBatch: SubBatch): void {
+    const params = escapeHtmlParameters({ label: BatchUtils.parentToString(subBatch) });
+    this.title.set(
+      this.isNew
+        ? this.translate.instant('TRIP.SUB_BATCH.NEW.TITLE')
+        : this.translate.instant('TRIP.SUB_BATCH.EDIT.TITLE', params),
+    );
+  }
+
+  async cancel(): Promise<void> {
+    await this.modalCtrl.dismiss();
+  }
+
+  async close(_event?: Event): Promise<void> {
+    const form = this.form();
+    if (this.loading() || form.loading) return;
+    if (!this.disabled && form.invalid) {
+      form.error = 'COMMON.FORM.HAS_ERROR';
+      form.markAsTouched({ emitEvent: true });
+      return;
+    }
+    this.loading.set(true);
+    const isChanged = !this.disabled && (this.isNew || form.dirty);
+    await this.modalCtrl.dismiss(isChanged ? form.value : undefined);
+  }
+}

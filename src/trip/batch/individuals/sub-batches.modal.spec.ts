@@ -1,0 +1,138 @@
+import { ComponentFixture, TestBed } from '@angular/core/testing';
+import { ModalController } from '@ionic/angular';
+import { AudioProvider } from '@core/device/audio-provider';
+import { BatchGroup } from '@trip/model/batch-group';
+import { SubBatch } from '@trip/model/sub-batch';
+import {
+  CARAPACE,
+  COD,
+  DISCARDED,
+  individual,
+  LANDED,
+  LENGTH,
+  LOBSTER,
+  provideIndividuals,
+  QV_PMFM,
+  REASON,
+  SORTING,
+} from './individuals.fixtures';
+import { SubBatchesModal } from './sub-batches.modal';
+
+const cod = (rankOrder: number, length: number, source: object = {}) =>
+  individual(rankOrder, { measurementValues: { ...LANDED, [LENGTH]: `${length}` }, ...source });
+
+describe('The modal for the individuals of a species', () => {
+  const audio = { playBeepConfirm: vi.fn(), playBeepError: vi.fn() };
+  let fixture: ComponentFixture<SubBatchesModal>;
+  let modal: SubBatchesModal;
+
+  async function open(list: SubBatch[], inputs: Partial<SubBatchesModal> = {}): Promise<void> {
+    fixture = TestBed.createComponent(SubBatchesModal);
+    modal = fixture.componentInstance;
+    Object.assign(modal, {
+      programLabel: 'SEA',
+      usageMode: 'FIELD',
+      qvPmfm: QV_PMFM,
+      availableParents: [COD, LOBSTER],
+      parentGroup: COD,
+      showParentGroup: false,
+      showTaxonNameColumn: false,
+      showIndividualCount: false,
+      availableSubBatches: list,
+      ...inputs,
+    });
+    await settle();
+  }
+
+  async function settle(): Promise<void> {
+    await fixture.whenStable();
+    modal.markAsLoaded();
+    await fixture.whenStable();
+  }
+
+  function type(id: number, value: unknown): void {
+    const control = modal.form!.measurementValuesForm.get(String(id))!;
+    control.markAsDirty();
+    control.setValue(value);
+  }
+
+  const measured = (id: number) => modal.form!.measurementValuesForm.get(String(id))!.value;
+  const rowOf = (rankOrder: number) =>
+    modal.dataSource!.rows.find(({ currentData }) => currentData.rankOrder === rankOrder)!;
+  const shown = () => modal.dataSource!.rows.map(({ currentData }) => currentData.rankOrder);
+
+  async function apply(): Promise<SubBatch[] | undefined> {
+    const dismiss = vi.spyOn(TestBed.inject(ModalController), 'dismiss');
+    await modal.close();
+    return dismiss.mock.lastCall?.[0] as SubBatch[] | undefined;
+  }
+
+  beforeEach(() => {
+    vi.clearAllMocks();
+    vi.spyOn(console, 'error').mockImplementation(() => undefined);
+    TestBed.configureTestingModule({
+      providers: [...provideIndividuals(), { provide: AudioProvider, useValue: audio }],
+    });
+  });
+
+  it('shows one species, and gives back the individuals of all with what was typed last', async () => {
+    const uncounted = cod(2, 32, { individualCount: null });
+    const lobster = individual(12, {
+      parentGroup: LOBSTER,
+      measurementValues: { [CARAPACE]: '7' },
+    });
+    await open([cod(1, 31), uncounted, cod(3, 33, { individualCount: 3 }), lobster]);
+    expect(shown()).toEqual([2, 1]);
+    expect(modal.displayedColumns).not.toContain(String(CARAPACE));
+    type(SORTING, QV_PMFM.qualitativeValues![0]);
+    type(LENGTH, 41);
+    await modal.doSubmitForm();
+    expect([shown(), measured(LENGTH), measured(SORTING)?.id]).toEqual([[13, 2, 1], null, 190]);
+    type(LENGTH, 42);
+    const result = (await apply())!;
+    const ranks = result.map(({ rankOrder }) => rankOrder!).toSorted((a, b) => a - b);
+    expect(ranks).toEqual([1, 2, 3, 12, 13, 14]);
+    expect(result.find(({ rankOrder }) => rankOrder === 14)!.measurementValues).toEqual({
+      ...LANDED,
+      [LENGTH]: '42',
+    });
+    expect(result.find(({ rankOrder }) => rankOrder === 12)).toEqual(lobster);
+    expect(audio.playBeepConfirm).toHaveBeenCalledTimes(2);
+  });
+
+  it('stays open for an invalid entry until it is erased', async () => {
+    await open([cod(1, 31)]);
+    type(LENGTH, 41);
+    expect(await apply()).toBeUndefined();
+    expect(TestBed.inject(ModalController).dismiss).not.toHaveBeenCalled();
+    expect(audio.playBeepError).toHaveBeenCalledTimes(1);
+    type(LENGTH, null);
+    await apply();
+    expect(TestBed.inject(ModalController).dismiss).toHaveBeenCalledWith();
+  });
+
+  it('corrects the chosen individual, then goes on where it was interrupted', async () => {
+    const discard = { ...DISCARDED, [REASON]: '7', [LENGTH]: '9' };
+    await open([cod(1, 31), individual(2, { measurementValues: discard })]);
+    type(SORTING, QV_PMFM.qualitativeValues![0]);
+    await modal.correct(rowOf(1));
+    await modal.correct(rowOf(2));
+    expect([measured(LENGTH), measured(REASON)?.id]).toEqual([9, 7]);
+    type(LENGTH, 10);
+    await modal.doSubmitForm();
+    expect([measured(SORTING)?.id, measured(LENGTH)]).toEqual([190, null]);
+    const result = (await apply())!;
+    expect(result.map(({ measurementValues }) => measurementValues[LENGTH]).toSorted()).toEqual([
+      '10',
+      '31',
+    ]);
+  });
+
+  it('lists the individuals of another species when that is chosen in the form', async () => {
+    const lobster = individual(2, { parentGroup: LOBSTER });
+    await open([cod(1, 31), lobster], { showParentGroup: true });
+    modal.form!.form.controls['parentGroup'].setValue(LOBSTER as BatchGroup);
+    await settle();
+    expect(shown()).toEqual([2]);
+  });
+});
