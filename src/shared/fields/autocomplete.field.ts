@@ -3,6 +3,7 @@ import {
   ChangeDetectionStrategy,
   Component,
   computed,
+  DoCheck,
   effect,
   forwardRef,
   input,
@@ -53,7 +54,7 @@ export const REFERENCE_FIELD_IMPORTS = [
   templateUrl: './autocomplete.field.html',
   styleUrls: ['./fields.scss', './reference-field.scss'],
 })
-export class MatAutocompleteField extends SuggestingFieldBase<unknown> {
+export class MatAutocompleteField extends SuggestingFieldBase<unknown> implements DoCheck {
   readonly multiple = input(false, { transform: booleanAttribute });
   /** A CSS width; by default as the panel's class says. */
   readonly panelWidth = input<string>();
@@ -87,6 +88,11 @@ export class MatAutocompleteField extends SuggestingFieldBase<unknown> {
       );
       onCleanup(() => items.unsubscribe());
     });
+  }
+
+  /** Without a control of its own, a phone's list doesn't look for errors by itself. */
+  ngDoCheck(): void {
+    this.select()?.updateErrorState();
   }
 
   protected override get showsSuggestionsOnFocus(): boolean {

@@ -38,6 +38,7 @@ import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
 import { BatchTreeComponent } from '@trip/batch/tree/batch-tree.component';
 import { Operation } from '@trip/model/operation';
 import { Trip } from '@trip/model/trip';
+import { TaggedSamplesComponent } from '@trip/sample/tagged-samples.component';
 import { OperationSaveOptions, OperationService } from '@trip/services/operation.service';
 import { TripService } from '@trip/services/trip.service';
 import { asksForCatchMode, CatchMode, catchModeOf } from './catch-mode';
@@ -68,6 +69,7 @@ interface TripOptions extends DataServiceOptions {
     OperationForm,
     SharedModule,
     TabLabelComponent,
+    TaggedSamplesComponent,
   ],
   host: { class: 'ion-page' },
   changeDetection: ChangeDetectionStrategy.OnPush,
@@ -76,6 +78,7 @@ export class OperationPage extends AppEntityEditor<Operation> implements OnInit 
   @ViewChild('opeForm', { static: true }) opeForm!: OperationForm;
   @ViewChild('measurementsForm', { static: true }) measurementsForm!: MeasurementsForm;
   @ViewChild('batchTree', { static: true }) batchTree!: BatchTreeComponent;
+  @ViewChild('taggedSamples', { static: true }) taggedSamples!: TaggedSamplesComponent;
 
   readonly acquisitionLevel = AcquisitionLevelCodes.OPERATION;
   readonly $programLabel = new BehaviorSubject<string | null>(null);
@@ -112,6 +115,9 @@ export class OperationPage extends AppEntityEditor<Operation> implements OnInit 
   }
   get showBatchTables(): boolean {
     return this.catchMode === 'batches';
+  }
+  get showSampleTables(): boolean {
+    return this.catchMode === 'samples';
   }
   get isGeneralTabInvalid(): boolean {
     return this.opeForm.invalid || this.measurementsForm.invalid;
@@ -156,6 +162,7 @@ export class OperationPage extends AppEntityEditor<Operation> implements OnInit 
 
   onNewFabButtonClick(event: Event): void {
     if (this.showBatchTables) this.batchTree.addRow(event);
+    else if (this.showSampleTables) this.taggedSamples.addRow(event);
   }
 
   canUserWrite(_operation: Operation): boolean {
@@ -163,7 +170,7 @@ export class OperationPage extends AppEntityEditor<Operation> implements OnInit 
   }
 
   protected registerForms(): void {
-    this.addChildForms([this.opeForm, this.measurementsForm, this.batchTree]);
+    this.addChildForms([this.opeForm, this.measurementsForm, this.taggedSamples, this.batchTree]);
   }
 
   protected setValue(operation: Operation): void {
@@ -178,6 +185,7 @@ export class OperationPage extends AppEntityEditor<Operation> implements OnInit 
     this.batchTree.gearId = gearId;
     this.batchTree.programLabel = programLabel;
     this.batchTree.setValue(operation.catchBatch).catch((error) => this.setError(error));
+    this.taggedSamples.value = operation.samples;
     this.updateCatchMode();
   }
 
@@ -199,7 +207,10 @@ export class OperationPage extends AppEntityEditor<Operation> implements OnInit 
       operation.catchBatch = operation.catchBatch.clone();
       operation.catchBatch.children = [];
     }
-    if (isAnswered && this.catchMode !== 'samples') operation.samples = [];
+    if (this.showSampleTables) {
+      await this.taggedSamples.save();
+      operation.samples = this.taggedSamples.value;
+    } else if (isAnswered) operation.samples = [];
     return operation;
   }
 
@@ -258,8 +269,9 @@ export class OperationPage extends AppEntityEditor<Operation> implements OnInit 
   protected getFirstInvalidTabIndex(): number {
     if (this.isGeneralTabInvalid) return TABS.general;
     const subTab = this.batchTree.getFirstInvalidTabIndex();
-    if (subTab === -1) return -1;
-    this.batchTree.setSelectedTabIndex(subTab);
+    if (subTab !== -1) this.batchTree.setSelectedTabIndex(subTab);
+    else if (this.taggedSamples.invalid) this.taggedSamples.selectInvalidTab();
+    else return -1;
     return TABS.catch;
   }
 

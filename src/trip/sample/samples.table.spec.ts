@@ -10,6 +10,8 @@ import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-s
 import { TaxonName } from '@referential/model/taxon';
 import { ProgramRefService } from '@referential/services/program-ref.service';
 import { Sample } from '@trip/model/sample';
+// Fetched ahead, and not in the time of a test.
+import './sample.modal';
 import type { SampleModal } from './sample.modal';
 import { SamplesTable } from './samples.table';
 

@@ -35,11 +35,12 @@ import { MatAutocompleteField } from '@shared/fields/autocomplete.field';
 import { MatDateTimeField } from '@shared/fields/date-time.field';
 import { ErrorTextPipe } from '@shared/fields/error-text.pipe';
 import { InMemoryEntitiesService } from '@shared/table/in-memory-entities.service';
-import { TableElement } from '@shared/table/table-element';
+import { NEW_ROW_ID, TableElement } from '@shared/table/table-element';
 import { TABLE_IMPORTS } from '@shared/table/table.imports';
 import { Sample } from '@trip/model/sample';
 import { SampleValidatorService } from '@trip/validators/sample-validator.service';
 import { hiddenFieldErrors } from './hidden-field-errors';
+import { ConfirmOnEnterDirective } from './confirm-on-enter.directive';
 import { SampleValuePipe } from './sample-value.pipe';
 import type { SampleModal } from './sample.modal';
 import { SampledTaxaContext, sampledTaxaFields } from './sampled-taxa-fields';
@@ -64,6 +65,7 @@ type Defaults = Partial<Pick<Sample, 'sampleDate' | 'taxonGroup' | 'taxonName'>>
   selector: 'app-samples-table',
   templateUrl: './samples.table.html',
   imports: [
+    ConfirmOnEnterDirective,
     DateFormatPipe,
     ErrorTextPipe,
     IonFab,
@@ -180,14 +182,19 @@ export class SamplesTable
     this.setShowColumn('sampleDate', this.showDateTimeColumn);
     this.setShowColumn('actions', this.inlineEdition && !this.readOnly);
     super.ngOnInit();
-    this.registerAutocompleteField('taxonGroup', this.taxaFields.taxonGroup);
+    const panel = { class: 'min-width-large' };
+    this.registerAutocompleteField('taxonGroup', { ...this.taxaFields.taxonGroup, ...panel });
     this.registerAutocompleteField('taxonName', {
       ...this.taxaFields.taxonName,
+      ...panel,
       showAllOnFocus: this.showTaxonGroupColumn,
     });
     this.registerSubscription(
-      this.onStartEditingRow.subscribe(({ validator }) => {
-        if (validator) this.prepareForm(validator);
+      this.onStartEditingRow.subscribe(({ id, validator }) => {
+        if (!validator) return;
+        // Nobody has had the time to choose a species.
+        if (id === NEW_ROW_ID) validator.markAsUntouched();
+        this.prepareForm(validator);
       }),
     );
   }

@@ -18,7 +18,7 @@ const pmfmOf = (id: number, type: string, isMandatory = false) =>
   DenormalizedPmfmStrategy.fromObject({ id, type, isMandatory } as object);
 const TAG = pmfmOf(TAG_ID, 'string', true);
 const LENGTH = pmfmOf(LENGTH_TOTAL_CM, 'double', true);
-const DEATH = [pmfmOf(IS_DEAD, 'boolean'), pmfmOf(DEATH_TIME, 'dateTime', true)];
+const DEATH = [pmfmOf(IS_DEAD, 'boolean'), pmfmOf(DEATH_TIME, 'date', true)];
 
 /** Not saved yet: no identifier. */
 const testOf = (rankOrder: number, tag: string) =>

@@ -27,12 +27,14 @@ import { TableElement } from '@shared/table/table-element';
 import { TABLE_IMPORTS } from '@shared/table/table.imports';
 import { Sample } from '@trip/model/sample';
 import { SubSampleValidatorService } from '@trip/validators/sub-sample-validator.service';
+import { ConfirmOnEnterDirective } from './confirm-on-enter.directive';
 import { SampleValuePipe } from './sample-value.pipe';
 
 type Pmfms = DenormalizedPmfmStrategy[];
 
 /** What the template needs, here and in the tables that share it. */
 export const SUB_SAMPLES_IMPORTS = [
+  ConfirmOnEnterDirective,
   MatAutocompleteField,
   MatIcon,
   MatIconButton,
@@ -174,6 +176,7 @@ export class SubSamplesTable extends InMemoryMeasurementsTable<Sample> implement
     this.registerAutocompleteField('parent', {
       suggestFn: (value) => this.suggestParent(value),
       showAllOnFocus: true,
+      class: 'min-width-large',
       mobile: this.mobile,
       attributes,
       columnSizes: tag && [4, ...taxon.map((path) => (path.endsWith('label') ? 2 : undefined))],

@@ -1,0 +1,173 @@
+import {
+  booleanAttribute,
+  ChangeDetectionStrategy,
+  Component,
+  Input,
+  ViewChild,
+} from '@angular/core';
+import { MatTabChangeEvent, MatTabsModule } from '@angular/material/tabs';
+import { addIcons } from 'ionicons';
+import { exit, eye, timer } from 'ionicons/icons';
+import { debounceTime, filter } from 'rxjs';
+import { isNotNilOrBlank } from '@core/functions';
+import { AcquisitionLevelCodes, PmfmIds } from '@core/model/model-constants';
+import { UsageMode } from '@core/settings/local-settings';
+import { AppTabEditor } from '@shared/editor/tab-editor';
+import { TabLabelComponent } from '@shared/editor/tab-label.component';
+import { NEW_ROW_ID } from '@shared/table/table-element';
+import { Sample } from '@trip/model/sample';
+import { IndividualMonitoringTable } from './individual-monitoring.table';
+import { SamplesTable } from './samples.table';
+import { SubSamplesTable } from './sub-samples.table';
+import { joinTaggedSamples, splitTaggedSamples } from './tagged-samples';
+
+const PARENTS_DELAY_MS = 500;
+
+/**
+ * The survival tests of a fishing operation, with what became of the tagged individuals. Its owner sets `value`, and
+ * after `save()` reads it back.
+ */
+@Component({
+  selector: 'app-tagged-samples',
+  templateUrl: './tagged-samples.component.html',
+  imports: [
+    IndividualMonitoringTable,
+    MatTabsModule,
+    SamplesTable,
+    SubSamplesTable,
+    TabLabelComponent,
+  ],
+  changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class TaggedSamplesComponent extends AppTabEditor {
+  @Input() programLabel?: string | null;
+  @Input() usageMode?: UsageMode;
+
+  @ViewChild('samplesTable', { static: true }) samplesTable!: SamplesTable;
+  @ViewChild('individualMonitoringTable', { static: true })
+  individualMonitoringTable!: IndividualMonitoringTable;
+  @ViewChild('individualReleaseTable', { static: true }) individualReleaseTable!: SubSamplesTable;
+
+  protected readonly levels = AcquisitionLevelCodes;
+  private data: Sample[] | null | undefined;
+  private isShown = false;
+
+  constructor() {
+    super({ tabCount: 3 });
+    this.queryTabIndexParamName = 'subtab';
+    addIcons({ exit, eye, timer });
+  }
+
+  /** What nobody sees can't be corrected, and keeps nobody from saving. */
+  @Input({ transform: booleanAttribute })
+  set shown(shown: boolean) {
+    if (shown && !this.isShown) this.setSelectedTabIndex(this.selectedTabIndex);
+    this.isShown = shown;
+  }
+  get shown(): boolean {
+    return this.isShown;
+  }
+
+  set value(samples: Sample[] | null | undefined) {
+    this.data = samples;
+    const { tests, monitoring, releases } = splitTaggedSamples(samples);
+    this.samplesTable.value = tests;
+    this.offerParents(tests, [...monitoring, ...releases]);
+    this.individualMonitoringTable.value = monitoring;
+    this.individualReleaseTable.value = releases;
+    this.markAsLoaded();
+  }
+  get value(): Sample[] {
+    const tables = {
+      tests: this.samplesTable.value ?? [],
+      monitoring: this.individualMonitoringTable.value ?? [],
+      releases: this.individualReleaseTable.value ?? [],
+    };
+    return joinTaggedSamples(tables, this.data);
+  }
+
+  get isNewData(): boolean {
+    return false;
+  }
+  override get valid(): boolean {
+    return !this.shown || super.valid;
+  }
+  override get invalid(): boolean {
+    return this.shown && super.invalid;
+  }
+  override get pending(): boolean {
+    return this.shown && super.pending;
+  }
+
+  override ngOnInit(): void {
+    super.ngOnInit();
+    this.addChildForms(this.sampleTables);
+    this.registerSubscription(
+      this.samplesTable
+        .dataSource!.datasourceSubject.pipe(
+          debounceTime(PARENTS_DELAY_MS),
+          filter(() => !this.loading && this.samplesTable.loaded),
+        )
+        .subscribe(() => this.updateParents()),
+    );
+  }
+
+  async load(): Promise<void> {}
+
+  async reload(): Promise<void> {}
+
+  /** Fails when a row is invalid. */
+  async save(): Promise<boolean> {
+    await this.samplesTable.save();
+    // Tags that were corrected just now, too.
+    this.updateParents();
+    await this.individualMonitoringTable.save();
+    await this.individualReleaseTable.save();
+    return true;
+  }
+
+  addRow(event?: Event): void {
+    this.sampleTables[this.selectedTabIndex].addRow(event);
+  }
+
+  override onTabChange(event: MatTabChangeEvent, paramName?: string): boolean {
+    const isChanged = super.onTabChange(event, paramName);
+    if (!this.loading) this.sampleTables.forEach((table) => table.confirmEditCreate());
+    return isChanged;
+  }
+
+  /** Leads to what is wrong, unless the user is already there. */
+  selectInvalidTab(): void {
+    const isInvalid = this.sampleTables.map((table) => table.invalid);
+    if (!isInvalid[this.selectedTabIndex]) this.setSelectedTabIndex(isInvalid.indexOf(true));
+  }
+
+  override markAsTouched(): void {
+    this.submitted = true;
+    super.markAsTouched();
+  }
+
+  private get sampleTables(): (SamplesTable | SubSamplesTable)[] {
+    return [this.samplesTable, this.individualMonitoringTable, this.individualReleaseTable];
+  }
+
+  private updateParents(): void {
+    const [tests, ...records] = this.sampleTables.map((table) =>
+      table
+        .dataSource!.rows.filter(({ id }) => id !== NEW_ROW_ID)
+        .map((row) => table.toEntity(row)),
+    );
+    this.offerParents(tests, records.flat());
+  }
+
+  /** Tests with a tag. Those that have lost it keep their records. */
+  private offerParents(tests: Sample[], records: Sample[]): void {
+    const parents = tests.filter(
+      (test) =>
+        isNotNilOrBlank(test.measurementValues[PmfmIds.TAG_ID]) ||
+        records.some(({ parent }) => Sample.equals(parent, test)),
+    );
+    this.individualMonitoringTable.availableParents = parents;
+    this.individualReleaseTable.availableParents = parents;
+  }
+}
