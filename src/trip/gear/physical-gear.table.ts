@@ -7,7 +7,6 @@ import {
   OnInit,
   Output,
 } from '@angular/core';
-import { MatIcon } from '@angular/material/icon';
 import { TranslatePipe } from '@ngx-translate/core';
 import { openModal } from '@app/open-modal';
 import { PromiseEvent } from '@core/functions';
@@ -26,7 +25,7 @@ import type { PhysicalGearModal } from './physical-gear.modal';
 @Component({
   selector: 'app-physicalgears-table',
   templateUrl: './physical-gear.table.html',
-  imports: [MatIcon, PmfmColumnComponent, ReferentialToStringPipe, TABLE_IMPORTS, TranslatePipe],
+  imports: [PmfmColumnComponent, ReferentialToStringPipe, TABLE_IMPORTS, TranslatePipe],
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class PhysicalGearTable

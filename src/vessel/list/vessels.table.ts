@@ -8,10 +8,8 @@ import {
 } from '@angular/core';
 import { FormControl, FormGroup, ReactiveFormsModule } from '@angular/forms';
 import { MatFormFieldModule } from '@angular/material/form-field';
-import { MatIcon } from '@angular/material/icon';
 import { MatInput } from '@angular/material/input';
 import { MatSelectModule } from '@angular/material/select';
-import { MatTooltip } from '@angular/material/tooltip';
 import { IonFab, IonFabButton, IonIcon } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import { addIcons } from 'ionicons';
@@ -63,10 +61,8 @@ const DESK_COLUMNS = ['features.startDate', 'features.endDate', 'comments'];
     MatDateField,
     MatFormFieldModule,
     MathAbsPipe,
-    MatIcon,
     MatInput,
     MatSelectModule,
-    MatTooltip,
     PanelDefaults,
     ReactiveFormsModule,
     ReferentialToStringPipe,

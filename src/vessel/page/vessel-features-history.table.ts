@@ -1,6 +1,4 @@
 import { ChangeDetectionStrategy, Component, inject } from '@angular/core';
-import { MatIconModule } from '@angular/material/icon';
-import { MatTooltipModule } from '@angular/material/tooltip';
 import { TranslatePipe } from '@ngx-translate/core';
 import { DateFormatPipe } from '@core/pipes/date.pipes';
 import { ReferentialToStringPipe } from '@core/pipes/referential-to-string.pipe';
@@ -18,8 +16,6 @@ import { VesselHistoryTable } from './vessel-history.table';
   imports: [
     DateFormatPipe,
     ErrorLineComponent,
-    MatIconModule,
-    MatTooltipModule,
     ReferentialToStringPipe,
     TABLE_IMPORTS,
     TranslatePipe,

@@ -15,7 +15,6 @@ import { MatInputModule } from '@angular/material/input';
 import { MatMenuModule } from '@angular/material/menu';
 import { MatSelectModule } from '@angular/material/select';
 import { MatSortable } from '@angular/material/sort';
-import { MatTooltipModule } from '@angular/material/tooltip';
 import { ParamMap } from '@angular/router';
 import { IonContent, IonFab, IonFabButton, IonFooter, IonIcon } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
@@ -99,7 +98,6 @@ const DETAIL_PATHS: Record<string, string> = {
     MatInputModule,
     MatMenuModule,
     MatSelectModule,
-    MatTooltipModule,
     PanelDefaults,
     ReactiveFormsModule,
     ReferentialToStringPipe,

@@ -3,7 +3,6 @@ import { ReactiveFormsModule } from '@angular/forms';
 import { MatIconModule } from '@angular/material/icon';
 import { MatInputModule } from '@angular/material/input';
 import { MatSelectModule } from '@angular/material/select';
-import { MatTooltip } from '@angular/material/tooltip';
 import { TranslatePipe } from '@ngx-translate/core';
 import { ENVIRONMENT } from '@core/config/environment';
 import { isNotNil } from '@core/functions';
@@ -34,7 +33,6 @@ import { ValidatorService } from '@shared/table/validator.service';
     MatIconModule,
     MatInputModule,
     MatSelectModule,
-    MatTooltip,
     ReactiveFormsModule,
     StatusLabelComponent,
     TranslatePipe,

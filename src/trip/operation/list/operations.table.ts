@@ -9,7 +9,6 @@ import {
 } from '@angular/core';
 import { MatButtonModule } from '@angular/material/button';
 import { MatIconModule } from '@angular/material/icon';
-import { MatTooltipModule } from '@angular/material/tooltip';
 import { TranslatePipe } from '@ngx-translate/core';
 import { AccountService } from '@core/account/account.service';
 import { ENVIRONMENT, LatLongFormat } from '@core/config/environment';
@@ -52,7 +51,6 @@ const WITHOUT_PAGES = -1;
     LongitudeFormatPipe,
     MatButtonModule,
     MatIconModule,
-    MatTooltipModule,
     ReferentialToStringPipe,
     TABLE_IMPORTS,
     TranslatePipe,

@@ -3,7 +3,6 @@ import { FormControl, FormGroup, ReactiveFormsModule } from '@angular/forms';
 import { MatButton } from '@angular/material/button';
 import { MatIcon } from '@angular/material/icon';
 import { MatMenuModule } from '@angular/material/menu';
-import { MatTooltip } from '@angular/material/tooltip';
 import {
   IonButton,
   IonButtons,
@@ -74,7 +73,6 @@ import { TripService } from '@trip/services/trip.service';
     MathAbsPipe,
     MatIcon,
     MatMenuModule,
-    MatTooltip,
     ReactiveFormsModule,
     ReferentialToStringPipe,
     RootTableMenuComponent,
