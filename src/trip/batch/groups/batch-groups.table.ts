@@ -23,6 +23,7 @@ import { MatIcon } from '@angular/material/icon';
 import { MatInputModule } from '@angular/material/input';
 import { TranslatePipe } from '@ngx-translate/core';
 import { map, Observable } from 'rxjs';
+import { openModal } from '@app/open-modal';
 import { FormUpdateOptions } from '@core/form/child-form';
 import {
   AppError,
@@ -54,6 +55,7 @@ import { toParentGroup } from '../model/catch-tree';
 import { QvCells } from '../model/qv-cells';
 import { sortingValueOf } from '../model/sorted-parts';
 import type { AutoFillOptions, SpeciesTable } from '../tree/tree-tables';
+import type { BatchGroupModal } from '../group-modal/batch-group.modal';
 import { BatchesTable } from './batches.table';
 import { CellColumn, CellLayout } from './cell-layout';
 import { selectTaxonGroups, withoutPresent } from './missing-species';
@@ -194,6 +196,8 @@ export class BatchGroupsTable extends BatchesTable<BatchGroup> implements OnInit
     if (this.initialized) return;
     this.inlineEdition = !this.mobile;
     this.confirmBeforeDelete = this.mobile;
+    // Its modal numbers a new species before it has a row.
+    this.canEditRankOrder = this.mobile;
     this.setShowColumn('actions', this.inlineEdition);
     super.ngOnInit();
     this.registerSubscription(this.$pmfms.subscribe(() => this.followLayout()));
@@ -246,6 +250,40 @@ export class BatchGroupsTable extends BatchesTable<BatchGroup> implements OnInit
   override normalizeEntityToRow(group: BatchGroup, row: TableElement<BatchGroup>): void {
     this.showCells(group);
     super.normalizeEntityToRow(group, row);
+  }
+
+  protected override async openDetailModal(group?: BatchGroup): Promise<BatchGroup | undefined> {
+    const value = group ?? new BatchGroup();
+    if (!group) await this.onNewEntity(value);
+    const componentProps: Partial<BatchGroupModal> = {
+      value,
+      isNew: !group,
+      disabled: this.disabled,
+      acquisitionLevel: this.acquisitionLevel!,
+      programLabel: this.programLabel,
+      qvPmfm: this.qvPmfm,
+      showTaxonGroup: this.showTaxonGroupColumn,
+      showTaxonName: this.showTaxonNameColumn,
+      availableTaxonGroups: this.availableTaxonGroups,
+      taxonGroupsNoWeight: this.taxonGroupsNoWeight,
+      onDelete: (_event, edited) => this.deleteBatchGroup(edited),
+    };
+    const modal = await openModal(
+      this.modalCtrl,
+      () => import('../group-modal/batch-group.modal').then((m) => m.BatchGroupModal),
+      { componentProps, backdropDismiss: false, cssClass: 'modal-large' },
+    );
+    const { data } = await modal.onDidDismiss<unknown>();
+    return data instanceof BatchGroup ? data : undefined;
+  }
+
+  /** False: the user keeps it. */
+  private async deleteBatchGroup(group: BatchGroup): Promise<boolean> {
+    const row = this.dataSource!.rows.find((item) => Batch.equals(this.toEntity(item), group));
+    if (!row) return true;
+    if (!(await this.canDeleteRows([row]))) return false;
+    await this.cancelOrDelete(undefined, row, true);
+    return !this.dataSource!.rows.includes(row);
   }
 
   /** The species of a row as it would be saved. */
