@@ -13,7 +13,7 @@ test.beforeEach(async ({ page, control }) => {
 test('comes back from a vessel to the page that was left, and begins anew later', async ({
   page,
 }) => {
-  const shown = page.getByText(/^\d+ - \d+ of \d+$/);
+  const shown = page.locator('.mat-mdc-paginator-range-label');
   await page.getByRole('button', { name: 'Next page' }).click();
   await expect(shown).toHaveText(/^21 - /);
   await expect(rows(page)).not.toHaveCount(20);
