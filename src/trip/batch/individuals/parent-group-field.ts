@@ -1,5 +1,5 @@
 import { MatAutocompleteFieldAddOptions } from '@core/form/autocomplete-field-config';
-import { getPropertyByPath, isNotNil } from '@core/functions';
+import { changeCaseToUnderscore, getPropertyByPath, isNotNil } from '@core/functions';
 import { LocalSettingsService } from '@core/settings/local-settings.service';
 import { Batch } from '@trip/model/batch';
 import { BatchGroup } from '@trip/model/batch-group';
@@ -27,6 +27,10 @@ export function parentGroupField(
   return {
     suggestFn: (value) => findParents(getParents(), value, attributes),
     attributes: ['rankOrder', ...attributes],
+    columnNames: ['rankOrder', ...attributes].map(
+      (path) =>
+        `REFERENTIAL.${changeCaseToUnderscore<never>(path.split('.').pop()!).toUpperCase()}`,
+    ),
     // New species have no identifiers.
     compareWith: (a, b) => Batch.equals(a as Batch, b as Batch),
     showAllOnFocus: true,

@@ -96,7 +96,8 @@ describe('The form of an individual', () => {
   it('keeps a recorded name that the species has lost, and offers it on a phone', async () => {
     const stored = individual(3, { taxonName: taxonName(99), measurementValues: LANDED });
     await open(stored, { showTaxonName: true, mobile: true, freezeTaxonName: false });
-    form.value = stored;
+    form.disable();
+    form.enable();
     await settle();
     expect(form.value.taxonName?.id).toBe(99);
     const names = fixture.nativeElement.querySelectorAll('.taxon-names [aria-pressed]');

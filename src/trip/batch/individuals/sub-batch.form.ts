@@ -99,6 +99,7 @@ export class SubBatchForm extends MeasurementValuesForm<SubBatch> implements OnI
   private readonly parentShown = new Subject<void>();
   private sortingPmfm?: DenormalizedPmfmStrategy;
   private hasTaxonName = false;
+  private shownParent: BatchGroup | null = null;
   /** The species and the fate for which the fields are open. */
   private openedFor = '';
 
@@ -254,6 +255,11 @@ export class SubBatchForm extends MeasurementValuesForm<SubBatch> implements OnI
     if (!focusNextInput(event, this.inputs)) void this.doSubmit(event);
   }
 
+  /** A choice was made on a button. The key that led to the field is released in it, too: that is none. */
+  protected onPress(event: Event): void {
+    if (event.type !== 'keyup') this.goOn(event);
+  }
+
   protected onEnter(event: Event): void {
     // Enter on these does what they say.
     if ((event.target as Element).closest('button, mat-select, mat-checkbox')) return;
@@ -331,13 +337,17 @@ export class SubBatchForm extends MeasurementValuesForm<SubBatch> implements OnI
   }
 
   private onShown(): void {
+    this.shownParent = this.form.controls['parentGroup'].value;
     this.openFields();
     this.parentShown.next();
   }
 
   private onParentChange(): void {
-    if (this.writing) return;
-    this.form.controls['taxonName'].reset();
+    const { parentGroup, taxonName } = this.form.controls;
+    // Controls also tell their value when they are enabled.
+    if (this.writing || parentGroup.value === this.shownParent) return;
+    this.shownParent = parentGroup.value;
+    taxonName.reset();
     this.parentShown.next();
   }
 

@@ -135,6 +135,9 @@ export class SubBatchesModal extends SubBatchesTable implements OnInit, AfterVie
     return null;
   }
 
+  /** The last individual stays on top. */
+  override enableSort(): void {}
+
   /** Opens what can be done with a row. */
   override clickRow(event: Event | undefined, row: TableElement<SubBatch>): boolean {
     if (this.disabled || event?.defaultPrevented) return false;
