@@ -68,3 +68,46 @@ test('a species that is deleted takes its individuals along, after a question', 
     expect(await dump(page, index)).not.toContain('INDIVIDUAL');
   }
 });
+
+test('a species is opened, added and deleted in a modal where rows are only read', async ({
+  page,
+  peer,
+}) => {
+  const { phone } = await openCatch(page, peer);
+  const modal = page.locator('ion-modal');
+  const partOf = (name: string) => modal.getByRole('region', { name });
+  await phone.getByRole('cell', { name: /COD/ }).click();
+  await modal.getByRole('button', { name: 'With measurement' }).click();
+  await partOf('Landing').getByRole('textbox', { name: 'Total weight' }).fill('7');
+  await partOf('Landing').getByRole('textbox', { name: 'Sampling weight' }).fill('5');
+  await partOf('Discard').getByRole('textbox', { name: 'Total weight' }).fill('4');
+  await partOf('Discard').getByRole('textbox', { name: 'Sampling fraction' }).fill('25');
+  await expect(partOf('Discard').getByRole('textbox', { name: 'Sampling weight' })).toHaveValue(
+    '1',
+  );
+  await modal.getByRole('button', { name: 'Validate' }).click();
+  await expect(modal).toHaveCount(0);
+
+  await phone.getByRole('button', { name: 'Add' }).click();
+  await modal.getByRole('combobox', { name: 'Commercial species' }).fill('NEP');
+  await page.getByRole('option', { name: /NEP/ }).first().click();
+  await partOf('Discard').getByRole('textbox', { name: 'Total weight' }).fill('2.125');
+  await modal.getByRole('button', { name: 'Add' }).click();
+  await expect(modal).toHaveCount(0);
+
+  await phone.getByRole('cell', { name: /MNZ/ }).click();
+  await modal.getByRole('button', { name: 'Options' }).click();
+  await page.getByRole('menuitem', { name: 'Delete' }).click();
+  await page
+    .getByRole('alertdialog')
+    .getByRole('button', { name: /continue/i })
+    .click();
+  await expect(modal).toHaveCount(0);
+
+  const text = await dump(page, 0);
+  expect(text).toMatch(/SORTING_BATCH#2\.LAN .*weight:7kg/);
+  expect(text).toMatch(/SORTING_BATCH#2\.LAN\.% .*weight:5kg/);
+  expect(text).toMatch(/SORTING_BATCH#6 .*taxonGroup:NEP/);
+  expect(text).toMatch(/SORTING_BATCH#6\.DIS .*weight:2\.125kg/);
+  expect(text).not.toMatch(/SORTING_BATCH#1\b|INDIVIDUAL/);
+});
