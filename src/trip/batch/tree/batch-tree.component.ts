@@ -8,7 +8,9 @@ import {
   ViewChild,
 } from '@angular/core';
 import { FormGroup } from '@angular/forms';
-import { MatTabChangeEvent } from '@angular/material/tabs';
+import { MatTabChangeEvent, MatTabsModule } from '@angular/material/tabs';
+import { addIcons } from 'ionicons';
+import { fileTray, fish } from 'ionicons/icons';
 import { BehaviorSubject, debounceTime, defer, filter, switchMap } from 'rxjs';
 import { ChildForm, FormUpdateOptions } from '@core/form/child-form';
 import { filterNotNil, isNil, isNilOrBlank, isNotNilOrBlank } from '@core/functions';
@@ -19,10 +21,12 @@ import { Program } from '@referential/model/program';
 import { ProgramProperties } from '@referential/model/program-options';
 import { ProgramRefService } from '@referential/services/program-ref.service';
 import { AppTabEditor, SelectTabOptions } from '@shared/editor/tab-editor';
+import { TabLabelComponent } from '@shared/editor/tab-label.component';
 import { Batch } from '@trip/model/batch';
 import { BatchUtils } from '@trip/model/batch-utils';
 import { SubBatch } from '@trip/model/sub-batch';
 import { BatchGroupsTable } from '../groups/batch-groups.table';
+import { SubBatchesTable } from '../individuals/sub-batches.table';
 import { CatchBatchForm } from './catch-batch.form';
 import { CatchTables } from './catch-tables';
 import { AutoFillOptions, IndividualsTable, SpeciesTable } from './tree-tables';
@@ -37,7 +41,8 @@ const PARENTS_DELAY = 400;
 @Component({
   selector: 'app-batch-tree',
   templateUrl: './batch-tree.component.html',
-  imports: [BatchGroupsTable, CatchBatchForm],
+  styleUrl: './batch-tree.component.scss',
+  imports: [BatchGroupsTable, CatchBatchForm, MatTabsModule, SubBatchesTable, TabLabelComponent],
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class BatchTreeComponent extends AppTabEditor implements AfterViewInit {
@@ -70,6 +75,7 @@ export class BatchTreeComponent extends AppTabEditor implements AfterViewInit {
 
   constructor() {
     super({ tabCount: 2 });
+    addIcons({ fileTray, fish });
   }
 
   @Input()
