@@ -24,6 +24,10 @@ test('fish are measured by keyboard alone, as fast as one can type', async ({ pa
   await page.keyboard.type('LAN');
   await expect(page.getByRole('option', { name: /LAN/ })).toBeVisible();
   await page.keyboard.press('Enter');
+  // The only one is chosen already.
+  await expect(desk.getByRole('combobox', { name: 'Scientific species' })).toBeFocused();
+  await expect(desk.getByRole('combobox', { name: 'Scientific species' })).not.toHaveValue('');
+  await page.keyboard.press('Enter');
   const lengths = Array.from({ length: FISH }, (_, index) => 20 + index);
   for (const length of lengths) {
     await page.keyboard.type(`${length}`);
