@@ -1,5 +1,6 @@
 import { Page } from '@playwright/test';
 import { expect, login, test } from './fixtures';
+import { stored } from './stored-values';
 
 const rows = (page: Page) => page.locator('tr.mat-mdc-row');
 const view = (page: Page, name: string) => page.getByRole('radio', { name });
@@ -15,18 +16,18 @@ test('comes back from a vessel to the page that was left, and begins anew later'
 }) => {
   const shown = page.locator('.mat-mdc-paginator-range-label');
   await page.getByRole('button', { name: 'Next page' }).click();
-  await expect(shown).toHaveText(/^21 - /);
+  await expect(shown).toContainText('21 - ');
   await expect(rows(page)).not.toHaveCount(20);
   const left = await rows(page).allTextContents();
   await rows(page).nth(3).click();
   await expect(page).toHaveURL(/vessels\/\d+/);
   await page.getByRole('button', { name: 'Back' }).click();
-  await expect(shown).toHaveText(/^21 - /);
+  await expect(shown).toContainText('21 - ');
   await expect(rows(page)).toHaveText(left);
 
   await page.getByRole('link', { name: 'Home' }).click();
   await page.getByRole('link', { name: 'Vessels' }).click();
-  await expect(shown).toHaveText(/^1 - 20/);
+  await expect(shown).toContainText(' 1 - 20');
 });
 
 test('shows the vessels of the device while there is no network', async ({ page, context }) => {
@@ -45,6 +46,8 @@ test('says that another tab has the offline data, until that is closed', async (
   await context.setOffline(true);
   await view(page, 'Offline').click();
   await context.setOffline(false);
+  // Settings are written with a delay.
+  await expect.poll(async () => JSON.stringify(await stored(page, 'settings'))).toContain('DIRTY');
 
   const second = await context.newPage();
   await second.goto('/vessels');

@@ -69,6 +69,7 @@ describe('UserEventsTable', () => {
     await fixture.whenStable();
 
     element.querySelector<HTMLElement>('td button')!.click();
+    await vi.waitFor(() => expect(executeAction).toHaveBeenCalled());
     await fixture.whenStable();
     expect(executeAction.mock.calls[0][1]).toEqual({ __typename: 'GearVO', id: 3 });
     expect(element.querySelector('[role=alert]')!.textContent).toContain('No <b>room</b>');

@@ -83,6 +83,7 @@ export class VesselsTable extends AppRootTable<Vessel, VesselFilter> implements 
     statusId: new FormControl<number | null>(null),
     synchronizationStatus: new FormControl<SynchronizationStatus | null>(null),
   });
+  private creating = false;
   protected readonly featureId = VesselsTableSettingsEnum.FEATURE_ID;
   protected readonly statusList = StatusList;
   protected readonly portAttributes = this.settings.getFieldDisplayAttributes('location');
@@ -138,11 +139,11 @@ export class VesselsTable extends AppRootTable<Vessel, VesselFilter> implements 
 
   /** Afterwards the list shows where the new vessel is: on the device, or on the server. */
   override async openNewRowDetail(): Promise<boolean> {
-    if (this.loading) return false;
+    // A second tap opens no second modal.
+    if (this.creating) return false;
+    this.creating = true;
     const isOnline = this.synchronizationStatus === 'SYNC';
     const load = () => import('@vessel/form/vessel.modal').then((m) => m.VesselModal);
-    // A second tap opens no second modal.
-    this.markAsLoading();
     const modal = await openModal(this.modalCtrl, load, {
       componentProps: {
         defaultStatus: isOnline ? undefined : StatusIds.TEMPORARY,
@@ -150,7 +151,7 @@ export class VesselsTable extends AppRootTable<Vessel, VesselFilter> implements 
       },
       backdropDismiss: false,
       cssClass: 'modal-large',
-    }).finally(() => this.markAsLoaded());
+    }).finally(() => (this.creating = false));
     const { data: vessel } = await modal.onDidDismiss<Vessel>();
     if (vessel) await this.setSynchronizationStatus(EntityUtils.isLocal(vessel) ? 'DIRTY' : 'SYNC');
     return true;
