@@ -68,8 +68,10 @@ describe('UserEventsTable', () => {
     fixture.componentInstance.markForCheck();
     await fixture.whenStable();
 
-    element.querySelector<HTMLElement>('td button')!.click();
-    await vi.waitFor(() => expect(executeAction).toHaveBeenCalled());
+    // Not while the list is loading.
+    const button = () => element.querySelector<HTMLButtonElement>('td button')!;
+    await vi.waitFor(() => expect(button().disabled).toBe(false));
+    button().click();
     await fixture.whenStable();
     expect(executeAction.mock.calls[0][1]).toEqual({ __typename: 'GearVO', id: 3 });
     expect(element.querySelector('[role=alert]')!.textContent).toContain('No <b>room</b>');
