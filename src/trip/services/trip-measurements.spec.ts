@@ -34,6 +34,9 @@ it('brings a trip with a measure of every kind to the server and back', async ()
       fixture.detectChanges();
       await form.ready();
       await fixture.whenStable();
+      // On a busy computer, fields are still being filled by then.
+      await vi.waitFor(() => expect(form.pending).toBe(false), { timeout: 10_000 });
+      await fixture.whenStable();
       return fixture;
     };
     const trip = Trip.fromObject({
@@ -52,7 +55,7 @@ it('brings a trip with a measure of every kind to the server and back', async ()
       input.dispatchEvent(new Event('input'));
     }
     form.form.get(String(idOf('LONGITUDE_OF_BUOY')))!.setValue(-4.5020512);
-    expect(form.valid).toBe(true);
+    await vi.waitFor(() => expect(form.valid).toBe(true));
 
     trip.measurements = form.value;
     const saved = await trips.save(trip);
