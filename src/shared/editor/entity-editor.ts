@@ -58,7 +58,8 @@ const DETAILS_MAX_LENGTH = 70;
 const DELETE_DELAY = 500;
 /** The tab has to be there first. */
 const TAB_DELAY = 300;
-const IN_SIGHT: ScrollIntoViewOptions = { block: 'center', behavior: 'smooth' };
+/** At once, and only when it is needed: scrolling closes the list of suggestions that the user may have opened since. */
+const IN_SIGHT: ScrollIntoViewOptions = { block: 'nearest', behavior: 'instant' };
 
 /**
  * Base of pages that edit one entity: loads it by the route, shows, saves and deletes it, follows its changes on the
