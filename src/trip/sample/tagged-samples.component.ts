@@ -30,6 +30,12 @@ const PARENTS_DELAY_MS = 500;
 @Component({
   selector: 'app-tagged-samples',
   templateUrl: './tagged-samples.component.html',
+  // The tabs' own layout would show them all the same, and what is typed there is not saved.
+  styles: `
+    mat-tab-group[hidden] {
+      display: none;
+    }
+  `,
   imports: [
     IndividualMonitoringTable,
     MatTabsModule,
