@@ -27,6 +27,8 @@ test('starts in the language chosen before', async ({ page }) => {
     ['fr', 'lundi'],
     ['en-US', 'Sunday'],
   ]) {
+    // The running application writes its settings once more when it is left.
+    await page.goto('/manifest.json');
     await store(page, 'settings', JSON.stringify({ locale }));
     await page.goto('/testing/shared/datetime');
     await expect(page.locator('html')).toHaveAttribute('lang', locale);

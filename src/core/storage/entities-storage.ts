@@ -99,6 +99,9 @@ export class EntitiesStorage {
   private readonly startEvents = new Subject<void>();
 
   readonly onStart: Observable<void> = this.startEvents.asObservable();
+  private readonly takeOvers = new Subject<void>();
+  /** The tab that had the data has been closed, and this one has opened them. */
+  readonly onTakeOver: Observable<void> = this.takeOvers.asObservable();
 
   get started(): boolean {
     return this._started;
@@ -451,7 +454,9 @@ export class EntitiesStorage {
   private takeOver(): void {
     console.info('[entities-storage] The other tab has been closed');
     this._started = false;
-    this.start().catch((error) => console.error('[entities-storage] Cannot start', error));
+    this.start()
+      .then(() => this.takeOvers.next())
+      .catch((error) => console.error('[entities-storage] Cannot start', error));
   }
 
   private async restoreLocally(): Promise<void> {

@@ -76,7 +76,7 @@ class HaulsTable extends AppRootTable<Haul, HaulFilter> {
 
 describe('A list of root records', () => {
   const status$ = new BehaviorSubject<ConnectionType>('wifi');
-  const storageStart = new Subject<void>();
+  const takeOver = new Subject<void>();
   const network = {
     onNetworkStatusChanges: status$,
     get online() {
@@ -117,7 +117,7 @@ describe('A list of root records', () => {
         { provide: NetworkService, useValue: network },
         { provide: LocalSettingsService, useValue: settings },
         { provide: AccountService, useValue: { isAdmin: () => false, isUser: () => true } },
-        { provide: EntitiesStorage, useValue: { onStart: storageStart } },
+        { provide: EntitiesStorage, useValue: { onTakeOver: takeOver } },
         { provide: UserEventService, useValue: { showToastErrorWithContext } },
         { provide: ToastController, useValue: {} },
         { provide: ModalController, useValue: {} },
@@ -254,7 +254,9 @@ describe('A list of root records', () => {
     service.watchAll.mockReturnValueOnce(throwError(() => unavailable));
     const { table } = await open();
     expect(table.error).toBe('OPEN_ELSEWHERE');
-    storageStart.next();
+    // The indicator stays on for a moment, and the other tab may be closed in it.
+    table.markAsLoading();
+    takeOver.next();
     expect(table.error).toBeNull();
     expect(table.dataSource!.rows.length).toBe(3);
   });

@@ -145,7 +145,7 @@ export abstract class AppRootTable<T extends RootDataEntity, F extends RootFilte
         .pipe(filter(isNotNil), distinctUntilChanged())
         .subscribe((type) => this.onNetworkStatusChanged(type)),
     );
-    this.registerSubscription(this.entities.onStart.subscribe(() => this.onOfflineDataOpened()));
+    this.registerSubscription(this.entities.onTakeOver.subscribe(() => this.onOfflineDataOpened()));
   }
 
   /** Loads the list as the user left it. For the end of the subclass's initialisation. */
@@ -297,9 +297,9 @@ export abstract class AppRootTable<T extends RootDataEntity, F extends RootFilte
     void this.checkUpdateOfflineNeed();
   }
 
-  /** Another tab had the offline data until now. */
+  /** Another tab had the offline data until now. The load under way, if any, was refused for that. */
   private onOfflineDataOpened(): void {
-    if (!this.loading && this.synchronizationStatus !== 'SYNC') this.onRefresh.emit();
+    if (this.synchronizationStatus !== 'SYNC') this.onRefresh.emit();
   }
 
   /** A record made on the device meanwhile must be found. */
