@@ -208,6 +208,37 @@ describe('records', () => {
   });
 });
 
+describe('a program', () => {
+  const READ = '{ program(id: 7) { id label updateDate properties strategies { id } } }';
+  const SAVE = `mutation ($program: ProgramVOInput!) { saveProgram(program: $program) {
+    id updateDate properties locationClassifications { id } strategies { id label }
+  } }`;
+
+  it('keeps the lists that are not sent, and replaces those that are', async () => {
+    const {
+      strategies,
+      properties: _,
+      ...read
+    } = await admin.read<Item & { strategies: Item[]; properties: object }>(READ);
+    const properties = { 'brenthal.trip.sale.enable': 'false' };
+    const saved = await admin.read<Item>(SAVE, { program: { ...read, properties } });
+    expect(saved).toMatchObject({ properties, locationClassifications: [{ id: 1 }], strategies });
+    const [{ id }] = strategies;
+    const program = { ...read, updateDate: saved.updateDate, strategies: [{ label: 'NEW' }] };
+    expect(await codeOf(admin, SAVE, { program: { ...program, label: 'AUCTION' } })).toBe(400);
+    expect(await admin.read(SAVE, { program })).toMatchObject({ strategies: [{ label: 'NEW' }] });
+    expect(await admin.read(`{ strategy(id: ${id}) { id } }`)).toBeNull();
+    expect(await codeOf(admin, SAVE, { program: read })).toBe(521);
+  });
+
+  it('has each code of its strategies once', async () => {
+    const add = (programId: number) =>
+      `mutation { saveStrategy(strategy: { programId: ${programId}, label: "LOGBOOK-2026" }) { id } }`;
+    expect(await codeOf(admin, add(8))).toBe(400);
+    expect(await codeOf(admin, add(1))).toBeUndefined();
+  });
+});
+
 it('numbers the new parts of a strategy and shows its quantities to forms', async () => {
   const selection = `{
     id updateDate pmfms { id strategyId pmfm { id } acquisitionLevel gearIds }

@@ -32,10 +32,18 @@ export function save<T extends Doc = Doc>({ store }: Context, kind: string, inpu
   } as unknown as T);
 }
 
-/** Refuses a code that another enabled record of the kind has. */
-export function requireFreeLabel({ store }: Context, kind: string, { id, label }: Input): void {
+/** Refuses a code that another enabled record of the kind, and of the level if there is one, has. */
+export function requireFreeLabel(
+  { store }: Context,
+  kind: string,
+  { id, label, levelId }: Input,
+  { withinLevel = false } = {},
+): void {
   const isTaken = (doc: Doc) =>
-    doc.label === label && doc.id !== id && doc.statusId === Status.ENABLE;
+    doc.label === label &&
+    doc.id !== id &&
+    doc.statusId === Status.ENABLE &&
+    (!withinLevel || doc.levelId === levelId);
   if (label && store.find(kind, isTaken)) {
     throw codedError(Codes.BAD_REQUEST, `There is already a ${kind} with the code ${label}`);
   }

@@ -25,6 +25,7 @@ const RIGHTS: Record<string, Profile | 'ANYONE' | 'ACCOUNT'> = {
   trashEntity: 'USER',
   deleteTrashEntity: 'USER',
   deleteReferentials: 'SUPERVISOR',
+  saveProgram: 'SUPERVISOR',
   saveStrategy: 'SUPERVISOR',
   deleteStrategy: 'SUPERVISOR',
 

@@ -2,7 +2,7 @@ import type { Context } from '../context';
 import { Codes, codedError } from '../errors';
 import { filterOf, pageOf, type ListFilter, type Page } from '../lists';
 import { changes } from '../notifications';
-import { remove, save, type Input } from '../records';
+import { remove, requireFreeLabel, save, type Input } from '../records';
 import type { Doc } from '../store';
 import type { AppliedStrategy, PmfmStrategy, Strategy } from './strategy';
 
@@ -66,6 +66,16 @@ function withPartIds(strategy: Strategy, { store }: Context): Strategy {
   };
 }
 
+function replaceStrategies(context: Context, programId: number, strategies: Input[]): void {
+  const ids = strategies.map(({ id }) => id);
+  strategiesOf(context, programId)
+    .filter(({ id }) => !ids.includes(id))
+    .forEach(({ id }) => programOperations.deleteStrategy({ id }, context));
+  strategies.forEach((strategy) =>
+    programOperations.saveStrategy({ strategy: { ...strategy, programId } }, context),
+  );
+}
+
 export const programOperations = {
   program: ({ id, label }: { id?: number; label?: string }, { store }: Context) =>
     id == null ? store.find('Program', (doc) => doc.label === label) : store.get('Program', id),
@@ -102,13 +112,23 @@ export const programOperations = {
       page,
     ),
 
+  saveProgram({ program }: { program: Input }, context: Context): Doc {
+    const { strategies, ...input } = program as Input & { strategies?: Input[] | null };
+    requireFreeLabel(context, 'Program', input);
+    const saved = save(context, 'Program', { ...input, entityName: 'Program' });
+    if (strategies) replaceStrategies(context, saved.id, strategies);
+    return saved;
+  },
+
   saveStrategy({ strategy }: { strategy: Input }, context: Context): Strategy {
     const { denormalizedPmfms: _computed, ...input } = strategy as Input & Partial<Strategy>;
-    const programId = input.programId ?? input.levelId;
+    const stored = context.store.get<Strategy>('Strategy', input.id);
+    const programId = input.programId ?? input.levelId ?? stored?.programId;
     if (input.id == null && !context.store.get('Program', programId)) {
       throw codedError(Codes.BAD_REQUEST, 'A strategy belongs to a program');
     }
     if (programId != null) Object.assign(input, { programId, levelId: programId });
+    requireFreeLabel(context, 'Strategy', input, { withinLevel: true });
     const saved = save<Strategy>(context, 'Strategy', { ...input, entityName: 'Strategy' });
     return context.store.put('Strategy', withPartIds(saved, context));
   },

@@ -19,4 +19,13 @@ export const ReferentialRoutingModule: Routes = [
     import('./pages/parameter/parameter.page').then((m) => m.ParameterPage),
   ),
   recordRoute('pmfm/:id', 'ADMIN', () => import('./pages/pmfm/pmfm.page').then((m) => m.PmfmPage)),
+  {
+    path: 'programs',
+    pathMatch: 'full',
+    data: { profile: 'SUPERVISOR' },
+    loadComponent: () => import('./program/programs.page').then((m) => m.ProgramsPage),
+  },
+  recordRoute('programs/:programId', 'SUPERVISOR', () =>
+    import('./program/program.page').then((m) => m.ProgramPage),
+  ),
 ];

@@ -60,6 +60,7 @@ import {
   DateFromNowPipe,
   DurationPipe,
 } from '@core/pipes/date.pipes';
+import { DepartmentToStringPipe } from '@core/pipes/department-to-string.pipe';
 import { HighlightPipe } from '@core/pipes/highlight.pipe';
 import {
   LatitudeFormatPipe,
@@ -150,6 +151,7 @@ export const SharedPipes = [
   DateDiffDurationPipe,
   DateFormatPipe,
   DateFromNowPipe,
+  DepartmentToStringPipe,
   DurationPipe,
   EvenPipe,
   HighlightPipe,

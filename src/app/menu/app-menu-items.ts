@@ -13,6 +13,12 @@ export const APP_MENU_ITEMS: MenuItem[] = [
   { title: 'MENU.HOME', path: '/', icon: 'home' },
   TRIPS,
   { title: 'MENU.VESSELS', path: '/vessels', icon: 'boat', profile: 'USER' },
+  {
+    title: 'MENU.PROGRAMS',
+    path: '/referential/programs',
+    icon: 'contract',
+    profile: 'SUPERVISOR',
+  },
   { title: 'MENU.REFERENTIAL', path: '/referential/list', icon: 'list', profile: 'ADMIN' },
   { title: 'MENU.USERS', path: '/admin/users', icon: 'people', profile: 'ADMIN' },
   { title: 'MENU.SERVER', path: '/admin/config', icon: 'server', profile: 'ADMIN' },

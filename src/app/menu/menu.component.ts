@@ -20,6 +20,7 @@ import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { addIcons } from 'ionicons';
 import {
   boat,
+  contract,
   flask,
   helpCircle,
   helpCircleOutline,
@@ -102,6 +103,7 @@ export class MenuComponent implements OnInit {
   constructor() {
     addIcons({
       boat,
+      contract,
       flask,
       helpCircle,
       helpCircleOutline,

@@ -1,36 +1,25 @@
-import { Directive, inject, ViewChild } from '@angular/core';
+import { Directive, inject } from '@angular/core';
 import { FormArray, FormGroup } from '@angular/forms';
 import { CoreConfigOptions } from '@core/config/core-config-options';
 import { Software } from '@core/config/software';
-import { EntitySource, EntityUtils } from '@core/model';
-import { PlatformService } from '@core/platform/platform.service';
-import { DataServiceOptions, EditorDataService } from '@core/services/data-service';
-import { ReferentialRefService } from '@referential/services/referential-ref.service';
-import { AppEntityEditorOptions } from '@shared/editor/entity-editor';
 import { FormFieldDefinition, FormFieldDefinitionMap } from '@core/form/form-field-definition';
-import { PropertiesForm } from '@shared/forms/properties.form';
-import { loadReferences, withSuggestions } from './option-references';
-import { ReferentialEditor } from './referential-editor';
+import { PlatformService } from '@core/platform/platform.service';
+import { EditorDataService } from '@core/services/data-service';
+import { AppEntityEditorOptions } from '@shared/editor/entity-editor';
+import { OptionsEditor } from './options-editor';
 import { SoftwareValidatorService } from './software.validator';
 
 export interface SoftwareDataService<T> extends EditorDataService<T> {
   existsByLabel(label: string): Promise<boolean>;
 }
 
-/**
- * Base of the pages that edit a program that works with the server: its code, status and name, and its options, each in
- * the field that its definition asks for. The page's template holds the options' form.
- */
+/** Base of the pages that edit a program that works with the server: its code, status and name, and its options. */
 @Directive()
-export abstract class AbstractSoftwarePage<T extends Software> extends ReferentialEditor<T> {
-  @ViewChild(PropertiesForm, { static: true }) readonly optionsForm!: PropertiesForm;
-
+export abstract class AbstractSoftwarePage<T extends Software> extends OptionsEditor<T> {
   readonly form: FormGroup;
-  readonly propertyDefinitions: FormFieldDefinition[];
 
   protected readonly entityName = 'Software';
   protected readonly platform = inject(PlatformService);
-  private readonly referentialRefs = inject(ReferentialRefService);
 
   /** @param extraDefinitions a member named as one of the core definitions replaces that one */
   protected constructor(
@@ -40,11 +29,9 @@ export abstract class AbstractSoftwarePage<T extends Software> extends Referenti
     extraDefinitions?: FormFieldDefinitionMap | null,
     options?: AppEntityEditorOptions,
   ) {
-    super(dataType, dataService, { i18nPrefix: 'CONFIGURATION.', ...options });
+    const definitions = { ...CoreConfigOptions, ...extraDefinitions };
+    super(dataType, dataService, definitions, { i18nPrefix: 'CONFIGURATION.', ...options });
     this.form = validatorService.getFormGroup();
-    this.propertyDefinitions = Object.values({ ...CoreConfigOptions, ...extraDefinitions }).map(
-      (definition) => withSuggestions(definition, this.referentialRefs),
-    );
   }
 
   get propertiesForm(): FormArray {
@@ -54,16 +41,6 @@ export abstract class AbstractSoftwarePage<T extends Software> extends Referenti
   override async loadFromRoute(): Promise<void> {
     await this.platform.ready();
     await super.loadFromRoute();
-  }
-
-  override async confirmLeave(): Promise<boolean> {
-    this.optionsForm.removeAllEmpty();
-    return super.confirmLeave();
-  }
-
-  override async save(event?: Event, options?: DataServiceOptions): Promise<boolean> {
-    this.optionsForm.removeAllEmpty();
-    return super.save(event, options);
   }
 
   getPropertyDefinition(index: number): FormFieldDefinition | undefined {
@@ -79,18 +56,6 @@ export abstract class AbstractSoftwarePage<T extends Software> extends Referenti
     this.optionsForm.removeAt(index);
   }
 
-  protected override registerForms(): void {
-    this.addChildForms([this.referentialForm, this.optionsForm]);
-  }
-
-  protected override async onEntityLoaded(data: T): Promise<void> {
-    await this.showReferences(data);
-  }
-
-  protected override async onEntitySaved(data: T): Promise<void> {
-    await this.showReferences(data);
-  }
-
   protected canUserWrite(_data: T): boolean {
     return this.account.isAdmin();
   }
@@ -99,20 +64,9 @@ export abstract class AbstractSoftwarePage<T extends Software> extends Referenti
     return this.dataService.existsByLabel(code);
   }
 
-  protected setValue(data: T): void {
-    const { properties, ...head } = data.asObject();
-    this.form.patchValue(head, { emitEvent: false });
-    this.optionsForm.setValue(EntityUtils.getMapAsArray(properties as T['properties']));
+  protected override setValue(data: T): void {
+    super.setValue(data);
     if (this.propertiesForm.length === 0) this.optionsForm.add();
     this.markAsPristine();
-  }
-
-  protected override async getJsonValueToSave(): Promise<EntitySource<T>> {
-    return { ...(await super.getJsonValueToSave()), properties: this.optionsForm.value };
-  }
-
-  private async showReferences(data: T): Promise<void> {
-    const properties = await loadReferences(data.properties, this.propertyDefinitions);
-    data.properties = properties as T['properties'];
   }
 }

@@ -13,7 +13,7 @@ import { ReferentialForm } from './referential.form';
 import { uniqueValidator } from './unique.validator';
 
 /** What every record edited here has. */
-type Coded = Entity & { label?: string; name?: string };
+export type Coded = Entity & { label?: string; name?: string };
 
 /**
  * Base of the pages that edit one reference record. Its code must be new, and can't be changed once it is saved, because

@@ -89,16 +89,20 @@ export class SamplingStrategyService extends BaseReferentialService<
     return this.fillEntities(result, options);
   }
 
-  /** Refuses when samples were taken for one of them, or when that can't be found out. */
   override async deleteAll(
     strategies: SamplingStrategy[],
     options?: EntitySaveOptions,
   ): Promise<unknown> {
+    await this.requireUnused(strategies);
+    return this.strategies.deleteAll(strategies, options);
+  }
+
+  /** Fails when samples were taken for one of them, or when that can't be found out. */
+  async requireUnused(strategies: SamplingStrategy[]): Promise<void> {
     const copies = strategies.map((strategy) => strategy.clone());
     await this.fillEfforts(copies, { fetchPolicy: 'network-only' });
     const used = copies.filter(({ hasRealizedEffort }) => hasRealizedEffort);
     if (used.length) throw usedError(used);
-    return this.strategies.deleteAll(strategies, options);
   }
 
   watchPmfmIdsByParameterLabels(labels: string[]): Observable<number[]> {
@@ -263,6 +267,6 @@ function usedError(strategies: SamplingStrategy[]): AppError {
   return {
     code: ReferentialErrorCodes.DELETE_REFERENTIAL_ERROR,
     message: `PROGRAM.STRATEGY.ERROR.${name}_HAS_REALIZED_EFFORT`,
-    details: { label: strategies.map(({ label }) => label).join(', ') },
+    messageParams: { label: strategies.map(({ label }) => label).join(', ') },
   };
 }

@@ -166,7 +166,7 @@ describe('StrategyService', () => {
       await expect(sampling.deleteAll([monkfish])).rejects.toBeTruthy();
       await expect(sampling.deleteAll([monkfish, sole])).rejects.toMatchObject({
         message: 'PROGRAM.STRATEGY.ERROR.STRATEGY_HAS_REALIZED_EFFORT',
-        details: { label: sole.label },
+        messageParams: { label: sole.label },
       });
       await breakExtraction();
       const date = '2026-05-10T08:00:00Z';

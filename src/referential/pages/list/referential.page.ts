@@ -68,6 +68,7 @@ const DETAIL_PATHS: Record<string, string> = {
   Software: '/referential/software/:id?label=:label',
   Pmfm: '/referential/pmfm/:id?label=:label',
   Parameter: '/referential/parameter/:id?label=:label',
+  Program: '/referential/programs/:id?label=:label',
 };
 
 /**
@@ -120,6 +121,8 @@ export class ReferentialPage
   @Input() title = 'REFERENTIAL.LIST.TITLE';
   /** By default, for administrators. */
   @Input() canEdit = inject(AccountService).isAdmin();
+  /** By default, for those who can edit. */
+  @Input() canDelete?: boolean;
 
   readonly $entities = new BehaviorSubject<EntityItem[]>([]);
   readonly $selectedEntity = new BehaviorSubject<EntityItem | undefined>(undefined);
@@ -207,7 +210,8 @@ export class ReferentialPage
 
   override ngOnInit(): void {
     this.inlineEdition = this.canEdit;
-    this.setShowColumn('select', this.canEdit);
+    this.canDelete ??= this.canEdit;
+    this.setShowColumn('select', this.canDelete);
     this.setShowColumn('actions', this.canEdit);
     super.ngOnInit();
     this.registerSubscription(this.filterPanel.start());

@@ -1,0 +1,172 @@
+import { ChangeDetectionStrategy, Component, inject, ViewChild } from '@angular/core';
+import { FormArray, FormControl } from '@angular/forms';
+import { ModalController } from '@ionic/angular/modal-controller';
+import { addIcons } from 'ionicons';
+import { add, build, calendar, contract, informationCircle, people } from 'ionicons/icons';
+import { openModal } from '@app/open-modal';
+import { FormFieldDefinition } from '@core/form/form-field-definition';
+import { changeCaseToUnderscore, isNil } from '@core/functions';
+import { ReferentialRef, referentialToString, ReferentialUtils } from '@core/model';
+import { withSuggestions } from '@referential/form/option-references';
+import { OptionsEditor } from '@referential/form/options-editor';
+import { ReferentialForm } from '@referential/form/referential.form';
+import { Program } from '@referential/model/program';
+import { ProgramProperties } from '@referential/model/program-options';
+import { ProgramService } from '@referential/services/program.service';
+import { ReferentialRefFilter } from '@referential/services/referential-ref.service';
+import { EntityMetadataComponent } from '@shared/editor/entity-metadata.component';
+import { TabLabelComponent } from '@shared/editor/tab-label.component';
+import { ListForm } from '@shared/forms/list.form';
+import { PropertyRow } from '@shared/forms/properties.form';
+import { CHANGES_SETTLED } from '@shared/routing/unsaved-changes.guard';
+import { SharedModule } from '@shared/shared.module';
+import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
+import { ProgramValidatorService } from './program.validator';
+import { SamplingStrategiesTable } from './sampling/sampling-strategies.table';
+import { StrategyTable } from './strategy.table';
+
+const GENERAL_TAB = 0;
+const STRATEGIES_TAB = 1;
+const OPTIONS_TAB = 2;
+
+/** Edits a program: its head, the reference lists that it uses and its options. Leads to its strategies. */
+@Component({
+  selector: 'app-program',
+  templateUrl: './program.page.html',
+  imports: [
+    SharedModule,
+    EntityMetadataComponent,
+    ErrorLineComponent,
+    ReferentialForm,
+    SamplingStrategiesTable,
+    StrategyTable,
+    TabLabelComponent,
+  ],
+  host: { class: 'ion-page' },
+  changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class ProgramPage extends OptionsEditor<Program> {
+  @ViewChild('locationClassificationList', { static: true })
+  readonly locationClassificationList!: ListForm<ReferentialRef>;
+
+  readonly form = inject(ProgramValidatorService).getFormGroup();
+  /** Apart from the head, so that a wrong option is looked for on its own tab. */
+  readonly properties = new FormArray<PropertyRow>([]);
+  readonly fieldDefinitions = {
+    gearClassification: this.defineReference('gearClassification', 'GearClassification'),
+    taxonGroupType: this.defineReference('taxonGroupType', 'TaxonGroupType'),
+  };
+
+  protected readonly entityName = 'Program';
+  protected readonly referentialToString = referentialToString;
+  protected readonly referentialEquals = ReferentialUtils.equals;
+  private readonly programs: ProgramService;
+  private readonly modalCtrl = inject(ModalController);
+
+  constructor() {
+    const service = inject(ProgramService);
+    super(Program, service, ProgramProperties, {
+      pathIdAttribute: 'programId',
+      tabCount: 4,
+      i18nPrefix: 'PROGRAM.',
+    });
+    this.programs = service;
+    // Supervisors can't open the other reference lists.
+    this.defaultBackHref = this.account.isAdmin()
+      ? '/referential/list?entity=Program'
+      : '/referential/programs';
+    this.historyIcon = { icon: 'contract' };
+    addIcons({ add, build, calendar, contract, informationCircle, people });
+  }
+
+  get locationClassifications(): FormArray<FormControl<ReferentialRef | null>> {
+    return this.form.controls['locationClassifications'] as FormArray;
+  }
+
+  /** Which table lists the strategies, and which page edits them. */
+  get strategyEditor(): 'legacy' | 'sampling' {
+    const editor = this.data?.getProperty(ProgramProperties.PROGRAM_STRATEGY_EDITOR);
+    return editor === 'sampling' ? 'sampling' : 'legacy';
+  }
+
+  /** On a phone, where the table has no such button. */
+  protected get canAddStrategy(): boolean {
+    return this.selectedTabIndex === STRATEGIES_TAB && !this.isNewData && this.enabled;
+  }
+
+  protected override registerForms(): void {
+    super.registerForms();
+    this.addChildForm(this.locationClassificationList);
+  }
+
+  protected canUserWrite(data: Program): boolean {
+    return isNil(data.id) ? this.account.isAdmin() : this.account.isSupervisor();
+  }
+
+  protected existsByLabel(code: string): Promise<boolean> {
+    return this.programs.existsByLabel(code);
+  }
+
+  protected override setValue(data: Program): void {
+    super.setValue(data);
+    this.locationClassificationList.setValue(data.locationClassifications);
+  }
+
+  protected override getFirstInvalidTabIndex(): number {
+    return this.referentialForm.valid && this.optionsForm.invalid ? OPTIONS_TAB : GENERAL_TAB;
+  }
+
+  protected override computePageUrl(id: number | 'new'): string {
+    return `/referential/programs/${id}`;
+  }
+
+  protected async addLocationClassification(): Promise<void> {
+    if (this.disabled) return;
+    const chosen = await this.openSelectReferentialModal({ entityName: 'LocationClassification' });
+    chosen.forEach((item) => this.locationClassificationList.add(item));
+    if (chosen.length) this.locationClassificationList.markAsDirty();
+  }
+
+  protected async openStrategy(id: number | 'new' | undefined): Promise<void> {
+    const programId = this.data?.id;
+    if (isNil(id) || isNil(programId) || !(await this.saveIfDirtyAndConfirm())) return;
+    this.markAsLoading();
+    await this.router.navigate(
+      ['/referential/programs', programId, 'strategy', this.strategyEditor, id],
+      { info: CHANGES_SETTLED },
+    );
+    this.markAsLoaded();
+  }
+
+  private async openSelectReferentialModal(
+    filter: ReferentialRefFilter,
+  ): Promise<ReferentialRef[]> {
+    const modal = await openModal(
+      this.modalCtrl,
+      () =>
+        import('@referential/select/select-referential.modal').then(
+          (m) => m.SelectReferentialModal,
+        ),
+      {
+        componentProps: { filter, allowMultiple: true },
+        keyboardClose: true,
+        cssClass: 'modal-large',
+      },
+    );
+    const { data } = await modal.onDidDismiss<ReferentialRef[]>();
+    return data ?? [];
+  }
+
+  private defineReference(key: string, entityName: string): FormFieldDefinition {
+    return withSuggestions(
+      {
+        key,
+        label: `PROGRAM.${changeCaseToUnderscore<never>(key).toUpperCase()}`,
+        type: 'entity',
+        required: true,
+        autocomplete: { filter: { entityName } },
+      },
+      this.referentialRefs,
+    );
+  }
+}

@@ -1,0 +1,90 @@
+import { ChangeDetectionStrategy, Component, inject, OnInit } from '@angular/core';
+import { MatTooltip } from '@angular/material/tooltip';
+import { DepartmentToStringPipe } from '@core/pipes/department-to-string.pipe';
+import { ReferentialToStringPipe } from '@core/pipes/referential-to-string.pipe';
+import { TranslateContextPipe } from '@core/pipes/translate.pipes';
+import { Program } from '@referential/model/program';
+import { ProgramProperties } from '@referential/model/program-options';
+import { SamplingStrategy } from '@referential/model/sampling-strategy';
+import { SamplingStrategyService } from '@referential/services/sampling-strategy.service';
+import { TableElement } from '@shared/table/table-element';
+import { TABLE_IMPORTS } from '@shared/table/table.imports';
+import { ProgramStrategiesTable } from '../program-strategies.table';
+
+const COLUMNS = [
+  'label',
+  'analyticReference',
+  'recorderDepartments',
+  'locations',
+  'taxonNames',
+  'comments',
+  'parameters',
+];
+const QUARTERS = [1, 2, 3, 4];
+
+/** The lines of a program's sampling plan, with the samples expected and taken in each quarter. */
+@Component({
+  selector: 'app-sampling-strategies-table',
+  templateUrl: './sampling-strategies.table.html',
+  styleUrl: './sampling-strategies.table.scss',
+  imports: [
+    DepartmentToStringPipe,
+    MatTooltip,
+    ReferentialToStringPipe,
+    TABLE_IMPORTS,
+    TranslateContextPipe,
+  ],
+  changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class SamplingStrategiesTable
+  extends ProgramStrategiesTable<SamplingStrategy>
+  implements OnInit
+{
+  readonly quarters = QUARTERS;
+
+  protected readonly locationAttributes = this.settings.getFieldDisplayAttributes('location');
+  protected readonly taxonNameAttributes = this.settings.getFieldDisplayAttributes('taxonName');
+  private readonly samplingStrategies: SamplingStrategyService;
+
+  constructor() {
+    const service = inject(SamplingStrategyService);
+    const efforts = QUARTERS.map((quarter) => `effortQ${quarter}`);
+    super([...COLUMNS, ...efforts], SamplingStrategy, service);
+    this.samplingStrategies = service;
+    this.i18nColumnPrefix = 'PROGRAM.STRATEGY.TABLE.';
+  }
+
+  override ngOnInit(): void {
+    super.ngOnInit();
+    this.registerSubscription(this.selection.changed.subscribe(() => this.resetError()));
+  }
+
+  override setProgram(program: Program): void {
+    const suffix = program.getProperty<string>(ProgramProperties.I18N_SUFFIX);
+    this.i18nColumnSuffix = suffix === 'legacy' ? undefined : suffix;
+    super.setProgram(program);
+  }
+
+  /** Asks the server first: the efforts shown may be old. */
+  override async canDeleteRows(rows: TableElement<SamplingStrategy>[]): Promise<boolean> {
+    try {
+      await this.samplingStrategies.requireUnused(rows.map(({ currentData }) => currentData));
+    } catch (error) {
+      this.setError(error);
+      return false;
+    }
+    return super.canDeleteRows(rows);
+  }
+
+  protected departmentsOf({ departments }: SamplingStrategy) {
+    return departments.map(({ department }) => department);
+  }
+
+  protected locationsOf({ appliedStrategies }: SamplingStrategy) {
+    return appliedStrategies.map(({ location }) => location);
+  }
+
+  protected taxonNamesOf({ taxonNames }: SamplingStrategy) {
+    return taxonNames.map(({ taxonName }) => taxonName);
+  }
+}
