@@ -48,6 +48,10 @@ const RIGHTS: Record<string, Profile | 'ANYONE' | 'ACCOUNT'> = {
   deleteLandings: 'USER',
   saveVessels: 'USER',
 
+  saveExtraction: 'SUPERVISOR',
+  saveAggregation: 'SUPERVISOR',
+  deleteAggregations: 'SUPERVISOR',
+
   clearCache: 'ADMIN',
   cacheStatistics: 'ADMIN',
 };

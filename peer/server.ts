@@ -8,6 +8,7 @@ import { pathOf, sendJson } from './json';
 import { Challenges } from './keys';
 import { CONFIGURATION_ID } from './operations/configuration';
 import { prepareAnswer, receive } from './requests';
+import { extractionFile } from './operations/extractions';
 import { fillWithSamples } from './sample';
 import { createSchema } from './schema';
 import { settings } from './settings';
@@ -80,6 +81,7 @@ export async function startPeer(options: PeerOptions = {}): Promise<RunningPeer>
     if (path === '/api/node/info') return sendJson(response, 200, nodeInfo(peer));
     if (path === '/api/favicon') return sendImage(response, 'favicon.svg');
     if (path.startsWith('/api/images/')) return sendImage(response, path.slice(12));
+    if (path.startsWith('/download/')) return sendExtraction(response, path.slice(10));
     if (options.app) return sendAppFile(options.app, path, request, response);
     return sendJson(response, 404, { code: Codes.NOT_FOUND, message: 'Nothing here' });
   };
@@ -110,6 +112,14 @@ export async function startPeer(options: PeerOptions = {}): Promise<RunningPeer>
       store.close();
     },
   };
+}
+
+function sendExtraction(response: ServerResponse, name: string): void {
+  const content = extractionFile(name);
+  if (!content) return void response.writeHead(404).end();
+  response.setHeader('Content-Type', 'text/csv; charset=utf-8');
+  response.setHeader('Content-Disposition', 'attachment; filename="extraction.csv"');
+  response.end(content);
 }
 
 function nodeInfo({ store, switches }: Peer) {

@@ -1,5 +1,6 @@
 import { accountOperations } from './accounts';
 import { configurationOperations } from './configuration';
+import { extractionOperations } from './extractions';
 import { fishingOperations } from './fishing-operations';
 import { landingOperations } from './landings';
 import { messageOperations } from './messages';
@@ -16,6 +17,7 @@ import { vesselOperations } from './vessels';
 export const operations = {
   ...accountOperations,
   ...configurationOperations,
+  ...extractionOperations,
   ...fishingOperations,
   ...landingOperations,
   ...messageOperations,

@@ -53,6 +53,15 @@ export const AppRoutingModule: Routes = [
     loadChildren: () => import('@trip/trip.routes').then((m) => m.TripRoutingModule),
   },
   {
+    path: 'extraction',
+    canActivate: [AuthGuardService],
+    canActivateChild: [
+      (child: ActivatedRouteSnapshot) => inject(AuthGuardService).canActivate(child),
+    ],
+    data: { profile: 'GUEST' },
+    loadChildren: () => import('@extraction/extraction.routes').then((m) => m.ExtractionModule),
+  },
+  {
     path: 'admin',
     canActivate: [AuthGuardService],
     canActivateChild: [

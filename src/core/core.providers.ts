@@ -11,6 +11,7 @@ import {
 import { EXTRA_CONFIG_OPTIONS } from './config/core-config-options';
 import { ENVIRONMENT } from './config/environment';
 import {
+  EXTRACTION_GRAPHQL_TYPE_POLICIES,
   GRAPHQL_TYPE_POLICIES,
   REFERENTIAL_GRAPHQL_TYPE_POLICIES,
 } from './config/graphql-type-policies';
@@ -42,7 +43,11 @@ export function provideCore(): (Provider | EnvironmentProviders)[] {
     },
     {
       provide: GRAPHQL_TYPE_POLICIES,
-      useValue: { ...REFERENTIAL_GRAPHQL_TYPE_POLICIES, ...TRIP_GRAPHQL_TYPE_POLICIES },
+      useValue: {
+        ...REFERENTIAL_GRAPHQL_TYPE_POLICIES,
+        ...TRIP_GRAPHQL_TYPE_POLICIES,
+        ...EXTRACTION_GRAPHQL_TYPE_POLICIES,
+      },
     },
     { provide: LOCAL_STORAGE_TYPE_POLICIES, useValue: TRIP_LOCAL_STORAGE_TYPE_POLICIES },
     provideTranslateService({

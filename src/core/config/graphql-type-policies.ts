@@ -22,3 +22,11 @@ export const REFERENTIAL_GRAPHQL_TYPE_POLICIES: TypePolicies = {
   // One PMFM can stand several times in a strategy, at one level but for other gears: the copies have no key of their own.
   DenormalizedPmfmStrategyVO: { keyFields: false },
 };
+
+/** Types that are computed when they are asked for can share one identifier. */
+const BY_LABEL = { keyFields: ['category', 'label'] };
+
+export const EXTRACTION_GRAPHQL_TYPE_POLICIES: TypePolicies = {
+  ExtractionTypeVO: BY_LABEL,
+  AggregationTypeVO: BY_LABEL,
+};

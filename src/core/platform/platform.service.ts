@@ -116,6 +116,11 @@ export class PlatformService {
     this.browser.open(url, target, features);
   }
 
+  /** A file that the server sends as an attachment. */
+  download(url: string): void {
+    this.browser.download(url);
+  }
+
   /** Reference data that was read last must outlive a long time without network. */
   configureCache(online = this.cache.online): void {
     this.cache.online = online;

@@ -10,7 +10,12 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { StatusList, StatusValue } from '@core/model';
 
 /** Names in the icon font. Tables show hundreds of these labels: other icons would be components of their own. */
-const FONT_ICONS: Record<string, string> = { checkmark: 'check', help: 'question_mark' };
+const FONT_ICONS: Record<string, string> = {
+  checkmark: 'check',
+  eye: 'visibility',
+  'eye-off': 'visibility_off',
+  help: 'question_mark',
+};
 
 /** Shows a status by its icon and name; nothing for one that no user can choose. */
 @Component({

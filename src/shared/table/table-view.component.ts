@@ -12,11 +12,19 @@ import {
 } from '@angular/core';
 import { MatProgressBar } from '@angular/material/progress-bar';
 import { TranslatePipe } from '@ngx-translate/core';
-import { Entity } from '@core/model';
 import { TranslateHtmlPipe } from '@core/pipes/translate.pipes';
-import { AppTable } from './app-table';
 import { FixedColumns } from './fixed-columns';
-import { TableElement } from './table-element';
+
+/** What the frame needs to know of its table. */
+export interface ShownTable {
+  readonly loading: boolean;
+  readonly loaded: boolean;
+  readonly totalRowCount: number;
+  readonly error: string | null;
+  readonly displayedColumns?: readonly string[];
+  readonly dataSource?: { readonly rows?: unknown } | null;
+  readonly editedRow?: unknown;
+}
 
 /**
  * Frame around a `mat-table`: scrolls it under a header that stays, and shows that it loads or is empty. Texts put
@@ -44,8 +52,8 @@ import { TableElement } from './table-element';
   // eslint-disable-next-line @angular-eslint/prefer-on-push-component-change-detection
   changeDetection: ChangeDetectionStrategy.Default,
 })
-export class TableViewComponent<T extends Entity, F> implements DoCheck, OnDestroy {
-  readonly table = input.required<AppTable<T, F>>();
+export class TableViewComponent implements DoCheck, OnDestroy {
+  readonly table = input.required<ShownTable>();
   /** Translation key. */
   readonly emptyText = input('COMMON.NO_RESULT');
 
@@ -54,7 +62,7 @@ export class TableViewComponent<T extends Entity, F> implements DoCheck, OnDestr
     inject<ElementRef<HTMLElement>>(ElementRef).nativeElement,
   );
   private drawn: unknown[] = [];
-  private editedRow?: TableElement<T>;
+  private editedRow?: unknown;
 
   ngDoCheck(): void {
     const { dataSource, displayedColumns, editedRow } = this.table();

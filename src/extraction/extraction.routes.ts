@@ -1,0 +1,23 @@
+import { Routes } from '@angular/router';
+
+/** Tables, products and maps of the collected data. The guard above these routes reads their `profile`. */
+export const ExtractionModule: Routes = [
+  {
+    path: 'data',
+    pathMatch: 'full',
+    data: { profile: 'GUEST' },
+    loadComponent: () => import('./table/extraction-table.page').then((m) => m.ExtractionTablePage),
+  },
+  {
+    path: 'aggregation/:aggregationTypeId',
+    data: { profile: 'SUPERVISOR', pathIdParam: 'aggregationTypeId' },
+    loadComponent: () =>
+      import('./product/aggregation-type.page').then((m) => m.AggregationTypePage),
+  },
+  {
+    path: 'map',
+    pathMatch: 'full',
+    data: { profile: 'USER' },
+    loadComponent: () => import('./map/extraction-map.page').then((m) => m.ExtractionMapPage),
+  },
+];

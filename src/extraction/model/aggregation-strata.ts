@@ -1,0 +1,42 @@
+import { isNil, toBoolean } from '@core/functions';
+import { Entity, EntitySource } from '@core/model';
+
+export type AggregationFunction = 'SUM' | 'AVG';
+
+/** A layer of the map: what is aggregated of a sheet, and by which columns. */
+export class AggregationStrata extends Entity {
+  static readonly TYPENAME = 'AggregationStrataVO';
+
+  static fromObject(source: EntitySource<AggregationStrata>): AggregationStrata;
+  static fromObject(
+    source: EntitySource<AggregationStrata> | null | undefined,
+  ): AggregationStrata | undefined;
+  static fromObject(
+    source: EntitySource<AggregationStrata> | null | undefined,
+  ): AggregationStrata | undefined {
+    if (isNil(source)) return undefined;
+    const target = new AggregationStrata();
+    target.fromObject(source);
+    return target;
+  }
+
+  override __typename?: string = AggregationStrata.TYPENAME;
+  sheetName?: string;
+  isDefault = false;
+  spatialColumnName?: string;
+  timeColumnName?: string;
+  aggColumnName?: string;
+  aggFunction?: AggregationFunction;
+  techColumnName?: string;
+
+  override fromObject(source: EntitySource<AggregationStrata>): void {
+    super.fromObject(source);
+    this.sheetName = source.sheetName;
+    this.isDefault = toBoolean(source.isDefault, false);
+    this.spatialColumnName = source.spatialColumnName;
+    this.timeColumnName = source.timeColumnName;
+    this.aggColumnName = source.aggColumnName;
+    this.aggFunction = source.aggFunction;
+    this.techColumnName = source.techColumnName;
+  }
+}

@@ -1,0 +1,35 @@
+import { isNil } from '@core/functions';
+import { CellValue, ExtractionColumn } from './extraction-column';
+
+/** The cells of a row: that of a column stands at the column's `index`. */
+export type ExtractionRow = CellValue[];
+
+type Source = Partial<{
+  total: number;
+  columns: Partial<ExtractionColumn>[] | null;
+  rows: ExtractionRow[] | null;
+}>;
+
+/** One page of a sheet. */
+export class ExtractionResult {
+  static fromObject(source: Source): ExtractionResult;
+  static fromObject(source: Source | null | undefined): ExtractionResult | undefined;
+  static fromObject(source: Source | null | undefined): ExtractionResult | undefined {
+    if (isNil(source)) return undefined;
+    if (source instanceof ExtractionResult) return source;
+    const target = new ExtractionResult();
+    target.fromObject(source);
+    return target;
+  }
+
+  /** All rows that match, on every page. */
+  total = 0;
+  columns: ExtractionColumn[] | null = null;
+  rows: ExtractionRow[] | null = null;
+
+  fromObject(source: Source): void {
+    this.total = source.total ?? 0;
+    this.columns = source.columns ? ExtractionColumn.fromList(source.columns) : null;
+    this.rows = source.rows ? [...source.rows] : null;
+  }
+}
