@@ -3,12 +3,18 @@ import { flattenTrees, type Child } from '../children';
 import type { Store } from '../store';
 import { fill, idOf, SAMPLE_DATE } from './fill';
 
-/** A morning in a port with the landings of 25 vessels, and one that was validated. */
+const DAY = 86_400_000;
+const WEEKS = ['2026-06-01', '2026-06-08'];
+
+/** A morning in a port with the landings of 25 vessels, one that was validated, a long visit, and two calendars. */
 export function fillLandings(store: Store): void {
   const program = { id: idOf(store, 'Program', 'BIO-PORT') };
   const location = { id: idOf(store, 'Location', 'FRGVC') };
   const recorder = { recorderDepartment: { id: 3 }, recorderPerson: { id: 8 } };
   const common = { entityName: undefined, program, location, ...recorder };
+  const visits = { id: idOf(store, 'Program', 'PORT-VISITS') };
+  const calendar = { id: idOf(store, 'Program', 'CALENDAR') };
+  const weight = idOf(store, 'Pmfm', 'BATCH_ESTIMATED_WEIGHT');
   fill(store, 'ObservedLocation', [
     {
       ...common,
@@ -26,6 +32,18 @@ export function fillLandings(store: Store): void {
       controlDate: '2026-03-09T08:00:00.000Z',
       validationDate: '2026-03-10T08:00:00.000Z',
     },
+    {
+      ...common,
+      program: visits,
+      startDateTime: '2026-05-04T04:00:00.000Z',
+      observers: [{ id: 8 }],
+    },
+    ...WEEKS.map((monday) => ({
+      ...common,
+      program: calendar,
+      startDateTime: `${monday}T00:00:00.000Z`,
+      observers: [{ id: 8 }],
+    })),
   ]);
   const landing = (observedLocationId: number, vesselId: number, day: string) => ({
     ...common,
@@ -42,6 +60,30 @@ export function fillLandings(store: Store): void {
   fill(store, 'Landing', [
     ...vessels.map((id) => landing(1, id, '2026-02-10')),
     ...vessels.slice(0, 6).map((id) => landing(2, id, '2026-03-05')),
+    ...Array.from({ length: 60 }, (_, index) => ({
+      ...common,
+      program: visits,
+      observedLocationId: 3,
+      vesselSnapshot: { id: (index % 25) + 6 },
+      dateTime: '2026-05-04T04:00:00.000Z',
+      rankOrder: index + 1,
+      rankOrderOnVessel: 3 + Math.floor(index / 25),
+      measurementValues: { [weight]: String(100 + index) },
+    })),
+    ...WEEKS.flatMap((monday, week) =>
+      // Two activities of one day have the same number.
+      [0, 0, 2].flatMap((day) =>
+        [1, 2, 3].map((vesselId) => ({
+          ...common,
+          program: calendar,
+          observedLocationId: 4 + week,
+          vesselSnapshot: { id: vesselId },
+          dateTime: new Date(Date.parse(monday) + day * DAY).toISOString(),
+          rankOrder: 1,
+          measurementValues: { [weight]: String(10 * (week + 1) + vesselId) },
+        })),
+      ),
+    ),
   ]);
 }
 

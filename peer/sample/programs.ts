@@ -80,6 +80,27 @@ const PROGRAMS = [
     description: 'Depths alone: nothing is measured for the trip',
     properties: {},
   },
+  {
+    id: 11,
+    label: 'PORT-VISITS',
+    name: 'Landings seen in ports',
+    description: 'Every vessel that comes in while the observer is there',
+    properties: {},
+  },
+  {
+    id: 12,
+    label: 'CALENDAR',
+    name: 'Activity of vessels by day',
+    description: 'What each vessel of a port did on every day of a week',
+    properties: { 'brenthal.observedLocation.aggregatedLandings.enable': 'true' },
+  },
+  {
+    id: 13,
+    label: 'LANDED',
+    name: 'Trips told at the landing',
+    description: 'Effort, catch and sales, as the skipper tells them on the quay',
+    properties: { 'brenthal.landing.editor': 'trip' },
+  },
 ];
 
 /**
@@ -151,6 +172,23 @@ const DEPTHS = `
   OPERATION | BOTTOM_DEPTH
 `;
 
+const VISITS = `
+  OBSERVED_LOCATION | SEA_STATE
+  LANDING           | BATCH_ESTIMATED_WEIGHT!, CREW_COUNT
+  SAMPLE            | LENGTH_TOTAL_CM!, SEX
+`;
+
+const ACTIVITIES = `
+  LANDING | BATCH_ESTIMATED_WEIGHT!, CREW_COUNT
+`;
+
+const LANDED = `
+  LANDING   | BATCH_ESTIMATED_WEIGHT!, CREW_COUNT
+  TRIP      | CREW_COUNT
+  OPERATION | SOAKING_TIME
+  EXPENSE   | FUEL_COST
+`;
+
 /** Program, strategy, gears, commercial species, scientific names, quantities, expected samples by quarter. */
 const STRATEGIES = [
   [
@@ -210,6 +248,9 @@ const STRATEGIES = [
   ['VOSKEL-WEIGHT', 'VOSKEL-WEIGHT-1', 'All catches', 'OTB', 'MNZ,COD', '', WEIGHTS],
   ['SURVEY', 'SURVEY-2026', 'All surveys', 'OTB', 'HKE,MNZ', '', EVERY_KIND],
   ['LOGBOOK', 'LOGBOOK-2026', 'All logbooks', 'OTB,GTR', 'SOL,HKE', '', DEPTHS],
+  ['PORT-VISITS', 'PORT-VISITS-1', 'All vessels', 'OTB,GTR', 'SOL,HKE', '', VISITS],
+  ['CALENDAR', 'CALENDAR-1', 'All vessels', 'OTB,GTR', 'SOL,HKE', '', ACTIVITIES],
+  ['LANDED', 'LANDED-1', 'All vessels', 'OTB,GTR', 'SOL,HKE', '', LANDED],
 ] as const;
 
 const QUARTERS = [

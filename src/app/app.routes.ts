@@ -62,6 +62,16 @@ export const AppRoutingModule: Routes = [
     loadChildren: () => import('@extraction/extraction.routes').then((m) => m.ExtractionModule),
   },
   {
+    path: 'observations',
+    canActivate: [AuthGuardService],
+    canActivateChild: [
+      (child: ActivatedRouteSnapshot) => inject(AuthGuardService).canActivate(child),
+    ],
+    data: { profile: 'USER' },
+    loadChildren: () =>
+      import('@observation/observation.routes').then((m) => m.LandedTripRoutingModule),
+  },
+  {
     path: 'admin',
     canActivate: [AuthGuardService],
     canActivateChild: [

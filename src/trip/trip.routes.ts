@@ -10,5 +10,8 @@ export const TripRoutingModule: Routes = [
   recordRoute(':tripId/operation/:operationId', 'USER', () =>
     import('./operation/operation.page').then((m) => m.OperationPage),
   ),
+  recordRoute(':tripId/landing/:landingId', 'USER', () =>
+    import('@observation/landing/landing.page').then((m) => m.LandingPage),
+  ),
   recordRoute(':tripId', 'USER', () => import('./pages/trip/trip.page').then((m) => m.TripPage)),
 ];

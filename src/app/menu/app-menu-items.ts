@@ -8,10 +8,20 @@ const TRIPS: MenuItem = {
   ifProperty: 'brenthal.trip.enable',
 };
 
+const OBSERVED_LOCATIONS: MenuItem = {
+  title: 'MENU.OBSERVED_LOCATIONS',
+  titleProperty: 'brenthal.observedLocation.name',
+  path: '/observations',
+  matIcon: 'verified_user',
+  profile: 'USER',
+  ifProperty: 'brenthal.observedLocation.enable',
+};
+
 /** The application's menu. An area enters it when its pages exist. */
 export const APP_MENU_ITEMS: MenuItem[] = [
   { title: 'MENU.HOME', path: '/', icon: 'home' },
   TRIPS,
+  OBSERVED_LOCATIONS,
   { title: 'MENU.VESSELS', path: '/vessels', icon: 'boat', profile: 'USER' },
   {
     title: 'MENU.PROGRAMS',
@@ -40,4 +50,4 @@ export const APP_MENU_ITEMS: MenuItem[] = [
 ];
 
 /** Where the home page leads those who record data. */
-export const APP_HOME_BUTTONS: MenuItem[] = [TRIPS];
+export const APP_HOME_BUTTONS: MenuItem[] = [TRIPS, OBSERVED_LOCATIONS];

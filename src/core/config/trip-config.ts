@@ -51,6 +51,8 @@ export const TRIP_GRAPHQL_TYPE_POLICIES: TypePolicies = {
   MeasurementVO: { keyFields: ['entityName', 'id'] },
   // The vessel as it was at the time of each trip: with a key, all trips would show the name that was read last.
   VesselSnapshotVO: { keyFields: false },
+  // Its identifier is that of its vessel, which is in many calendars.
+  AggregatedLandingVO: { keyFields: false },
 };
 
 /** How the device keeps what was recorded offline, by store. */

@@ -67,7 +67,18 @@ export class FormArrayHelper<T = unknown> {
 
   /** May empty the array; its validator then reports it. */
   resize(length: number): boolean {
-    return AppFormUtils.resizeArray(this.formArray, this.createControl, length);
+    const { disabled } = this.formArray;
+    const isChanged = AppFormUtils.resizeArray(this.formArray, this.createControl, length);
+    // New items are enabled, and would make a form that is closed look open.
+    if (disabled) this.formArray.disable({ emitEvent: false });
+    return isChanged;
+  }
+
+  /** Gives what is asked for at least one item. What is not asked for is not kept either. */
+  toggle(isShown: boolean): void {
+    this.allowEmptyArray = !isShown;
+    this.resize(isShown ? Math.max(this.size(), 1) : 0);
+    this.formArray.updateValueAndValidity();
   }
 
   removeAllEmpty(): void {

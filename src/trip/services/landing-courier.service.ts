@@ -153,13 +153,10 @@ export function followParent(
   const isOn = (name: keyof typeof ProgramProperties) =>
     !!program?.getPropertyAsBoolean(ProgramProperties[name]);
   // The days of a calendar are dated one by one.
-  if (isOn('OBSERVED_LOCATION_AGGREGATED_LANDINGS_ENABLE')) return false;
+  const hasOwnDate =
+    isOn('OBSERVED_LOCATION_AGGREGATED_LANDINGS_ENABLE') || isOn('LANDING_DATE_TIME_ENABLE');
   let hasChanged = false;
-  if (
-    !isOn('LANDING_DATE_TIME_ENABLE') &&
-    parent.startDateTime &&
-    !equalDates(landing.dateTime, parent.startDateTime)
-  ) {
+  if (!hasOwnDate && parent.startDateTime && !equalDates(landing.dateTime, parent.startDateTime)) {
     landing.dateTime = parent.startDateTime;
     landing.samples?.forEach((sample) => (sample.sampleDate = parent.startDateTime));
     hasChanged = true;

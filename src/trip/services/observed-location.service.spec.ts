@@ -152,6 +152,18 @@ describe('Observed locations and their landings', () => {
     }
   }, 60_000);
 
+  it('keep their own days in a calendar, wherever it moves', async () => {
+    const record = (await service.load(4, { fetchPolicy: 'no-cache' }))!;
+    const days = (found: Landing[]) => found.map(({ dateTime }) => dateTime!.toISOString());
+    const before = days(await landingsOf(record));
+    record.startDateTime = record.startDateTime!.add(1, 'day');
+    record.location = Object.assign(record.location!.clone(), { id: 30, label: 'X' });
+    await service.save(record);
+    const found = await landingsOf(record);
+    expect(days(found)).toEqual(before);
+    expect(new Set(found.map(({ location }) => location!.id))).toEqual(new Set([30]));
+  }, 60_000);
+
   it('wait on the device when the network is gone, stand in the list, and arrive once', async () => {
     const record = await service.save(newRecord('2026-10-05'));
     const first = await landings.save(newLanding(record, 6));

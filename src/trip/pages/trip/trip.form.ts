@@ -10,34 +10,25 @@ import { toSignal } from '@angular/core/rxjs-interop';
 import { FormArray, FormControl } from '@angular/forms';
 import { ModalController } from '@ionic/angular/modal-controller';
 import { addIcons } from 'ionicons';
-import { boat, documentText, locate, location, person } from 'ionicons/icons';
+import { boat, documentText, locate, location } from 'ionicons/icons';
 import { debounceTime, map } from 'rxjs';
 import { openModal } from '@app/open-modal';
 import { FormArrayHelper } from '@core/form/form-array-helper';
 import { FormUpdateOptions } from '@core/form/child-form';
 import { isNotEmptyArray, isNotNil, isNotNilOrBlank } from '@core/functions';
-import {
-  EntitySource,
-  Person,
-  personToString,
-  ReferentialRef,
-  ReferentialUtils,
-  StatusIds,
-  UserProfileLabels,
-} from '@core/model';
+import { EntitySource, Person, ReferentialRef, ReferentialUtils, StatusIds } from '@core/model';
 import { LocationLevelIds } from '@core/model/model-constants';
 import { NetworkService } from '@core/network/network.service';
 import { UsageMode } from '@core/settings/local-settings';
+import { ObserversComponent } from '@data/observers/observers.component';
 import { COMMENTS_MAX_LENGTH } from '@data/validators/data-root-entity-validator.service';
 import { registerVesselField } from '@referential/form/vessel-field';
-import { PersonFilter } from '@referential/model/person-filter';
 import { VesselSnapshot } from '@referential/model/vessel-snapshot';
 import {
   METIER_DEFAULT_FILTER,
   MetierFilter,
   MetierRefService,
 } from '@referential/services/metier-ref.service';
-import { PersonService } from '@referential/services/person.service';
 import { ReferentialRefService } from '@referential/services/referential-ref.service';
 import { VesselSnapshotService } from '@referential/services/vessel-snapshot.service';
 import { ErrorTextPipe } from '@shared/fields/error-text.pipe';
@@ -56,14 +47,13 @@ const METIER_FILTER_DELAY = 250;
   selector: 'form-trip',
   templateUrl: './trip.form.html',
   styleUrl: './trip.form.scss',
-  imports: [ErrorLineComponent, ErrorTextPipe, SharedModule],
+  imports: [ErrorLineComponent, ErrorTextPipe, ObserversComponent, SharedModule],
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class TripForm extends AppForm<EntitySource<Trip>> implements OnInit {
   private readonly validators = inject(TripValidatorService);
   private readonly referentials = inject(ReferentialRefService);
   private readonly vessels = inject(VesselSnapshotService);
-  private readonly persons = inject(PersonService);
   private readonly metiers = inject(MetierRefService);
   private readonly network = inject(NetworkService);
   private readonly modalCtrl = inject(ModalController);
@@ -73,7 +63,6 @@ export class TripForm extends AppForm<EntitySource<Trip>> implements OnInit {
   @Input({ transform: booleanAttribute }) showError = true;
   @Input() vesselDefaultStatus: number = StatusIds.TEMPORARY;
 
-  observerFocusIndex = -1;
   metierFocusIndex = -1;
   /** Only metiers that the vessel has practised around the dates of the trip. */
   enableMetierFilter = false;
@@ -102,7 +91,7 @@ export class TripForm extends AppForm<EntitySource<Trip>> implements OnInit {
       this.validators.getMetierControl(metier),
     );
     this.metiersHelper.resize(1);
-    addIcons({ boat, documentText, locate, location, person });
+    addIcons({ boat, documentText, locate, location });
   }
 
   /** At sea, the return may still be unknown. */
@@ -123,7 +112,8 @@ export class TripForm extends AppForm<EntitySource<Trip>> implements OnInit {
   set showObservers(showObservers: boolean) {
     if (showObservers === this._showObservers) return;
     this._showObservers = showObservers;
-    this.toggleRows(this.observersHelper, showObservers);
+    this.observersHelper.toggle(showObservers);
+    this.markForCheck();
   }
   get showObservers(): boolean {
     return this._showObservers;
@@ -133,7 +123,8 @@ export class TripForm extends AppForm<EntitySource<Trip>> implements OnInit {
   set showMetiers(showMetiers: boolean) {
     if (showMetiers === this._showMetiers) return;
     this._showMetiers = showMetiers;
-    this.toggleRows(this.metiersHelper, showMetiers);
+    this.metiersHelper.toggle(showMetiers);
+    this.markForCheck();
     this.updateMetierFilter();
   }
   get showMetiers(): boolean {
@@ -179,16 +170,11 @@ export class TripForm extends AppForm<EntitySource<Trip>> implements OnInit {
     if (!trip) return super.setValue(trip, options);
     const observers = isNotEmptyArray(trip.observers) ? trip.observers : [null];
     const metiers = isNotEmptyArray(trip.metiers) ? trip.metiers : [null];
-    if (this.showObservers) this.resizeRows(this.observersHelper, observers.length);
-    if (this.showMetiers) this.resizeRows(this.metiersHelper, metiers.length);
+    if (this.showObservers) this.observersHelper.resize(observers.length);
+    if (this.showMetiers) this.metiersHelper.resize(metiers.length);
     const result = super.setValue({ ...trip, observers, metiers } as EntitySource<Trip>, options);
     this.updateMetierFilter();
     return result;
-  }
-
-  addObserver(): void {
-    this.observersHelper.add();
-    if (!this.mobile) this.observerFocusIndex = this.observersHelper.size() - 1;
   }
 
   addMetier(): void {
@@ -231,15 +217,6 @@ export class TripForm extends AppForm<EntitySource<Trip>> implements OnInit {
     this.markForCheck();
   }
 
-  /** Offers nobody twice. */
-  async suggestObservers(value: unknown, filter?: PersonFilter): Promise<Person[]> {
-    const ownId = (value as Person | null | undefined)?.id;
-    const excludedIds = this.observersForm.value
-      .map((observer) => Number(observer?.id))
-      .filter((id) => id && id !== ownId);
-    return this.persons.suggest(isNotNil(ownId) ? '*' : value, { ...filter, excludedIds });
-  }
-
   private createRows<T extends { id?: number }>(
     rows: FormArray,
     createControl: (value?: T | null) => FormControl<T | null>,
@@ -252,22 +229,7 @@ export class TripForm extends AppForm<EntitySource<Trip>> implements OnInit {
     );
   }
 
-  /** What is not asked for is not kept either. */
-  private toggleRows<T>(helper: FormArrayHelper<T>, isShown: boolean): void {
-    helper.allowEmptyArray = !isShown;
-    this.resizeRows(helper, isShown ? Math.max(helper.size(), 1) : 0);
-    helper.formArray.updateValueAndValidity();
-    this.markForCheck();
-  }
-
-  /** New rows are enabled, and would make a form that is closed look open. */
-  private resizeRows<T>(helper: FormArrayHelper<T>, length: number): void {
-    helper.resize(length);
-    if (this.disabled) helper.formArray.disable({ emitEvent: false });
-  }
-
   private registerFields(): void {
-    const { SUPERVISOR, USER, GUEST } = UserProfileLabels;
     const { mobile, referentials } = this;
     const program = this.registerAutocompleteField('program', {
       service: referentials,
@@ -279,17 +241,6 @@ export class TripForm extends AppForm<EntitySource<Trip>> implements OnInit {
     this.registerAutocompleteField('location', {
       service: referentials,
       filter: { entityName: 'Location', levelId: LocationLevelIds.PORT },
-    });
-    this.registerAutocompleteField<Person, PersonFilter>('person', {
-      suggestFn: (value, filter) => this.suggestObservers(value, filter),
-      attributes: ['lastName', 'firstName', 'department.name'],
-      displayWith: personToString,
-      showAllOnFocus: false,
-      showPanelOnFocus: false,
-      filter: {
-        statusIds: [StatusIds.TEMPORARY, StatusIds.ENABLE],
-        userProfiles: [SUPERVISOR, USER, GUEST],
-      },
     });
     const metier = this.registerAutocompleteField('metier', { service: this.metiers, mobile });
     metier.columnSizes = labelSizes(metier.attributes, 3);

@@ -1,0 +1,18 @@
+import { Routes } from '@angular/router';
+import { recordRoute } from '@shared/routing/record-route';
+
+/** What a landing opens in follows from its program: the last segment but one is the program's landing editor. */
+export const LandedTripRoutingModule: Routes = [
+  {
+    path: '',
+    pathMatch: 'full',
+    loadComponent: () =>
+      import('./list/observed-locations.page').then((m) => m.ObservedLocationsPage),
+  },
+  recordRoute(':observedLocationId/landing/:landingId', 'USER', () =>
+    import('./landing/landing.page').then((m) => m.LandingPage),
+  ),
+  recordRoute(':observedLocationId', 'USER', () =>
+    import('./location/observed-location.page').then((m) => m.ObservedLocationPage),
+  ),
+];
