@@ -158,16 +158,22 @@ test.describe('an administrator', () => {
       await page.goto('/referential/parameter/8');
       await expect(title(page)).toContainText('MATURITY');
       const screen = await page.context().newCDPSession(page);
-      const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', x?: number) =>
-        screen.send('Input.dispatchTouchEvent', {
-          type,
-          touchPoints: x === undefined ? [] : [{ x, y: 600 }],
-        });
+      // Quick on a busy computer, too. The finger rests at the end: after a fling, the browser takes the next tap for a stop.
+      const swipe = async () => {
+        const start = Date.now() / 1000;
+        const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', after: number, x?: number) =>
+          screen.send('Input.dispatchTouchEvent', {
+            type,
+            timestamp: start + after,
+            touchPoints: x === undefined ? [] : [{ x, y: 600 }],
+          });
+        await touch('touchStart', 0, 300);
+        await touch('touchMove', 0.05, 200);
+        await touch('touchMove', 0.1, 60);
+        await touch('touchEnd', 0.3);
+      };
       for (const name of ['Qualitative value', 'Details']) {
-        await touch('touchStart', 300);
-        await touch('touchMove', 200);
-        await touch('touchMove', 60);
-        await touch('touchEnd');
+        await swipe();
         await expect(tab(page, name)).toHaveAttribute('aria-selected', 'true');
       }
 
