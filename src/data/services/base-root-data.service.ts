@@ -16,6 +16,7 @@ import {
   BaseEntityQueries,
   BaseEntityService,
   BaseEntitySubscriptions,
+  EntityLoadOptions,
 } from '@core/services/base-entity.service';
 import { dataError } from '@data/model/data-error-codes';
 import { DataRootEntityUtils } from '@data/model/data-root-entity-utils';
@@ -52,6 +53,13 @@ export abstract class BaseRootDataService<
 
   canUserWrite(entity: T | null | undefined): boolean {
     return this.programs.canUserWrite(entity);
+  }
+
+  /** As the server has it now; without network, as it was read last. */
+  override load(id: number, options?: EntityLoadOptions): Promise<T | undefined> {
+    const fetchPolicy =
+      options?.fetchPolicy ?? (this.network.offline ? 'cache-first' : 'network-only');
+    return super.load(id, { ...options, fetchPolicy });
   }
 
   /** Says that a record of the server is complete. */

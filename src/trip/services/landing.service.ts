@@ -229,8 +229,7 @@ export class LandingService extends BaseRootDataService<Landing, LandingFilter> 
         const source = await this.entities.load<PlainObject>(currentId, Landing.TYPENAME);
         return this.convert(source as LandingSource | undefined, options);
       }
-      const fetchPolicy = this.network.offline ? 'cache-first' : options?.fetchPolicy;
-      return await super.load(currentId, { ...options, fetchPolicy }).catch((error) => {
+      return await super.load(currentId, options).catch((error) => {
         if (!waiting?.sent || this.network.online) throw error;
         return this.convert(waiting.sent as LandingSource, options);
       });

@@ -198,8 +198,7 @@ export class ObservedLocationService
         ? undefined
         : await this.outbox.load<WaitingRecord>(this.typeName, id);
     if (waiting && !waiting.sent) return this.convert(waiting.record as never, options);
-    const fetchPolicy = this.network.offline ? 'cache-first' : options?.fetchPolicy;
-    return super.load(id, { ...options, fetchPolicy }).catch((error) => {
+    return super.load(id, options).catch((error) => {
       if (!waiting?.sent || this.network.online) throw error;
       return this.convert(waiting.sent as never, options);
     });

@@ -141,6 +141,16 @@ describe('TripService', () => {
     expect(trip.controlDate).toBe(trip.departureDateTime);
   }, 60_000);
 
+  it('asks the server for a trip each time, and without network shows it as it was read last', async () => {
+    const { id } = await trips.save(newTrip('2026-10-07'));
+    await peer.takeLog();
+    await trips.load(id!);
+    await trips.load(id!);
+    expect((await peer.takeLog()).map(({ operation }) => operation)).toEqual(['Trip', 'Trip']);
+    await setOffline(true);
+    expect((await trips.load(id!))!.id).toBe(id);
+  }, 60_000);
+
   it('names what a trip lacks before it is completed', async () => {
     const errors = await trips.control(newTrip('2026-10-06'));
     expect(Object.keys(errors!)).toContain('returnDateTime');

@@ -209,7 +209,6 @@ export class TripService
       return await super.load(id, {
         ...options,
         query: isLanded ? TripQueries.loadLandedTrip : TripQueries.load,
-        fetchPolicy: this.network.offline ? 'cache-first' : options?.fetchPolicy,
       });
     } catch (error) {
       if (!waiting?.sent || this.network.online) throw error;

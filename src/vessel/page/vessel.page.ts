@@ -102,11 +102,6 @@ export class VesselPage extends AppEntityEditor<Vessel> {
     this.start('editStatus');
   }
 
-  /** What others have changed meanwhile must show before it is edited. */
-  override load(id?: number, options?: DataServiceOptions): Promise<void> {
-    return super.load(id, { ...options, fetchPolicy: 'network-only' });
-  }
-
   override save(event?: Event): Promise<boolean> {
     const { previousVessel, isNewFeatures, isNewRegistration } = this;
     const options: VesselSaveOptions = { previousVessel, isNewFeatures, isNewRegistration };
