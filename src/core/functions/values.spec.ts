@@ -30,9 +30,10 @@ it('reads numbers', () => {
 });
 
 it('rounds halves up that binary numbers hold slightly below', () => {
-  expect([1.005, 2.675, -1.5, null, 'a'].map(roundTwoDecimals)).toEqual([
+  expect([1.005, 2.675, 0.75 * 2.9, -1.5, null, 'a'].map(roundTwoDecimals)).toEqual([
     1.01,
     2.68,
+    2.18,
     -1.5,
     null,
     'a',

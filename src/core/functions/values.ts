@@ -88,5 +88,6 @@ export function roundTwoDecimals(value: number): number;
 export function roundTwoDecimals<T>(value: T): T;
 export function roundTwoDecimals(value: unknown): unknown {
   if (typeof value !== 'number' || isNaN(value)) return value;
-  return Math.round((value + Number.EPSILON) * 100) / 100;
+  // 0.75 * 2.9 is 2.1749999999999998.
+  return Math.round(Number((value * 100).toPrecision(14))) / 100;
 }

@@ -38,7 +38,8 @@ export class Packet extends DataEntity {
       ...target,
       sampledWeights: PACKET_INDEXES.map((index) => this[`sampledWeight${index}`] ?? null),
       composition: this.composition?.map((item) => item.asObject(options)),
-      ...(options?.minify
+      // The server has them in the sale.
+      ...(options?.minify && !options.keepSynchronizationStatus
         ? {}
         : {
             saleProducts: this.saleProducts.map((line) => ({

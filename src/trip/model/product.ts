@@ -64,9 +64,10 @@ export class Product extends DataEntity {
       saleType: this.saleType?.asObject(whole),
       measurementValues: MeasurementValuesUtils.asObject(this.measurementValues, options),
       saleProducts: this.saleProducts.map((line) => line.asObject(options)),
-      samples: this.samples.map((sample) => sample.asObject({ ...options, withChildren: false })),
+      samples: this.samples.map((sample) => sample.asObject(options)),
     };
-    if (options?.minify) {
+    // The server has them in the sale and in the operation group.
+    if (options?.minify && !options.keepSynchronizationStatus) {
       delete target['saleProducts'];
       delete target['samples'];
     }

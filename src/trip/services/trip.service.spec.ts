@@ -1,12 +1,14 @@
 import { TestBed } from '@angular/core/testing';
 import { firstValueFrom } from 'rxjs';
-import { EntitySource } from '@core/model';
+import { EntitySource, ReferentialRef } from '@core/model';
+import { PmfmIds } from '@core/model/model-constants';
 import { NetworkService } from '@core/network/network.service';
 import { EntitiesStorage } from '@core/storage/entities-storage';
 import { FakeStorage } from '@core/storage/fake-storage';
 import { Outbox } from '@data/services/outbox';
 import { PeerFixture } from '@referential/services/peer-fixture';
 import { Operation } from '@trip/model/operation';
+import { Packet } from '@trip/model/packet';
 import { Trip } from '@trip/model/trip';
 import { TripSender } from './trip-sender.service';
 import { OperationService } from './operation.service';
@@ -149,6 +151,67 @@ describe('TripService', () => {
     expect((await peer.takeLog()).map(({ operation }) => operation)).toEqual(['Trip', 'Trip']);
     await setOffline(true);
     expect((await trips.load(id!))!.id).toBe(id);
+  }, 60_000);
+
+  /** Two products of one species, and a packet whose sale has to wait for its number. */
+  const landed = () => {
+    const taxonGroup = { id: 1, label: 'ANE' };
+    const sold = (price: number) => ({
+      taxonGroup,
+      saleType: { id: 1 },
+      measurementValues: { [PmfmIds.TOTAL_PRICE]: String(price) },
+    });
+    const product = (rankOrder: number) => ({
+      rankOrder,
+      taxonGroup,
+      weight: 10,
+      saleProducts: [sold(rankOrder), sold(0)],
+    });
+    const packet = {
+      rankOrder: 1,
+      number: 4,
+      weight: 8,
+      composition: [{ rankOrder: 1, taxonGroup, ratios: [100] }],
+      saleProducts: [{ ...sold(9), subgroupCount: 4 }],
+    };
+    return {
+      observedLocationId: 1,
+      operationGroups: [
+        {
+          rankOrderOnPeriod: 1,
+          metier: { id: 1, entityName: 'Metier' },
+          products: [product(1), product(2)],
+          packets: [packet],
+        },
+      ],
+    };
+  };
+
+  const pricesOf = ({ operationGroups: [{ products, packets }] }: Trip) =>
+    [...products, ...packets].map(({ saleProducts }) =>
+      saleProducts.map(({ measurementValues }) => Number(measurementValues[PmfmIds.TOTAL_PRICE])),
+    );
+
+  it('keeps each sale at its product or packet on the way to the server and back', async () => {
+    await setOffline(true);
+    const parts = { withLanding: true, withOperationGroup: true };
+    const trip = await trips.save(newTrip('2026-10-08', landed()), parts);
+    const expected = [[1, 0], [2, 0], [9]];
+    expect(pricesOf((await trips.load(trip.id!))!)).toEqual(expected);
+    await setOffline(false);
+    const { id } = await trips.synchronize(trip);
+    const load = async () =>
+      (await trips.load(id!, { isLandedTrip: true, fetchPolicy: 'network-only' }))!;
+    const sent = await load();
+    expect(pricesOf(sent)).toEqual(expected);
+
+    const [group] = sent.operationGroups;
+    group.packets.push(Packet.fromObject(landed().operationGroups[0].packets[0] as never));
+    Object.assign(group.packets[1], { rankOrder: 2, parent: group });
+    group.products[1].taxonGroup = ReferentialRef.fromObject({ id: 2, label: 'BIB' });
+    const saved = await trips.save(sent, parts);
+    expect(saved.operationGroups[0].packets[1].saleProducts[0].id).toBeGreaterThan(0);
+    expect(pricesOf(await load())).toEqual([...expected, [9]]);
   }, 60_000);
 
   it('names what a trip lacks before it is completed', async () => {

@@ -33,6 +33,13 @@ import { contentHash } from '@data/services/content-hash';
 import { Courier, Outbox, Waiting } from '@data/services/outbox';
 import { DeleteOptions, RootDataSynchroService } from '@data/services/root-data-synchro.service';
 import { VesselSnapshot } from '@referential/model/vessel-snapshot';
+import {
+  collectCatch,
+  hasUnsentSales,
+  spreadCatch,
+  startSale,
+  takeSaleIds,
+} from '@trip/model/landed-trip';
 import { Operation } from '@trip/model/operation';
 import { OperationGroup } from '@trip/model/operation-group';
 import { Packet } from '@trip/model/packet';
@@ -49,7 +56,7 @@ import { VesselService } from '@vessel/services/vessel.service';
 import { LandingOfTrip } from './landing-of-trip.service';
 import { OperationService } from './operation.service';
 import { TripParts, withKeptParts, withoutUnnamedParts } from './trip-parts';
-import { identityOf, TripSender } from './trip-sender.service';
+import { identityOf, TripSender, TripSending } from './trip-sender.service';
 import { TripMutations, TripQueries, TripSubscriptions } from './trip.queries';
 
 export interface TripLoadOptions extends EntityLoadOptions, TripParts {
@@ -198,6 +205,12 @@ export class TripService
   }
 
   override async load(id: number, options?: TripLoadOptions): Promise<Trip | undefined> {
+    const trip = await this.loadAsStored(id, options);
+    if (trip) spreadCatch(trip);
+    return trip;
+  }
+
+  private async loadAsStored(id: number, options?: TripLoadOptions): Promise<Trip | undefined> {
     if (isNil(id) || id < 0) return super.load(id, options);
     const waiting =
       options?.withWaiting === false
@@ -314,7 +327,7 @@ export class TripService
         `${this.typeName}:${id}`,
         identityOf(clone),
         (identity) => this.sender.findAlike(identity),
-        (twin) => this.sender.send(this.asObject(clone), parts, { twin }),
+        (twin) => this.send(clone, parts, { twin }),
       );
       this.copyIdAndUpdateDate(saved, clone, parts);
     } catch (error) {
@@ -341,7 +354,10 @@ export class TripService
 
   /** The copy is a new trip of the device. */
   async copyLocally(trip: Trip, options?: TripCopyOptions): Promise<Trip> {
-    const source = this.asObject(trip, COPY_LOCALLY_AS_OBJECT_OPTIONS) as TripSource;
+    const whole = trip.clone();
+    // Without its number, a packet of the trash would not find its sales again.
+    spreadCatch(whole);
+    const source = this.asObject(whole, COPY_LOCALLY_AS_OBJECT_OPTIONS) as TripSource;
     const copy = Trip.fromObject({ ...source, synchronizationStatus: 'DIRTY' });
     const withOperation = options?.withOperation !== false;
     await this.saveLocally(copy, { withOperation, withLanding: true, withOperationGroup: true });
@@ -415,9 +431,9 @@ export class TripService
   // ---- What a trip is made of
 
   override asObject(trip: Trip, options?: AsObjectOptions): PlainObject {
-    const target = super.asObject(trip, options);
     const isForDevice = options?.keepSynchronizationStatus === true;
-    if (isForDevice || options?.minify === false) return target;
+    if (isForDevice || options?.minify === false) return super.asObject(trip, options);
+    const target = super.asObject(collectCatch(trip), options);
     const { vesselSnapshot, departureDateTime, departureLocation } = target;
     return {
       ...target,
@@ -431,8 +447,11 @@ export class TripService
     super.fillDefaultProperties(trip);
     const department = trip.recorderDepartment;
     for (const group of trip.operationGroups) {
-      this.fillRecorderDepartment([group, ...group.products, ...group.packets], department);
+      const holders = [...group.products, ...group.packets];
+      const lines = holders.flatMap(({ saleProducts }) => saleProducts);
+      this.fillRecorderDepartment([group, ...holders, ...lines], department);
     }
+    startSale(trip);
     fillRankOrder(trip.gears);
     fillRankOrder(trip.measurements);
   }
@@ -454,15 +473,14 @@ export class TripService
       trip.observedLocationId = saved.observedLocationId;
       if (trip.landing) EntityUtils.copyIdAndUpdateDate(saved.landing, trip.landing);
     }
-    if (trip.sale && saved.sale) {
-      EntityUtils.copyIdAndUpdateDate(saved.sale, trip.sale);
-      if (parts?.withLanding) takeIds(trip.sale.products, saved.sale.products, Product.equals);
-    }
+    if (trip.sale) EntityUtils.copyIdAndUpdateDate(saved.sale, trip.sale);
     takeIds(trip.gears, saved.gears, (copy, gear) => gear.equals(copy as PhysicalGear));
     takeIds(trip.measurements, saved.measurements, (copy, item) =>
       item.equals(copy as Measurement),
     );
     if (parts?.withOperationGroup) this.copyGroupIds(saved, trip);
+    // Lines of packets are found by the numbers of these.
+    if (parts?.withLanding) takeSaleIds(trip, saved.sale?.products ?? []);
   }
 
   protected override async finishImport(startDate: Dayjs): Promise<void> {
@@ -484,7 +502,8 @@ export class TripService
     for (const group of trip.operationGroups) {
       const copy = saved.operationGroups.find(({ id }) => id === group.id);
       takeIds(group.products, copy?.products, Product.equals);
-      takeIds(group.samples, copy?.samples, Sample.equals);
+      const samples = [...group.products.flatMap((product) => product.samples), ...group.samples];
+      takeIds(samples, copy?.samples, Sample.equals);
       takeIds(group.packets, copy?.packets, (other, packet) => packet.equals(other as Packet));
       takeIds(group.measurements, copy?.measurements, (other, item) =>
         item.equals(other as Measurement),
@@ -498,6 +517,16 @@ export class TripService
     }
   }
 
+  /** What was sold from new packets follows at once: it names the numbers that the first answer brings. */
+  private async send(trip: Trip, parts: TripParts, sending: TripSending): Promise<TripSource> {
+    const saved = await this.sender.send(this.asObject(trip), parts, sending);
+    const numbered = trip.clone();
+    this.copyIdAndUpdateDate(saved, numbered, parts);
+    if (!parts.withLanding || !hasUnsentSales(numbered)) return saved;
+    const { owner } = sending;
+    return this.sender.send(this.asObject(numbered), { ...parts, withOperation: false }, { owner });
+  }
+
   /** Saved again after a lost answer, the form finds its trip. */
   private async create(trip: Trip, parts: TripParts = {}): Promise<TripSource> {
     await this.sendVessels(trip);
@@ -506,7 +535,7 @@ export class TripService
       `${this.typeName}:${JSON.stringify(identity)}`,
       identity,
       (sought) => this.sender.findAlike(sought),
-      (twin) => this.sender.send(this.asObject(trip), parts, { twin }),
+      (twin) => this.send(trip, parts, { twin }),
     );
     await this.refetchLists();
     return saved;
@@ -548,10 +577,7 @@ export class TripService
       send: async (record, owner, twin) => {
         const trip = toTrip(record);
         await this.sendVessels(trip);
-        const saved = await this.sender.send(this.asObject(trip), record.parts ?? {}, {
-          owner,
-          twin,
-        });
+        const saved = await this.send(trip, record.parts ?? {}, { owner, twin });
         return { ...saved } as WaitingTrip;
       },
       nameOf: (record) => {

@@ -1,0 +1,183 @@
+import { equalsOrNil, isNil, isNotNil } from '@core/functions';
+import { EntitySource, EntityUtils } from '@core/model';
+import { PmfmIds, SaleTypeIds } from '@core/model/model-constants';
+import { Measurement } from '@data/model/measurement';
+import { sameReference } from './equality';
+import { Packet } from './packet';
+import { Product } from './product';
+import { Sale } from './sale';
+import { Sample } from './sample';
+import { takeIds } from './take-ids';
+import { Trip } from './trip';
+
+/*
+ * In memory and on the device, what was sold and sampled of a product or packet is kept there. The server has all lines of
+ * a trip in its sale, and all samples in their operation group.
+ */
+
+/** Hands out the samples of the groups and the lines of the sale. What fits nothing stays, and is sent back as it came. */
+export function spreadCatch(trip: Trip): void {
+  for (const group of trip.operationGroups) {
+    group.samples = group.samples.filter((sample) => {
+      const alike = group.products.filter(({ taxonGroup }) =>
+        sameReference(taxonGroup, sample.taxonGroup),
+      );
+      // Only individuals that were counted can be sampled.
+      const product = alike.find(({ individualCount }) => individualCount) ?? alike[0];
+      product?.samples.push(sample);
+      return !product;
+    });
+  }
+  if (!trip.sale) return;
+  const products = productsOf(trip);
+  const packets = packetsOf(trip);
+  trip.sale.products = trip.sale.products.filter((line) => {
+    const holder = isNil(line.batchId)
+      ? findProduct(products, line)
+      : packets.find((packet) => isSaleOfPacket(packet, line));
+    holder?.saleProducts.push(line);
+    return !holder;
+  });
+}
+
+/** All lines as the server takes them. Those of a packet that it has not numbered yet have to wait for its next save. */
+export function collectSale(trip: Trip): Product[] {
+  return linesOf(trip).map(({ sent }) => sent);
+}
+
+/** Lines had to wait for the number of their packet, which the last save has brought. */
+export function hasUnsentSales(trip: Trip): boolean {
+  return packetsOf(trip)
+    .filter(isNumbered)
+    .some(({ saleProducts }) => !saleProducts.every(isNumbered));
+}
+
+/** A copy of the trip with its catch as the server takes it. */
+export function collectCatch(trip: Trip): Trip {
+  const copy = trip.clone();
+  const { sale } = copy;
+  if (sale) sale.products = collectSale(copy);
+  for (const group of copy.operationGroups) {
+    const ofProducts = group.products.flatMap(({ samples, taxonGroup }) =>
+      samples.map((sample) => Sample.fromObject({ ...sample, taxonGroup } as EntitySource<Sample>)),
+    );
+    group.samples = [...ofProducts, ...group.samples];
+  }
+  return copy;
+}
+
+/** Lines belong to a sale, which begins where the trip ends. */
+export function startSale(trip: Trip): void {
+  const hasLines = [...productsOf(trip), ...packetsOf(trip)].some(
+    ({ saleProducts }) => saleProducts.length,
+  );
+  if (trip.sale || !hasLines) return;
+  trip.sale = Sale.fromObject({
+    startDateTime: trip.returnDateTime ?? trip.departureDateTime,
+    saleType: { id: SaleTypeIds.OTHER },
+  } as EntitySource<Sale>);
+  trip.sale.saleLocation = null;
+}
+
+/** Gives the lines the numbers of their saved copies, and leaves them where they are. */
+export function takeSaleIds(trip: Trip, saved: readonly Product[]): void {
+  const lines = linesOf(trip);
+  takeIds(
+    lines.map(({ sent }) => sent),
+    saved,
+    (copy, line) => Product.equals(copy, line) && equalsOrNil(copy.batchId, line.batchId),
+  );
+  lines.forEach(({ line, sent }) => EntityUtils.copyIdAndUpdateDate(sent, line));
+}
+
+/**
+ * The measurements of a record that several forms share: of each form its own, of a PMFM that two forms show that of the
+ * first, and the stored ones that no form shows.
+ */
+export function joinMeasurements(
+  stored: readonly Measurement[],
+  forms: readonly { pmfmIds: readonly number[]; values: readonly Measurement[] }[],
+): Measurement[] {
+  const owned = new Set<number | undefined>();
+  const edited = forms.flatMap(({ pmfmIds, values }) => {
+    const own = new Set<number | undefined>(pmfmIds.filter((id) => !owned.has(id)));
+    own.forEach((id) => owned.add(id));
+    return values.filter(({ pmfmId }) => own.has(pmfmId));
+  });
+  return [...edited, ...stored.filter(({ pmfmId }) => !owned.has(pmfmId))];
+}
+
+export function isSaleOfPacket(packet: Packet, line: Product): boolean {
+  return isNotNil(packet.id) && packet.id === line.batchId;
+}
+
+/** Of the same species, packaging and size, as far as the line names the last two. */
+export function isSaleOfProduct(product: Product, line: Product): boolean {
+  return (
+    sameReference(product.taxonGroup, line.taxonGroup) &&
+    SORTED_BY().every((pmfmId) => {
+      const value = textOf(line, pmfmId);
+      return !value || value === textOf(product, pmfmId);
+    })
+  );
+}
+
+const SORTED_BY = () => [PmfmIds.PACKAGING, PmfmIds.SIZE_CATEGORY];
+
+function findProduct(products: Product[], line: Product): Product | undefined {
+  const alike = products.filter((product) => isSaleOfProduct(product, line));
+  const sameRank = alike.filter(
+    ({ rankOrder }) => isNotNil(rankOrder) && rankOrder === line.rankOrder,
+  );
+  const sameGroup = sameRank.find(({ operationId }) => equalsOrNil(operationId, line.operationId));
+  return sameGroup ?? sameRank[0] ?? alike[0];
+}
+
+/** Each line beside the copy that is sent. */
+function linesOf(trip: Trip): { line: Product; sent: Product }[] {
+  const ofGroups = trip.operationGroups.flatMap(({ id: operationId, products, packets }) => [
+    ...products.flatMap((product) =>
+      product.saleProducts.map((line) => ({
+        line,
+        sent: Object.assign(lineOfProduct(line, product), { operationId }),
+      })),
+    ),
+    ...packets.filter(isNumbered).flatMap(({ id: batchId, saleProducts }) =>
+      saleProducts.map((line) => ({
+        line,
+        sent: Object.assign(Product.fromObject(line), { batchId, operationId }),
+      })),
+    ),
+  ]);
+  const others = trip.sale?.products ?? [];
+  return [...ofGroups, ...others.map((line) => ({ line, sent: Product.fromObject(line) }))];
+}
+
+/** By these the server's record is known as the product's again. */
+function lineOfProduct(line: Product, product: Product): Product {
+  const { taxonGroup, rankOrder } = product;
+  const measurementValues = { ...line.measurementValues };
+  for (const pmfmId of SORTED_BY()) {
+    const value = textOf(product, pmfmId);
+    if (value) measurementValues[pmfmId] = value;
+    else delete measurementValues[pmfmId];
+  }
+  return Object.assign(Product.fromObject(line), {
+    taxonGroup,
+    rankOrder,
+    measurementValues,
+    batchId: undefined,
+  });
+}
+
+const productsOf = (trip: Trip) => trip.operationGroups.flatMap(({ products }) => products);
+const packetsOf = (trip: Trip) => trip.operationGroups.flatMap(({ packets }) => packets);
+
+/** By the server. */
+const isNumbered = ({ id }: { id?: number | null }) => isNotNil(id) && id >= 0;
+
+/** Of a qualitative value, its number, whether it comes from a form or from the store. */
+function textOf({ measurementValues }: Product, pmfmId: number): string {
+  const value = measurementValues[pmfmId] as { id?: number } | string | null | undefined;
+  return String((typeof value === 'object' ? value?.id : value) ?? '');
+}
