@@ -21,7 +21,7 @@ const trash = (page: Page) => page.locator('app-trip-trash-modal');
 async function openTrips(page: Page, email: string, password: string): Promise<void> {
   await login(page, email, password);
   await page.goto('/trips');
-  await expect(rows(page)).toHaveCount(12);
+  await expect(rows(page)).toHaveCount(13);
 }
 
 async function showTripsOfDevice(page: Page): Promise<void> {

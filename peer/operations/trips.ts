@@ -167,6 +167,16 @@ function saleOf(
   };
 }
 
+/** Lines name packets of their trip: no other one can be sent, and those of a removed packet go with it. */
+function checkPackets({ sale, operationGroups }: Trip, isSent: boolean): void {
+  const packets = (operationGroups ?? []).flatMap(({ packets }) => packets as Doc[]);
+  const isFound = ({ batchId }: Doc) => batchId == null || packets.some(({ id }) => id === batchId);
+  if (isSent && !sale?.products?.every(isFound)) {
+    throw codedError(Codes.BAD_REQUEST, 'A sale names a packet that the trip does not have');
+  }
+  if (sale) sale.products = sale.products?.filter(isFound);
+}
+
 function saveTrip(
   { trip, options }: { trip: TripInput; options?: SaveOptions | null },
   context: Context,
@@ -190,6 +200,7 @@ function saveTrip(
       fishingArea: fishingArea && numberChildren(store, 'FishingArea', [fishingArea], now)[0],
     }),
   };
+  checkPackets({ ...stored, ...children } as Trip, !!withLanding && !!trip.sale);
   const saved = saveRoot<Trip>(context, 'Trip', { ...input, ...children } as Input, [
     ...(withOperationGroup ? [] : ['operationGroups']),
     ...(withLanding ? [] : ['fishingArea', 'observedLocationId']),

@@ -2,6 +2,7 @@ import type { Store } from '../store';
 import { fillGears } from './gears';
 import { fillHelpRequests } from './help-requests';
 import { fillMany } from './many';
+import { fillLandedTrip } from './landed-trip';
 import { fillLandings } from './landings';
 import { fillLocations } from './locations';
 import { fillPersons } from './persons';
@@ -28,6 +29,7 @@ export function fillWithSamples(store: Store, large = false): void {
     fillVessels(store);
     fillTrips(store);
     fillLandings(store);
+    fillLandedTrip(store);
     fillTrash(store);
     fillHelpRequests(store);
     if (large) fillMany(store);

@@ -24,6 +24,9 @@ const UNITS = `
   ${UnitLabel.DECIMAL_HOURS} | Decimal hours
   °C    | Degree Celsius
   kn    | Knot
+  l     | Litre
+  €/l   | Euro per litre
+  crates | Crates
 `;
 
 /** Parts of an individual and of a batch that can be measured. */
@@ -85,6 +88,14 @@ const PARAMETERS = `
   LONGITUDE          | Longitude            | double
   DAY                | Day                  | date
   LEG                | Leg of the survey    | string
+  TOTAL_COST         | All costs            | double
+  FUEL_TYPE          | Type of fuel         | qualitative_value | GO Gas oil, SP Petrol
+  VOLUME             | Volume               | double
+  UNIT_PRICE         | Price of a litre     | double
+  COST               | Cost                 | double
+  FOOD               | Food                 | double
+  BAIT_TYPE          | Bait                 | qualitative_value | PIL Sardine, MAC Mackerel, SQC Squid
+  CRATES             | Number of crates     | integer
 `;
 
 /** PMFMs: code, parameter, fraction, method, unit, decimals, minimum, maximum. Codes of `PmfmIds` have its identifiers. */
@@ -109,13 +120,13 @@ const PMFMS = `
   SAMPLE_INDIV_COUNT        | INDIVIDUAL_COUNT   | SAMPLED  | MEASURED  | nb   | 0 | 0 | 10000
   OUT_OF_SIZE_WEIGHT        | OUT_OF_SIZE        | SAMPLED  | MEASURED  | ${UnitLabel.KG} | 3 | 0 | 1000
   OUT_OF_SIZE_INDIV_COUNT   | OUT_OF_SIZE        | SAMPLED  | MEASURED  | nb   | 0 | 0 | 10000
-  OUT_OF_SIZE_PCT           | OUT_OF_SIZE        | SAMPLED  | CALCULATED| %    | 1 | 0 | 100
+  OUT_OF_SIZE_PCT           | OUT_OF_SIZE        | SAMPLED  | CALCULATED| %    | 2 | 0 | 100
   PARASITIZED_INDIV_COUNT   | PARASITIZED        | SAMPLED  | MEASURED  | nb   | 0 | 0 | 10000
-  PARASITIZED_INDIV_PCT     | PARASITIZED        | SAMPLED  | CALCULATED| %    | 1 | 0 | 100
+  PARASITIZED_INDIV_PCT     | PARASITIZED        | SAMPLED  | CALCULATED| %    | 2 | 0 | 100
   DIRTY_INDIV_COUNT         | DIRTY              | SAMPLED  | MEASURED  | nb   | 0 | 0 | 10000
-  DIRTY_INDIV_PCT           | DIRTY              | SAMPLED  | CALCULATED| %    | 1 | 0 | 100
+  DIRTY_INDIV_PCT           | DIRTY              | SAMPLED  | CALCULATED| %    | 2 | 0 | 100
   SALE_RANK_ORDER           | RANK_ORDER         |          |           | None | 0 | 1 | 1000
-  SALE_ESTIMATED_RATIO      | RATIO              | ALL      | ESTIMATED | %    | 1 | 0 | 100
+  SALE_ESTIMATED_RATIO      | RATIO              | ALL      | ESTIMATED | %    | 2 | 0 | 100
   AVERAGE_PRICE_WEI         | PRICE              | ALL      | ESTIMATED | €/kg | 2 | 0 | 1000
   AVERAGE_PACKAGING_PRICE   | PRICE              | ALL      | ESTIMATED | €    | 2 | 0 | 10000
   TOTAL_PRICE               | PRICE              | ALL      | ESTIMATED | €    | 2 | 0 | 1000000
@@ -146,6 +157,24 @@ const PMFMS = `
   CALIBRATION_DAY           | DAY                |          |           | None
   FIRST_CAST                | DAY                |          | MEASURED  | ${UnitLabel.DATE_TIME}
   LEG_NAME                  | LEG                |          |           | None
+  TOTAL_COST                | TOTAL_COST         |          |           | €    | 2 | 0 | 1000000
+  FUEL_TYPE                 | FUEL_TYPE          |          |           | None
+  FUEL_VOLUME               | VOLUME             |          |           | l    | 0 | 0 | 100000
+  FUEL_UNIT_PRICE           | UNIT_PRICE         |          |           | €/l  | 2 | 0 | 100
+  ENGINE_OIL_VOLUME         | VOLUME             |          |           | l    | 1 | 0 | 1000
+  ENGINE_OIL_UNIT_PRICE     | UNIT_PRICE         |          |           | €/l  | 2 | 0 | 100
+  ENGINE_OIL_COST           | COST               |          |           | €    | 2 | 0 | 100000
+  HYDRAULIC_OIL_VOLUME      | VOLUME             |          |           | l    | 1 | 0 | 1000
+  HYDRAULIC_OIL_UNIT_PRICE  | UNIT_PRICE         |          |           | €/l  | 2 | 0 | 100
+  HYDRAULIC_OIL_COST        | COST               |          |           | €    | 2 | 0 | 100000
+  FOOD_COST                 | FOOD               |          |           | €    | 2 | 0 | 100000
+  ICE_WEIGHT                | WEIGHT             |          |           | ${UnitLabel.KG} | 0 | 0 | 100000
+  ICE_COUNT                 | CRATES             |          |           | crates | 0 | 0 | 1000
+  ICE_COST                  | COST               |          |           | €    | 2 | 0 | 100000
+  BAIT_TYPE                 | BAIT_TYPE          |          |           | None
+  BAIT_WEIGHT               | WEIGHT             |          |           | ${UnitLabel.KG} | 1 | 0 | 10000
+  BAIT_COUNT                | CRATES             |          |           | crates | 0 | 0 | 1000
+  BAIT_COST                 | COST               |          |           | €    | 2 | 0 | 100000
 `;
 
 export function fillPmfms(store: Store): void {

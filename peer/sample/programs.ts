@@ -99,7 +99,21 @@ const PROGRAMS = [
     label: 'LANDED',
     name: 'Trips told at the landing',
     description: 'Effort, catch and sales, as the skipper tells them on the quay',
-    properties: { 'brenthal.landing.editor': 'trip' },
+    properties: {
+      'brenthal.landing.editor': 'trip',
+      'brenthal.trip.observers.enable': 'true',
+      'brenthal.trip.metiers.enable': 'true',
+    },
+  },
+  {
+    id: 14,
+    label: 'LANDED-COSTS',
+    name: 'Costs of landed trips',
+    description: 'Expenses and effort alone: nothing is measured for the trip',
+    properties: {
+      'brenthal.landing.editor': 'trip',
+      'brenthal.trip.metiers.enable': 'true',
+    },
   },
 ];
 
@@ -182,11 +196,21 @@ const ACTIVITIES = `
   LANDING | BATCH_ESTIMATED_WEIGHT!, CREW_COUNT
 `;
 
+const COSTS = `
+  EXPENSE      | TOTAL_COST, FUEL_TYPE, FUEL_VOLUME, FUEL_UNIT_PRICE, FUEL_COST, ENGINE_OIL_VOLUME, ENGINE_OIL_UNIT_PRICE, ENGINE_OIL_COST, HYDRAULIC_OIL_VOLUME, HYDRAULIC_OIL_UNIT_PRICE, HYDRAULIC_OIL_COST, FOOD_COST
+  ICE_EXPENSE  | ICE_WEIGHT, ICE_COUNT, ICE_COST
+  BAIT_EXPENSE | BAIT_TYPE, BAIT_WEIGHT, BAIT_COUNT, BAIT_COST
+  OPERATION    | SOAKING_TIME, SEA_STATE
+`;
+
 const LANDED = `
-  LANDING   | BATCH_ESTIMATED_WEIGHT!, CREW_COUNT
-  TRIP      | CREW_COUNT
-  OPERATION | SOAKING_TIME
-  EXPENSE   | FUEL_COST
+  TRIP         | CREW_COUNT, SEA_STATE
+  LANDING      | BATCH_ESTIMATED_WEIGHT!, CREW_COUNT
+  SAMPLE       | LENGTH_TOTAL_CM!, SEX
+  PRODUCT      | SIZE_CATEGORY, PACKAGING
+  PRODUCT_SALE | SALE_RANK_ORDER, SALE_ESTIMATED_RATIO, AVERAGE_PRICE_WEI, AVERAGE_PACKAGING_PRICE, TOTAL_PRICE, PACKAGING, SIZE_CATEGORY
+  PACKET_SALE  | SALE_RANK_ORDER, SALE_ESTIMATED_RATIO, AVERAGE_PRICE_WEI, AVERAGE_PACKAGING_PRICE, TOTAL_PRICE
+  ${COSTS.trim()}
 `;
 
 /** Program, strategy, gears, commercial species, scientific names, quantities, expected samples by quarter. */
@@ -250,7 +274,8 @@ const STRATEGIES = [
   ['LOGBOOK', 'LOGBOOK-2026', 'All logbooks', 'OTB,GTR', 'SOL,HKE', '', DEPTHS],
   ['PORT-VISITS', 'PORT-VISITS-1', 'All vessels', 'OTB,GTR', 'SOL,HKE', '', VISITS],
   ['CALENDAR', 'CALENDAR-1', 'All vessels', 'OTB,GTR', 'SOL,HKE', '', ACTIVITIES],
-  ['LANDED', 'LANDED-1', 'All vessels', 'OTB,GTR', 'SOL,HKE', '', LANDED],
+  ['LANDED', 'LANDED-1', 'All ports', 'OTB,OTT,GTR', 'SOL,HKE,MNZ,NEP,COD', '', LANDED],
+  ['LANDED-COSTS', 'LANDED-COSTS-1', 'All ports', 'OTB,GTR', 'SOL,HKE', '', COSTS],
 ] as const;
 
 const QUARTERS = [

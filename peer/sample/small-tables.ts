@@ -15,6 +15,25 @@ const ANALYTIC_REFERENCES = `
   P307-0004-01-RE | Survival of discards
 `;
 
+const DISTANCES = `
+  0-3   | Less than 3 miles
+  3-12  | 3 to 12 miles
+  12-20 | 12 to 20 miles
+  20+   | More than 20 miles
+`;
+
+const DEPTHS = `
+  0-20   | Less than 20 m
+  20-100 | 20 to 100 m
+  100+   | More than 100 m
+`;
+
+const AREAS = `
+  WIND    | Wind farm
+  WRECK   | Wreck
+  RESERVE | Marine reserve
+`;
+
 /** "NOT_QUALIFIED" becomes "Not qualified". */
 const nameOf = (code: string) =>
   (code.charAt(0) + code.slice(1).toLowerCase()).replaceAll('_', ' ');
@@ -33,6 +52,11 @@ export function fillSmallTables(store: Store): void {
     levels.map((label) => ({ label, name: nameOf(label) })),
   );
   fill(store, 'AnalyticReference', lines(ANALYTIC_REFERENCES, 'label', 'name'));
+  const inOrder = (text: string) =>
+    lines(text, 'label', 'name').map((item, index) => ({ ...item, rankOrder: index + 1 }));
+  fill(store, 'DistanceToCoastGradient', inOrder(DISTANCES));
+  fill(store, 'DepthToCoastGradient', inOrder(DEPTHS));
+  fill(store, 'NearbySpecificArea', inOrder(AREAS));
   fill(store, 'VesselType', [
     { label: 'FISHING', name: 'Fishing vessel' },
     { label: 'RESEARCH', name: 'Research vessel' },
