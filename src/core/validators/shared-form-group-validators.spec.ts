@@ -35,6 +35,7 @@ it.each<[string, ValidatorFn, unknown, unknown, string | null]>([
     'dateMinDuration',
   ],
   ['missing beside a value', requiredIf('b', 'a'), 0, ' ', 'required'],
+  ['missing beside one of two values', requiredIf('b', 'a', new FormControl()), 0, '', 'required'],
   ['missing beside nothing', requiredIf('b', 'a'), ' ', null, null],
   ['missing beside "false"', requiredIfTrue('b', 'a'), 'false', null, null],
   ['missing beside true', requiredIfTrue('b', 'a'), true, null, 'required'],

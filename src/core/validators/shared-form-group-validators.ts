@@ -38,9 +38,12 @@ export class SharedFormGroupValidators {
     return duration('dateMinDuration', startName, endName, unit, (value) => value < minDuration);
   }
 
-  /** Required while the other control holds a value. */
-  static requiredIf(name: string, other: ControlOrName): ValidatorFn {
-    return (group) => require(group.get(name), !isNilOrBlank(findControl(group, other).value));
+  /** Required while any of the others holds a value. One rule for each control: a second one would undo the first. */
+  static requiredIf(name: string, ...others: ControlOrName[]): ValidatorFn {
+    return (group) => {
+      const controls = others.map((other) => findControl(group, other));
+      return require(group.get(name), controls.some(({ value }) => !isNilOrBlank(value)));
+    };
   }
 
   static requiredIfTrue(name: string, other: ControlOrName): ValidatorFn {

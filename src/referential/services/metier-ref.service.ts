@@ -82,6 +82,7 @@ export class MetierRefService
   /** With its gear and taxon group. */
   async load(id: number, options?: { fetchPolicy?: FetchPolicy }): Promise<Metier | null> {
     if (isNil(id)) throw new Error("Missing argument 'id'");
+    if (this.network.offline) return this.loadLocally(id);
     const { metier } = await this.graphql.query<{ metier?: Source | null }>({
       query: MetierQueries.load,
       variables: { id },
@@ -123,6 +124,22 @@ export class MetierRefService
       this.loadAll(0, size, null, null, { ...filter, searchText }),
     );
     return data;
+  }
+
+  /** The device has the names of target species under the numbers of their metiers, which say nothing to the server. */
+  private async loadLocally(id: number): Promise<Metier | null> {
+    const read = (entityName: string, key: number) =>
+      this.entities.load<Source & { levelId?: number }>(key, entityName);
+    const [metier, taxonGroup] = await Promise.all([
+      read('MetierVO', id),
+      read('MetierTaxonGroupVO', id),
+    ]);
+    if (!metier) return null;
+    return Metier.fromObject({
+      ...metier,
+      gear: isNil(metier.levelId) ? undefined : await read('GearVO', metier.levelId),
+      taxonGroup: taxonGroup && { ...taxonGroup, id: -id },
+    } as Source);
   }
 
   private async query(

@@ -105,12 +105,17 @@ describe('Reference data of the fields of data forms', () => {
     const [{ variables }] = await peer.takeLog();
     expect(variables).toMatchObject({ size: 30, filter: { ...filter, statusIds: [1] } });
     const { data: metiers } = await service.loadAll(0, 100, null, null, {});
-    expect((await service.load(metiers[0].id!))?.gear?.label).toBeTruthy();
+    const { gear, taxonGroup } = (await service.load(metiers[0].id!))!;
     expect(await service.suggest(metiers[0])).toEqual([metiers[0]]);
 
     const refs = TestBed.inject(ReferentialRefService);
-    await refs.executeImport(progression(), { entityNames: ['Metier'] });
+    const entityNames = ['Metier', 'MetierTaxonGroup', 'Gear'];
+    await refs.executeImport(progression(), { entityNames });
     await goOffline();
+    expect(await service.load(metiers[0].id!)).toMatchObject({
+      gear: { id: gear!.id, label: gear!.label },
+      taxonGroup: { label: taxonGroup!.label, name: taxonGroup!.name },
+    });
     const found = await service.suggest(metiers[0].label, { ...filter, levelId: 9999 });
     expect(found.map(({ id }) => id)).toContain(metiers[0].id);
   });
