@@ -110,6 +110,20 @@ describe('VesselService', () => {
     expect(await entities.load(id!, 'VesselVO')).toBeUndefined();
   });
 
+  it('sends what was edited after a crash between the sending and the removal from the device', async () => {
+    await goOffline();
+    const vessel = await vessels.save(newVessel('Kastell'));
+    await TestBed.inject(NetworkService).setForceOffline(false);
+    vi.spyOn(entities, 'deleteMany').mockRejectedValueOnce(new Error('closed'));
+    await expect(vessels.synchronizeById(vessel.id!)).rejects.toThrow('closed');
+    vessel.features!.comments = 'blue hull';
+    await vessels.save(vessel);
+    const sent = await vessels.synchronizeById(vessel.id!);
+    expect(sent!.features!.comments).toBe('blue hull');
+    expect(await countOf('FR-Kastell')).toBe(1);
+    expect(await entities.load(vessel.id!, 'VesselVO')).toBeUndefined();
+  });
+
   it('says so when a vessel is saved that has left the device in that moment', async () => {
     await goOffline();
     const vessel = await vessels.save(newVessel('Lanv'));

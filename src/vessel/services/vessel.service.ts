@@ -15,6 +15,7 @@ import { requireOnline } from '@core/network/require-online';
 import { EntityListOptions, EntitySaveOptions } from '@core/services/base-entity.service';
 import { StorageService } from '@core/storage/storage.service';
 import { DeleteOptions, RootDataSynchroService } from '@data/services/root-data-synchro.service';
+import { SynchronizationStatusEnum } from '@data/model/synchronization-status';
 import { VesselSnapshot } from '@referential/model/vessel-snapshot';
 import { Vessel, VESSEL_FEATURE_NAME } from '@vessel/model/vessel';
 import { VesselFilter } from '@vessel/model/vessel-filter';
@@ -130,10 +131,11 @@ export class VesselService extends RootDataSynchroService<Vessel, VesselFilter> 
   /** The vessel that one of the device is on the server, where it goes first when it is not there yet. */
   override async synchronizeById(id: number): Promise<Vessel | undefined> {
     const sentId = (await this.sentVessels())[id];
-    if (isNil(sentId)) return super.synchronizeById(id);
+    const stored = await this.entities.load<PlainObject>(id, this.typeName);
+    if (isNil(sentId) || stored?.['synchronizationStatus']) return super.synchronizeById(id);
     const sent = await this.load(sentId, { fetchPolicy: 'no-cache' });
     // Cut off after the vessel was sent.
-    if (sent && (await this.entities.load(id, this.typeName))) await this.replaceLocally(id, sent);
+    if (sent && stored) await this.replaceLocally(id, sent);
     return sent;
   }
 
@@ -227,7 +229,9 @@ export class VesselService extends RootDataSynchroService<Vessel, VesselFilter> 
     this.fillDefaultProperties(vessel);
     await this.fillOfflineDefaultProperties(vessel);
     const record = this.asObject(vessel, SAVE_LOCALLY_AS_OBJECT_OPTIONS);
-    delete record['synchronizationStatus'];
+    // Cut off before it left the device, a vessel that the server has is changed here: it must go there once more.
+    const isSent = isNotNil((await this.sentVessels())[vessel.id!]);
+    record['synchronizationStatus'] = isSent ? SynchronizationStatusEnum.DIRTY : undefined;
     const saved = await this.entities.save(record, { entityName: this.typeName });
     vessel.id = saved['id'] as number;
     const snapshot = VesselSnapshot.fromVessel(vessel)!.asObject(MINIFY_LOCAL_OPTIONS);
@@ -243,8 +247,8 @@ export class VesselService extends RootDataSynchroService<Vessel, VesselFilter> 
       contentOf(vessel),
       (content) => this.findAlike(content),
       async (twin) => {
-        const copy = await this.sendCopy(vessel, twin);
         const others = await this.sentVessels();
+        const copy = await this.sendCopy(vessel, others[id] ?? twin);
         await this.storage.set(SENT_VESSELS_KEY, { ...others, [id]: copy.id });
         return copy;
       },
