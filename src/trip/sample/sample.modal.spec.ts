@@ -99,13 +99,18 @@ describe('The modal of a sample', () => {
   });
 
   it('keeps a sample that its opener refuses, and gives it back when the user leaves with it', async () => {
-    const onSaveAndNew = () => Promise.reject(new Error('No room left'));
-    await open({ value: sampleOf(4), onSaveAndNew });
+    const refuse = (reason: string) => () => Promise.reject(new Error(reason));
+    const onSave = vi.fn().mockImplementationOnce(refuse('Not now'));
+    await open({ value: sampleOf(4), onSaveAndNew: refuse('No room left'), onSave });
     type('measurementValues.1', 31);
     await modal.onSubmit();
     await fixture.whenStable();
     expect(fixture.nativeElement.textContent).toContain('No room left');
     type('comments', 'typed after it');
+    await modal.close();
+    await fixture.whenStable();
+    expect(fixture.nativeElement.textContent).toContain('Not now');
+    expect(modalCtrl.dismiss).not.toHaveBeenCalled();
     await modal.close();
     expect(modalCtrl.dismiss.mock.lastCall![0]).toMatchObject({
       rankOrder: 4,

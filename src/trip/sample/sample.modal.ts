@@ -80,6 +80,8 @@ export class SampleModal implements OnInit {
   @Input() value?: Sample;
   /** The fields of a sample are drawn: of the first, and of each next one. */
   @Input() onReady?: (modal: SampleModal) => void;
+  /** Takes the sample with which the modal closes. While it fails the modal stays open, or the sample would be lost. */
+  @Input() onSave?: (sample: Sample) => Promise<unknown>;
   /** Takes a sample in burst mode, and gives the next one. */
   @Input() onSaveAndNew?: (sample: Sample) => Promise<Sample | undefined>;
   /** True: deleted. */
@@ -152,8 +154,12 @@ export class SampleModal implements OnInit {
     try {
       const sample = await this.getDataToSave();
       if (!sample) return;
-      if (!this.enableBurstMode || !this.onSaveAndNew) await this.modalCtrl.dismiss(sample);
-      else this.reset(await this.onSaveAndNew(sample));
+      if (this.enableBurstMode && this.onSaveAndNew) {
+        this.reset(await this.onSaveAndNew(sample));
+      } else {
+        await this.onSave?.(sample);
+        await this.modalCtrl.dismiss(sample);
+      }
     } catch (error) {
       console.error('[sample-modal]', error);
       this.showError(messageOf(error));

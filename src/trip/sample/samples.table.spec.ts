@@ -45,7 +45,11 @@ describe('The table of samples', () => {
   beforeEach(() => {
     const create = async ({ componentProps }: { componentProps: SampleModal }) => ({
       present: () => undefined,
-      onDidDismiss: async () => ({ data: await inModal(componentProps) }),
+      onDidDismiss: async () => {
+        const data = await inModal(componentProps);
+        if (data) await componentProps.onSave!(data);
+        return { data };
+      },
     });
     TestBed.configureTestingModule({
       providers: [

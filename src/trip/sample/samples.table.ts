@@ -292,16 +292,16 @@ export class SamplesTable
     try {
       const value = row ? this.toEntity(row, true) : await this.createSample();
       if (row) this.prepareEntityToSave(value);
-      const sample = await this.openDetailModal({
+      await this.openDetailModal({
         value,
         isNew: !row,
+        onSave: store,
         onSaveAndNew: async (saved) => {
           await store(saved);
           return this.createSample();
         },
         onDelete: async () => !row || this.deleteRow(row),
       });
-      if (sample) await store(sample);
     } catch (error) {
       this.setError(error);
     } finally {

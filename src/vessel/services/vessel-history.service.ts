@@ -49,7 +49,7 @@ abstract class VesselHistoryService<T extends VesselFeatures | VesselRegistratio
           vesselId,
           offset: offset || 0,
           size: size || 100,
-          sortBy: sortBy && sortBy !== 'id' ? sortBy : 'startDate',
+          sortBy: sortBy || 'startDate',
           sortDirection: sortDirection || 'asc',
         },
         fetchPolicy: 'network-only',

@@ -78,7 +78,7 @@ export class VesselService extends RootDataSynchroService<Vessel, VesselFilter> 
   ): Observable<LoadResult<Vessel>> {
     const status = filter?.synchronizationStatus;
     const isLocal = this.network.offline || (!!status && status !== 'SYNC');
-    const sort = sortBy && sortBy !== 'id' ? sortBy : 'features.exteriorMarking';
+    const sort = sortBy || 'features.exteriorMarking';
     return isLocal
       ? this.watchAllLocally(offset, size, sort, sortDirection, filter)
       : super.watchAll(offset, size, sort, sortDirection, filter);
