@@ -75,6 +75,8 @@ export class DataStateComponent {
   readonly data = input.required<DataEntity>();
   /** For records beneath another one, whose quality is that of the whole. */
   readonly onlyWaiting = input(false, { transform: booleanAttribute });
+  /** The type of the records beneath this one: what waits of them is said here, too. */
+  readonly childType = input<string>();
 
   /** The change of a record is dropped: what shows it has to read it again. */
   readonly givenUp = output<void>();
@@ -85,12 +87,10 @@ export class DataStateComponent {
   private readonly translate = inject(TranslateService);
 
   protected readonly waiting = computed(() => {
-    const { __typename, id } = this.data();
-    return __typename
-      ? this.waitingRecords
-          .ofType(__typename)()
-          .get(id ?? NaN)
-      : undefined;
+    const { __typename, id = NaN } = this.data();
+    const own = __typename ? this.waitingRecords.ofType(__typename)().get(id) : undefined;
+    const childType = this.childType();
+    return own ?? (childType ? this.waitingRecords.beneath(childType)().get(id) : undefined);
   });
   protected readonly state = computed(() => {
     const waiting = this.waiting();
@@ -102,12 +102,16 @@ export class DataStateComponent {
     // The row beneath would open.
     event.stopPropagation();
     const { error, type, record } = waiting;
+    // Which records beneath this one are to be given up is for their own list to ask.
+    const canGiveUp = type !== this.childType();
     const alert = await this.alertCtrl.create({
       header: this.translate.instant(waitingStateOf(waiting).text),
       message: error && escapeHtml(plainReasonOf(error, this.translate)),
       buttons: [
         { text: this.translate.instant('COMMON.BTN_CANCEL'), role: 'cancel' },
-        { text: this.translate.instant('QUALITY.BTN_GIVE_UP'), role: 'give-up' },
+        ...(canGiveUp
+          ? [{ text: this.translate.instant('QUALITY.BTN_GIVE_UP'), role: 'give-up' }]
+          : []),
         { text: this.translate.instant('QUALITY.BTN_SEND_AGAIN'), role: 'send' },
       ],
     });

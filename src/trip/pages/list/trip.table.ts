@@ -42,6 +42,7 @@ import { RESERVED_END_COLUMNS, RESERVED_START_COLUMNS } from '@shared/table/app-
 import { TABLE_IMPORTS } from '@shared/table/table.imports';
 import { TableElement } from '@shared/table/table-element';
 import { ToolbarComponent } from '@shared/toolbar/toolbar.component';
+import { Operation } from '@trip/model/operation';
 import { Trip } from '@trip/model/trip';
 import { TripFilter } from '@trip/model/trip-filter';
 import { TripsPageSettingsEnum } from '@trip/model/trips-page-settings';
@@ -101,6 +102,7 @@ export class TripTable extends AppRootTable<Trip, TripFilter> implements OnInit 
   highlightedRow?: TableElement<Trip>;
 
   protected readonly featureId = TripsPageSettingsEnum.FEATURE_ID;
+  protected readonly operationType = Operation.TYPENAME;
   protected readonly personsToString = personsToString;
   protected showFilter = false;
 
