@@ -151,6 +151,11 @@ export abstract class AppRootDataEditor<T extends RootDataEntity>
     // For subclasses.
   }
 
+  /** What the page shows and asks stays unknown. */
+  protected onProgramFailed(error: unknown): void {
+    this.setError(error);
+  }
+
   /** As `setProgram`. */
   protected setStrategy(_strategy: Strategy | undefined): void | Promise<void> {
     // For subclasses.
@@ -227,7 +232,11 @@ export abstract class AppRootDataEditor<T extends RootDataEntity>
       filter(isNotNilOrBlank),
     );
     return merge(label$, reloadedLabel$).pipe(
-      switchMap((label) => this.orError(this.programRefService.watchByLabel(label))),
+      switchMap((label) =>
+        this.orError(this.programRefService.watchByLabel(label), (error) =>
+          this.onProgramFailed(error),
+        ),
+      ),
     );
   }
 
@@ -252,10 +261,13 @@ export abstract class AppRootDataEditor<T extends RootDataEntity>
   }
 
   /** Shows a failure, and goes on with the next label. */
-  private orError<R>(source: Observable<R>): Observable<R> {
+  private orError<R>(
+    source: Observable<R>,
+    onError = (error: unknown) => this.setError(error),
+  ): Observable<R> {
     return source.pipe(
       catchError((error) => {
-        this.setError(error);
+        onError(error);
         return EMPTY;
       }),
     );

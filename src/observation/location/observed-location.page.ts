@@ -1,27 +1,377 @@
-import { ChangeDetectionStrategy, Component } from '@angular/core';
-import { IonContent } from '@ionic/angular';
-import { TranslatePipe } from '@ngx-translate/core';
-import { LeavablePage } from '@shared/routing/unsaved-changes.guard';
-import { ToolbarComponent } from '@shared/toolbar/toolbar.component';
+import { ChangeDetectionStrategy, Component, inject, OnInit, ViewChild } from '@angular/core';
+import { FormGroup } from '@angular/forms';
+import { MatTabChangeEvent } from '@angular/material/tabs';
+import { Params } from '@angular/router';
+import { ModalController } from '@ionic/angular/modal-controller';
+import dayjs from 'dayjs';
+import { addIcons } from 'ionicons';
+import { add, boat, informationCircle } from 'ionicons/icons';
+import { BehaviorSubject, distinctUntilChanged, filter, map, skip } from 'rxjs';
+import { openModal } from '@app/open-modal';
+import { ConfigService } from '@core/config/config.service';
+import { ENVIRONMENT } from '@core/config/environment';
+import { TripConfigOptions } from '@core/config/trip-config';
+import { FormUpdateOptions } from '@core/form/child-form';
+import { isNil, isNotNil, isNotNilOrBlank } from '@core/functions';
+import { escapeMessageParams } from '@core/messages/message-params';
+import { EntitySource, ReferentialRef } from '@core/model';
+import { NetworkService } from '@core/network/network.service';
+import { DataServiceOptions } from '@core/services/data-service';
+import { UsageMode } from '@core/settings/local-settings';
+import { LocalSettingsService } from '@core/settings/local-settings.service';
+import { AppRootDataEditor } from '@data/editor/root-data-editor';
+import {
+  SynchronizationStatus,
+  SynchronizationStatusEnum,
+} from '@data/model/synchronization-status';
+import { DataStateComponent } from '@data/quality/data-state.component';
+import { EntityQualityForm } from '@data/quality/entity-quality.form';
+import { LandingEditor, LandingsTable } from '@observation/landings/landings.table';
+import { ObservedLocationsPageSettingsEnum } from '@observation/observed-locations-page-settings';
+import { Program } from '@referential/model/program';
+import { ProgramProperties } from '@referential/model/program-options';
+import { VesselSnapshot } from '@referential/model/vessel-snapshot';
+import { EntityMetadataComponent } from '@shared/editor/entity-metadata.component';
+import { TabLabelComponent } from '@shared/editor/tab-label.component';
+import { CHANGES_SETTLED } from '@shared/routing/unsaved-changes.guard';
+import { SharedModule } from '@shared/shared.module';
+import { TableElement } from '@shared/table/table-element';
+import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
+import { Landing } from '@trip/model/landing';
+import { LandingFilter } from '@trip/model/landing-filter';
+import { ObservedLocation } from '@trip/model/observed-location';
+import { LandingOfTrip } from '@trip/services/landing-of-trip.service';
+import { ObservedLocationService } from '@trip/services/observed-location.service';
+import { ObservedLocationForm } from './observed-location.form';
 
-/** An observer's visit to a port or an auction, with the landings seen there. */
+/** What the list of observed locations keeps of its filter. */
+interface FilterRecord {
+  program?: EntitySource<ReferentialRef> | null;
+  location?: EntitySource<ReferentialRef> | null;
+  synchronizationStatus?: SynchronizationStatus | null;
+}
+
+const TABS = { general: 0, landings: 1 };
+/** Landings of these days before show which vessels come here. */
+const HISTORY_DAYS = 15;
+
+/** An observer's visit to a port or an auction, and the way to the landings seen there. */
 @Component({
   selector: 'app-observed-location-page',
-  template: `
-    <app-toolbar
-      defaultBackHref="/observations"
-      [title]="'OBSERVED_LOCATION.NEW.TITLE' | translate"
-    />
-    <ion-content />
-  `,
-  imports: [IonContent, ToolbarComponent, TranslatePipe],
+  templateUrl: './observed-location.page.html',
+  styleUrl: './observed-location.page.scss',
+  imports: [
+    DataStateComponent,
+    EntityMetadataComponent,
+    EntityQualityForm,
+    ErrorLineComponent,
+    LandingsTable,
+    ObservedLocationForm,
+    SharedModule,
+    TabLabelComponent,
+  ],
   host: { class: 'ion-page' },
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
-export class ObservedLocationPage implements LeavablePage {
-  readonly dirty = false;
+export class ObservedLocationPage extends AppRootDataEditor<ObservedLocation> implements OnInit {
+  @ViewChild('observedLocationForm', { static: true })
+  readonly observedLocationForm!: ObservedLocationForm;
+  @ViewChild('landingsTable') readonly landingsTable?: LandingsTable;
 
-  confirmLeave(): boolean {
-    return true;
+  /** The program is known, and the page shows what it asks for. */
+  readonly $ready = new BehaviorSubject(false);
+  showLandingTab = false;
+  /** The landings stand in a calendar. Nothing until the program is known. */
+  aggregatedLandings?: boolean;
+  /** Nothing until the program is known: a landing can't be opened before. */
+  landingEditor?: LandingEditor;
+  allowAddNewVessel = false;
+  /** A new landing begins with the choice of its vessel. */
+  addLandingUsingHistoryModal = false;
+  observedLocationNewName = '';
+
+  protected readonly tabs = TABS;
+  private readonly observedLocations: ObservedLocationService;
+  private readonly landingOfTrip = inject(LandingOfTrip);
+  private readonly config = inject(ConfigService);
+  private readonly network = inject(NetworkService);
+  private readonly modalCtrl = inject(ModalController);
+  /** The record is being saved, or the user asked, before an action that needs it saved. */
+  private securing = false;
+
+  constructor() {
+    const observedLocations = inject(ObservedLocationService);
+    super(ObservedLocation, observedLocations, {
+      pathIdAttribute: 'observedLocationId',
+      tabCount: 2,
+      autoOpenNextTab: !inject(LocalSettingsService).mobile,
+      i18nPrefix: 'OBSERVED_LOCATION.EDIT.',
+    });
+    this.observedLocations = observedLocations;
+    this.defaultBackHref = '/observations';
+    this.historyIcon = { matIcon: 'verified_user' };
+    this.debug = !inject(ENVIRONMENT).production;
+    addIcons({ add, boat, informationCircle });
+  }
+
+  get form(): FormGroup {
+    return this.observedLocationForm.form;
+  }
+
+  override ngOnInit(): void {
+    super.ngOnInit();
+    this.registerSubscription(
+      this.config.config.subscribe((config) => {
+        this.observedLocationNewName =
+          config.getProperty(TripConfigOptions.OBSERVED_LOCATION_NEW_NAME) ?? '';
+        if (this.data && this.isNewData) void this.updateTitle();
+      }),
+    );
+    this.registerSubscription(
+      this.network.onNetworkStatusChanges
+        .pipe(
+          map(() => this.network.online),
+          distinctUntilChanged(),
+          skip(1),
+          filter((isOnline) => isOnline && !this.isNewData && !this.dirty && !this.loading),
+        )
+        .subscribe(() => void this.reload()),
+    );
+  }
+
+  /** As the server has it now: others may have moved it. */
+  override load(id?: number, options?: DataServiceOptions): Promise<void> {
+    return super.load(id, { ...options, fetchPolicy: 'network-only' });
+  }
+
+  /** Landings stand below their observed location, so that a new one has to be saved first. */
+  override onTabChange(event: MatTabChangeEvent, paramName?: string): boolean {
+    const isChanged = super.onTabChange(event, paramName);
+    if (event.index === TABS.landings && this.data && this.isNewData) void this.secure();
+    return isChanged;
+  }
+
+  async onOpenLanding({ id }: { id?: number }): Promise<void> {
+    if (isNil(id)) return;
+    const parentId = await this.secure(undefined, { asks: true });
+    if (isNotNil(parentId)) await this.openLanding(parentId, id);
+  }
+
+  async onNewLanding(event?: Event): Promise<void> {
+    const parentId = await this.secure(event);
+    if (isNil(parentId)) return;
+    await this.whileLoading(async () => {
+      if (!this.addLandingUsingHistoryModal) {
+        const rankOrder = this.landingsTable!.getMaxRankOrder() + 1;
+        return this.openLanding(parentId, 'new', { rankOrder });
+      }
+      const vessel = await this.openSelectVesselModal();
+      if (!vessel) return;
+      const rankOrder = (await this.landingsTable!.getMaxRankOrderOnVessel(vessel)) + 1;
+      await this.openLanding(parentId, 'new', { vessel: vessel.id, rankOrder });
+    });
+  }
+
+  /** A landing may have got its trip since it was listed. */
+  async onNewTrip({ row }: { row: TableElement<Landing> }): Promise<void> {
+    // A save makes new rows.
+    const { id, vesselSnapshot } = row.currentData;
+    const parentId = await this.secure();
+    if (isNil(parentId) || isNil(id)) return;
+    await this.whileLoading(async () => {
+      const tripId = await this.landingOfTrip.findTripId(id);
+      if (isNotNil(tripId)) await this.openLanding(parentId, tripId);
+      else await this.openLanding(parentId, 'new', { vessel: vesselSnapshot?.id, landing: id });
+    });
+  }
+
+  /** Gives nothing when the user cancels. */
+  async openSelectVesselModal(): Promise<VesselSnapshot | undefined> {
+    const { startDateTime, program, location } = this.data ?? {};
+    if (!startDateTime || !program) {
+      throw new Error(
+        'Root entity has no program and start date. Cannot open select vessels modal',
+      );
+    }
+    const landingFilter: LandingFilter = {
+      programLabel: program.label,
+      startDate: startDateTime.subtract(HISTORY_DAYS, 'day'),
+      endDate: startDateTime,
+      locationId: location?.id,
+      groupByVessel: this.landingEditor === 'trip',
+      excludeVesselIds: [],
+      synchronizationStatus: SynchronizationStatusEnum.SYNC,
+    };
+    const modal = await openModal(
+      this.modalCtrl,
+      () => import('@observation/landings/select-vessel.modal').then((m) => m.SelectVesselModal),
+      {
+        componentProps: {
+          allowMultiple: false,
+          allowAddNewVessel: this.allowAddNewVessel,
+          showVesselTypeColumn: this.isOn('VESSEL_TYPE_ENABLE'),
+          landingFilter,
+        },
+        keyboardClose: true,
+        cssClass: 'modal-large',
+      },
+    );
+    const { data } = await modal.onDidDismiss<VesselSnapshot[] | undefined>();
+    return data?.[0];
+  }
+
+  protected registerForms(): void {
+    this.addChildForms([this.observedLocationForm, () => this.landingsTable]);
+  }
+
+  protected override computeUsageMode(record: ObservedLocation): UsageMode {
+    const isOnDevice = record.synchronizationStatus === SynchronizationStatusEnum.DIRTY;
+    return isOnDevice ? 'FIELD' : super.computeUsageMode(record);
+  }
+
+  protected override canUserWrite(record: ObservedLocation): boolean {
+    return !record.validationDate && this.observedLocations.canUserWrite(record);
+  }
+
+  /** In the field, a visit begins now, with what the list was last filtered by. */
+  protected override async onNewEntity(record: ObservedLocation): Promise<void> {
+    if (!this.isOnFieldMode) return;
+    record.startDateTime = dayjs().startOf('minute');
+    const { PAGE_ID, FILTER_KEY } = ObservedLocationsPageSettingsEnum;
+    const filterRecord = this.settings.getPageSettings<FilterRecord>(PAGE_ID, FILTER_KEY);
+    const { program, location, synchronizationStatus } = filterRecord ?? {};
+    if (synchronizationStatus && synchronizationStatus !== SynchronizationStatusEnum.SYNC) {
+      record.synchronizationStatus = SynchronizationStatusEnum.DIRTY;
+    }
+    if (isNotNilOrBlank(program?.label)) record.program = ReferentialRef.fromObject(program);
+    if (location) record.location = ReferentialRef.fromObject(location);
+  }
+
+  protected override setProgram(program: Program | undefined): void {
+    if (!program) return;
+    if (this.debug) {
+      console.debug(`[observed-location] Program ${program.label}`, program.properties);
+    }
+    this.observedLocationForm.showEndDateTime = this.isOn('OBSERVED_LOCATION_END_DATE_TIME_ENABLE');
+    this.observedLocationForm.locationLevelIds =
+      program.getPropertyAsNumbers(ProgramProperties.OBSERVED_LOCATION_LOCATION_LEVEL_IDS) ?? [];
+    this.allowAddNewVessel = this.isOn('OBSERVED_LOCATION_CREATE_VESSEL_ENABLE');
+    this.addLandingUsingHistoryModal = this.isOn('OBSERVED_LOCATION_SHOW_LANDINGS_HISTORY');
+    this.landingEditor = program.getProperty(ProgramProperties.LANDING_EDITOR) as LandingEditor;
+    const suffix = program.getProperty(ProgramProperties.I18N_SUFFIX) as string | undefined;
+    this.i18nContext.suffix = !suffix || suffix === 'legacy' ? '' : suffix;
+    this.showTable(this.isOn('OBSERVED_LOCATION_AGGREGATED_LANDINGS_ENABLE'));
+    void this.updateTitle();
+    this.startListenProgramRemoteChanges(program);
+  }
+
+  /** The landings are there all the same. */
+  protected override onProgramFailed(error: unknown): void {
+    super.onProgramFailed(error);
+    this.showTable(false);
+  }
+
+  protected setValue(record: ObservedLocation): void {
+    if (isNotNil(record.id)) this.$programLabel.next(record.program?.label);
+    this.observedLocationForm.value = record;
+    this.showParent();
+  }
+
+  protected override updateViewState(record: ObservedLocation, options?: FormUpdateOptions): void {
+    super.updateViewState(record, options);
+    this.updateTabsState(record);
+  }
+
+  /** At a desk, a record opens with its landings, unless a tab was chosen before. */
+  protected updateTabsState({ id }: ObservedLocation): void {
+    this.showLandingTab ||= isNotNil(id) || this.isOnFieldMode;
+    const isTabChosen = isNotNil(this.route.snapshot.queryParams['tab']);
+    if (isNotNil(id) && !this.isOnFieldMode && !isTabChosen) {
+      this.setSelectedTabIndex(TABS.landings);
+    }
+    this.markForCheck();
+  }
+
+  protected override async getJsonValueToSave(): Promise<EntitySource<ObservedLocation>> {
+    for (const table of this.tables) if (table.dirty) await table.save();
+    return this.observedLocationForm.value as EntitySource<ObservedLocation>;
+  }
+
+  protected async computeTitle({ id, location, startDateTime }: ObservedLocation): Promise<string> {
+    if (isNil(id)) return this.translate.instant(this.observedLocationNewName);
+    const { prefix, suffix } = this.i18nContext;
+    return this.translate.instant(
+      `${prefix}${suffix}TITLE`,
+      escapeMessageParams({
+        location: location?.name || location?.label,
+        dateTime: this.dateFormat.transform(startDateTime),
+      }),
+    );
+  }
+
+  protected getFirstInvalidTabIndex(): number {
+    if (this.observedLocationForm.invalid) return TABS.general;
+    return this.landingsTable?.invalid ? TABS.landings : -1;
+  }
+
+  protected isOn(name: keyof typeof ProgramProperties): boolean {
+    return !!this.program?.getPropertyAsBoolean(ProgramProperties[name]);
+  }
+
+  /**
+   * For actions that lead to what belongs to this record: gives its identifier once it is saved, or nothing when the user
+   * has to stay. In the field, changes are saved without a question.
+   */
+  private async secure(event?: Event, options?: { asks: boolean }): Promise<number | undefined> {
+    if (this.securing) return undefined;
+    this.securing = true;
+    try {
+      // Filled in by itself, a new record may be untouched.
+      if (this.isNewData) this.markAsDirty();
+      const isSaved =
+        this.isNewData || (this.isOnFieldMode && !options?.asks)
+          ? await this.save(event)
+          : await this.saveIfDirtyAndConfirm(event);
+      return isSaved ? this.data?.id : undefined;
+    } finally {
+      this.securing = false;
+    }
+  }
+
+  private async whileLoading(action: () => Promise<void>): Promise<void> {
+    this.markAsLoading();
+    try {
+      await action();
+    } catch (error) {
+      this.setError(error);
+    } finally {
+      this.markAsLoaded();
+    }
+  }
+
+  private async openLanding(
+    parentId: number,
+    id: number | 'new',
+    queryParams?: Params,
+  ): Promise<void> {
+    await this.router.navigate(['/observations', parentId, this.landingEditor, id], {
+      queryParams,
+      info: CHANGES_SETTLED,
+    });
+  }
+
+  /** What is drawn only now has missed whether the page is open, and of which record it is. */
+  private showTable(aggregatedLandings: boolean): void {
+    this.aggregatedLandings = aggregatedLandings;
+    this.cd.detectChanges();
+    this.$ready.next(true);
+    if (this.enabled) this.landingsTable?.enable();
+    else this.landingsTable?.disable();
+    this.showParent();
+    this.markForCheck();
+  }
+
+  private showParent(): void {
+    if (this.data && !this.isNewData) this.landingsTable?.setParent(this.data);
   }
 }

@@ -35,6 +35,16 @@ export class LandingOfTrip {
     for (const landing of data) await this.setTripId(landing['id'] as number, undefined);
   }
 
+  /** The trip of a landing, on the server or on this device. It may have come since the landing was listed. */
+  async findTripId(landingId: number): Promise<number | undefined> {
+    const landing = await this.landings.load(landingId, { fetchPolicy: 'network-only' });
+    if (isNotNil(landing?.tripId)) return landing.tripId;
+    const ids = [landingId, landing?.id];
+    const filter = (trip: Trip) => ids.includes(trip.landing?.id ?? NaN);
+    const { data } = await this.entities.loadAll<Trip>(Trip.TYPENAME, { filter });
+    return data[0]?.id;
+  }
+
   /** The number that the server knows the landing by; nothing while it waits. */
   async findSentId(id: number): Promise<number | undefined> {
     if (id >= 0) return id;
