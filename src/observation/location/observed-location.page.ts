@@ -16,7 +16,6 @@ import { isNil, isNotNil, isNotNilOrBlank } from '@core/functions';
 import { escapeMessageParams } from '@core/messages/message-params';
 import { EntitySource, ReferentialRef } from '@core/model';
 import { NetworkService } from '@core/network/network.service';
-import { DataServiceOptions } from '@core/services/data-service';
 import { UsageMode } from '@core/settings/local-settings';
 import { LocalSettingsService } from '@core/settings/local-settings.service';
 import { AppRootDataEditor } from '@data/editor/root-data-editor';
@@ -137,11 +136,6 @@ export class ObservedLocationPage extends AppRootDataEditor<ObservedLocation> im
         )
         .subscribe(() => void this.reload()),
     );
-  }
-
-  /** As the server has it now: others may have moved it. */
-  override load(id?: number, options?: DataServiceOptions): Promise<void> {
-    return super.load(id, { ...options, fetchPolicy: 'network-only' });
   }
 
   /** Landings stand below their observed location, so that a new one has to be saved first. */

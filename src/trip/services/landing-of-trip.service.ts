@@ -37,7 +37,7 @@ export class LandingOfTrip {
 
   /** The trip of a landing, on the server or on this device. It may have come since the landing was listed. */
   async findTripId(landingId: number): Promise<number | undefined> {
-    const landing = await this.landings.load(landingId, { fetchPolicy: 'network-only' });
+    const landing = await this.landings.load(landingId);
     if (isNotNil(landing?.tripId)) return landing.tripId;
     const ids = [landingId, landing?.id];
     const filter = (trip: Trip) => ids.includes(trip.landing?.id ?? NaN);
