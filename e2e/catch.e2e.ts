@@ -59,7 +59,7 @@ test('a species that is deleted takes its individuals along, after a question', 
     const row = tree.getByRole('row', { name: /MNZ/ });
     for (const answer of ['Cancel', /continue/i]) {
       await row.getByRole('checkbox').setChecked(true);
-      await tree.getByRole('button', { name: 'Delete' }).click();
+      await tree.getByRole('toolbar').getByRole('button', { name: 'Delete' }).click();
       await page.getByRole('alertdialog').getByRole('button', { name: answer }).click();
       await expect(page.getByRole('alertdialog')).toHaveCount(0);
       if (answer === 'Cancel') expect(await dump(page, index)).toContain('INDIVIDUAL#3');

@@ -15,6 +15,9 @@ import { isNilOrBlank, isString, selectInputContent } from '@core/functions';
 import { keepOnScreen, panelWidthFor } from './panel-width';
 import { Found, ReferenceFieldBase } from './reference-field.base';
 
+/** The field has taken a suggestion for an Enter that was pressed before it arrived. Bubbles, as that key did not. */
+export const LATE_ENTER = 'lateenter';
+
 /**
  * Base of the fields with a text input that finds references, and a panel that suggests them.
  *
@@ -157,6 +160,7 @@ export abstract class SuggestingFieldBase<T> extends ReferenceFieldBase<T> {
     if (items?.length === 1) {
       this.pick(items[0]);
       this.trigger()?.closePanel();
+      if (this.hasFocus()) this.element.dispatchEvent(new Event(LATE_ENTER, { bubbles: true }));
     } else if (this.hasFocus()) this.trigger()?.openPanel();
   }
 

@@ -52,7 +52,8 @@ const BACK_BUTTON_PRIORITY = 101;
     TranslatePipe,
   ],
   template: `
-    <ion-header>
+    <!-- The page behind the modal has the one banner. -->
+    <ion-header role="none">
       <ion-toolbar [color]="color">
         <ion-buttons slot="start">
           <ion-button

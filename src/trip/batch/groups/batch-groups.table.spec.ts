@@ -12,7 +12,13 @@ import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-s
 import { ProgramRefService } from '@referential/services/program-ref.service';
 import { Batch } from '@trip/model/batch';
 import { BatchGroup } from '@trip/model/batch-group';
+import { SubBatch } from '@trip/model/sub-batch';
+import type { BatchGroupModal } from '../group-modal/batch-group.modal';
+import type { SubBatchesModal } from '../individuals/sub-batches.modal';
 import { BatchGroupsTable } from './batch-groups.table';
+
+type ModalProps = Pick<BatchGroupModal, 'value' | 'openSubBatchesModal'> &
+  Pick<SubBatchesModal, 'parentGroup'>;
 
 const { LANDING, DISCARD } = QualitativeValueIds.DISCARD_OR_LANDING;
 const SORTING = PmfmIds.DISCARD_OR_LANDING;
@@ -74,6 +80,7 @@ function species(rankOrder: number, landed: MeasurementValues, ratio: number): B
 describe('The species of a catch', () => {
   const loadProgramPmfms = vi.fn();
   const loadTaxonGroups = vi.fn();
+  const modalCtrl = { create: vi.fn() };
   let fixture: ComponentFixture<BatchGroupsTable>;
   let table: BatchGroupsTable;
 
@@ -110,7 +117,7 @@ describe('The species of a catch', () => {
         provideRouter([]),
         provideTranslateService(),
         { provide: AlertController, useValue: {} },
-        { provide: ModalController, useValue: {} },
+        { provide: ModalController, useValue: modalCtrl },
         { provide: PlatformService, useValue: {} },
         { provide: AccountService, useValue: {} },
         { provide: ProgramRefService, useValue: { loadProgramPmfms, loadTaxonGroups } },
@@ -118,6 +125,7 @@ describe('The species of a catch', () => {
           provide: LocalSettingsService,
           useValue: {
             getPageSettings: () => undefined,
+            isOnFieldMode: () => true,
             getFieldDisplayAttributes: (_name: string, attributes: string[]) => attributes,
           },
         },
@@ -204,6 +212,41 @@ describe('The species of a catch', () => {
       ['SORTING_BATCH#1', { 0: 'of the species', [REASON]: '8' }],
       ['SORTING_BATCH#2', { [REASON]: '8' }],
     ]);
+  });
+
+  it('are measured on a phone before they are added, and stand there once', async () => {
+    const individuals = (parentGroup: BatchGroup) =>
+      [1, 2].map((rankOrder) =>
+        SubBatch.fromObject({
+          label: `SORTING_BATCH_INDIVIDUAL#${rankOrder}`,
+          parentGroup,
+          measurementValues: { [SORTING]: LANDING },
+        }),
+      );
+    /** What the user does in each modal, which then closes with the result. */
+    const answers: ((props: ModalProps) => unknown)[] = [
+      ({ value, openSubBatchesModal }) => openSubBatchesModal!(value!),
+      ({ parentGroup }) => individuals(parentGroup!),
+    ];
+    modalCtrl.create.mockImplementation(async ({ componentProps }) => {
+      const answer = answers.shift()!;
+      return {
+        present: () => undefined,
+        onDidDismiss: async () => ({ data: await answer(componentProps) }),
+      };
+    });
+    await open([species(1, {}, 0.5)], PMFMS, { mobile: true });
+    const changed = vi.fn();
+    table.onSubBatchesChanges.subscribe(changed);
+    await table.openNewRowDetail();
+    await table.save();
+    expect(changed.mock.calls).toEqual([[[expect.any(SubBatch), expect.any(SubBatch)]]]);
+    expect(table.value!.map((group) => [group.label, group.observedIndividualCount])).toEqual([
+      ['SORTING_BATCH#1', undefined],
+      ['SORTING_BATCH#2', 2],
+    ]);
+    const [landings] = table.value![1].children;
+    expect(landings.children[0].individualCount).toBe(2);
   });
 
   it('are filled in once each, with numbers that no deleted one had', async () => {

@@ -17,23 +17,18 @@ import {
   ValidatorFn,
   Validators,
 } from '@angular/forms';
+import { MatBadge } from '@angular/material/badge';
 import { MatIconButton } from '@angular/material/button';
 import { MatCheckbox } from '@angular/material/checkbox';
 import { MatIcon } from '@angular/material/icon';
 import { MatInputModule } from '@angular/material/input';
 import { TranslatePipe } from '@ngx-translate/core';
-import { map, Observable } from 'rxjs';
+import { map, Observable, startWith } from 'rxjs';
 import { openModal } from '@app/open-modal';
 import { FormUpdateOptions } from '@core/form/child-form';
-import {
-  AppError,
-  equalsOrNil,
-  ErrorCodes,
-  firstFalsePromise,
-  isNil,
-  isNotNil,
-} from '@core/functions';
+import { AppError, ErrorCodes, firstFalsePromise, isNil, isNotNil } from '@core/functions';
 import { ReferentialRef } from '@core/model';
+import { AcquisitionLevelCodes } from '@core/model/model-constants';
 import { ReferentialToStringPipe } from '@core/pipes/referential-to-string.pipe';
 import { MeasurementValues } from '@data/model/measurement-values-utils';
 import { PmfmColumnComponent } from '@data/measurement/pmfm-column.component';
@@ -43,21 +38,21 @@ import { TaxonGroup } from '@referential/model/taxon';
 import { MatAutocompleteField } from '@shared/fields/autocomplete.field';
 import { InMemoryEntitiesService } from '@shared/table/in-memory-entities.service';
 import { ColumnItem } from '@shared/table/table-columns';
-import { TableElement } from '@shared/table/table-element';
+import { NEW_ROW_ID, TableElement } from '@shared/table/table-element';
 import { TABLE_IMPORTS } from '@shared/table/table.imports';
 import { Batch } from '@trip/model/batch';
 import { BatchGroup } from '@trip/model/batch-group';
-import { BatchUtils } from '@trip/model/batch-utils';
 import { SubBatch } from '@trip/model/sub-batch';
 import { BatchGroupValidatorService } from '@trip/validators/batch-group-validator.service';
 import { BatchWeights } from '../model/batch-weights';
 import { toParentGroup } from '../model/catch-tree';
 import { QvCells } from '../model/qv-cells';
-import { sortingValueOf } from '../model/sorted-parts';
 import type { AutoFillOptions, SpeciesTable } from '../tree/tree-tables';
 import type { BatchGroupModal } from '../group-modal/batch-group.modal';
+import type { SubBatchesModal } from '../individuals/sub-batches.modal';
 import { BatchesTable } from './batches.table';
 import { CellColumn, CellLayout } from './cell-layout';
+import { countIndividuals } from './count-individuals';
 import { selectTaxonGroups, withoutPresent } from './missing-species';
 import { WeightMethods } from './weight-methods';
 
@@ -70,6 +65,11 @@ interface Block {
   /** Only read out: a translation key. */
   hiddenTitle?: string;
   span: number;
+}
+
+interface SubBatchesModalOptions {
+  /** The user can go on to another species. */
+  showParent?: boolean;
 }
 
 const START_COLUMNS = ['select', 'id', 'taxonGroup', 'taxonName'];
@@ -90,6 +90,7 @@ const NARROW = '(width < 576px)';
   styleUrl: './batch-groups.table.scss',
   imports: [
     MatAutocompleteField,
+    MatBadge,
     MatCheckbox,
     MatIcon,
     MatIconButton,
@@ -149,9 +150,7 @@ export class BatchGroupsTable extends BatchesTable<BatchGroup> implements OnInit
     hooks.table = this;
     this.i18nColumnPrefix = 'TRIP.BATCH.TABLE.';
     this.showCommentsColumn = false;
-    this.parents$ = this.dataSource!.datasourceSubject.pipe(
-      map(() => this.dataSource!.rows.map((row) => toParentGroup(this.toEntity(row)))),
-    );
+    this.parents$ = this.dataSource!.datasourceSubject.pipe(map(() => this.listParents()));
   }
 
   get weightMethodForm(): FormGroup<Record<string, FormControl<boolean>>> | undefined {
@@ -198,7 +197,6 @@ export class BatchGroupsTable extends BatchesTable<BatchGroup> implements OnInit
     this.confirmBeforeDelete = this.mobile;
     // Its modal numbers a new species before it has a row.
     this.canEditRankOrder = this.mobile;
-    this.setShowColumn('actions', this.inlineEdition);
     super.ngOnInit();
     this.registerSubscription(this.$pmfms.subscribe(() => this.followLayout()));
     this.registerSubscription(
@@ -255,6 +253,7 @@ export class BatchGroupsTable extends BatchesTable<BatchGroup> implements OnInit
   protected override async openDetailModal(group?: BatchGroup): Promise<BatchGroup | undefined> {
     const value = group ?? new BatchGroup();
     if (!group) await this.onNewEntity(value);
+    let measured: SubBatch[] | undefined;
     const componentProps: Partial<BatchGroupModal> = {
       value,
       isNew: !group,
@@ -266,6 +265,12 @@ export class BatchGroupsTable extends BatchesTable<BatchGroup> implements OnInit
       showTaxonName: this.showTaxonNameColumn,
       availableTaxonGroups: this.availableTaxonGroups,
       taxonGroupsNoWeight: this.taxonGroupsNoWeight,
+      openSubBatchesModal: async (edited) => {
+        const subBatches = await this.openSubBatchesModalFromParentModal(edited);
+        if (!subBatches) return undefined;
+        measured = subBatches;
+        return this.withIndividualCounts(edited, subBatches);
+      },
       onDelete: (_event, edited) => this.deleteBatchGroup(edited),
     };
     const modal = await openModal(
@@ -274,14 +279,74 @@ export class BatchGroupsTable extends BatchesTable<BatchGroup> implements OnInit
       { componentProps, backdropDismiss: false, cssClass: 'modal-large' },
     );
     const { data } = await modal.onDidDismiss<unknown>();
-    return data instanceof BatchGroup ? data : undefined;
+    if (!(data instanceof BatchGroup)) return undefined;
+    return measured ? this.withIndividualCounts(data, measured) : data;
+  }
+
+  /** Edits the individuals of a species. Gives those of all species, or nothing when the user gives up. */
+  async openSubBatchesModal(
+    group: BatchGroup,
+    { showParent = true }: SubBatchesModalOptions = {},
+  ): Promise<SubBatch[] | undefined> {
+    const componentProps: Partial<SubBatchesModal> = {
+      parentGroup: toParentGroup(group),
+      showParentGroup: showParent,
+      onNewParentClick: showParent ? () => this.addParent() : undefined,
+      disabled: this.disabled,
+      usageMode: this.usageMode,
+      programLabel: this.programLabel,
+      acquisitionLevel: AcquisitionLevelCodes.SORTING_BATCH_INDIVIDUAL,
+      qvPmfm: this.qvPmfm,
+      showTaxonNameColumn: !this.showTaxonNameColumn,
+      showIndividualCount: !this.settings.isOnFieldMode(this.usageMode),
+      availableParents: this.parents$.pipe(startWith(this.listParents())),
+      availableSubBatches: this.availableSubBatches,
+    };
+    const modal = await openModal(
+      this.modalCtrl,
+      () => import('../individuals/sub-batches.modal').then((m) => m.SubBatchesModal),
+      { componentProps, backdropDismiss: false, keyboardClose: true, cssClass: 'modal-large' },
+    );
+    const { data } = await modal.onDidDismiss<SubBatch[] | undefined>();
+    if (!data) return undefined;
+    this.updateIndividualCounts(data);
+    this.onSubBatchesChanges.emit(data);
+    return data;
+  }
+
+  protected async onSubBatchesClick(event: Event, row: TableElement<BatchGroup>): Promise<void> {
+    event.preventDefault();
+    event.stopPropagation();
+    this.markAsLoading();
+    try {
+      await this.openSubBatchesModal(this.toEntity(row), { showParent: false });
+    } finally {
+      this.markAsLoaded();
+    }
+  }
+
+  private async addParent(): Promise<BatchGroup | undefined> {
+    const group = await this.openDetailModal();
+    if (group) await this.addEntityToTable(group, { confirmCreate: false });
+    return group;
+  }
+
+  /** A new species comes into the table first: its individuals belong to a row. */
+  private async openSubBatchesModalFromParentModal(
+    group: BatchGroup,
+  ): Promise<SubBatch[] | undefined> {
+    if (!this.findRowByBatchGroup(group)) {
+      await this.addEntityToTable(group, { confirmCreate: false });
+    }
+    return this.openSubBatchesModal(group, { showParent: false });
   }
 
   /** False: the user keeps it. */
   private async deleteBatchGroup(group: BatchGroup): Promise<boolean> {
-    const row = this.dataSource!.rows.find((item) => Batch.equals(this.toEntity(item), group));
+    const row = this.findRowByBatchGroup(group);
     if (!row) return true;
-    if (!(await this.canDeleteRows([row]))) return false;
+    const isBlank = row.id === NEW_ROW_ID && !this.toEntity(row).observedIndividualCount;
+    if (!isBlank && !(await this.canDeleteRows([row]))) return false;
     await this.cancelOrDelete(undefined, row, true);
     return !this.dataSource!.rows.includes(row);
   }
@@ -292,13 +357,10 @@ export class BatchGroupsTable extends BatchesTable<BatchGroup> implements OnInit
   }
 
   updateIndividualCounts(subBatches: readonly SubBatch[]): void {
-    const { layout } = this;
-    if (!layout) return;
+    if (!this.layout) return;
     for (const row of this.dataSource!.rows) {
       const group = this.toEntity(row, true);
-      const own = subBatches.filter(({ parentGroup }) => Batch.equals(group, parentGroup));
-      if (!own.length && !group.observedIndividualCount) continue;
-      if (!this.countIndividuals(group, own, layout)) continue;
+      if (!this.countIndividuals(group, subBatches)) continue;
       this.dataSource!.setRecord(row, group);
       row.validator?.markAsDirty();
       this.markAsDirty();
@@ -410,22 +472,22 @@ export class BatchGroupsTable extends BatchesTable<BatchGroup> implements OnInit
     return group;
   }
 
-  /** False when the row shows these counts already. */
-  private countIndividuals(group: BatchGroup, own: SubBatch[], layout: CellLayout): boolean {
-    const cells = group.measurementValues;
-    const before = [group.observedIndividualCount, ...Object.values(cells)];
-    group.observedIndividualCount = 0;
-    layout.values.forEach(({ id }, qvIndex) => {
-      const count = BatchUtils.sumObservedIndividualCount(
-        own.filter((subBatch) => sortingValueOf(subBatch, layout.qvPmfm) === id),
-      );
-      const numberOf = (cell: keyof QvCells) => layout.columnOf(qvIndex, cell).pmfm.id!;
-      const isSampled = cells[numberOf('samplingPercent')] || cells[numberOf('samplingWeight')];
-      cells[numberOf('samplingCount')] = isSampled ? count : count || null;
-      group.observedIndividualCount! += count;
-    });
-    const after = [group.observedIndividualCount, ...Object.values(cells)];
-    return after.some((value, index) => !equalsOrNil(value, before[index]));
+  private listParents(): BatchGroup[] {
+    return this.dataSource!.rows.map((row) => toParentGroup(this.toEntity(row)));
+  }
+
+  /** A species as it is stored, with the counts that its row would show. */
+  private withIndividualCounts(group: BatchGroup, subBatches: readonly SubBatch[]): BatchGroup {
+    const shown = this.showCells(group.clone());
+    this.countIndividuals(shown, subBatches);
+    return this.prepareEntityToSave(shown);
+  }
+
+  /** Only where there are or were individuals. False when the record of a row has these counts already. */
+  private countIndividuals(group: BatchGroup, subBatches: readonly SubBatch[]): boolean {
+    const own = subBatches.filter(({ parentGroup }) => Batch.equals(group, parentGroup));
+    const isMeasured = own.length > 0 || !!group.observedIndividualCount;
+    return isMeasured && countIndividuals(group, own, this.layout!);
   }
 
   private async fill(options?: AutoFillOptions): Promise<void> {

@@ -104,7 +104,11 @@ export abstract class BatchesTable<T extends Batch>
   override async openNewRowDetail(event?: Event): Promise<boolean> {
     if (!this.allowRowDetail || this.onNewRow.observed) return super.openNewRowDetail(event);
     const batch = await this.openDetailModal?.();
-    if (batch) await this.addEntityToTable(batch);
+    if (!batch) return true;
+    // Its measures may have brought it into the table already.
+    const row = this.findRowByBatchGroup(batch);
+    if (row) await this.updateEntityToTable(batch, row);
+    else await this.addEntityToTable(batch);
     return true;
   }
 
@@ -113,6 +117,10 @@ export abstract class BatchesTable<T extends Batch>
     const batch = await this.openDetailModal?.(this.prepareEntityToSave(this.toEntity(row, true)));
     if (batch) await this.updateEntityToTable(batch, row);
     return true;
+  }
+
+  findRowByBatchGroup(batch: T): TableElement<T> | undefined {
+    return this.dataSource!.rows.find((row) => Batch.equals(this.toEntity(row), batch));
   }
 
   /** In the order in which they were added, whatever the user has sorted them by before. */

@@ -28,6 +28,7 @@ import { MatAutocompleteField } from '@shared/fields/autocomplete.field';
 import { MatBooleanField } from '@shared/fields/boolean.field';
 import { FieldBase } from '@shared/fields/field.base';
 import { AppFormField } from '@shared/fields/form-field';
+import { LATE_ENTER } from '@shared/fields/suggesting-field.base';
 import { SharedModule } from '@shared/shared.module';
 import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
 import { Batch } from '@trip/model/batch';
@@ -72,6 +73,7 @@ const COUNT: FormFieldDefinition = {
   ],
   host: {
     '(keydown.enter)': 'onEnter($event)',
+    [`(${LATE_ENTER})`]: 'goOn($event)',
     '(focusin)': 'hintEnter($event)',
   },
   changeDetection: ChangeDetectionStrategy.OnPush,

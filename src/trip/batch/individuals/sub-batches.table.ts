@@ -157,10 +157,6 @@ export class SubBatchesTable
       );
     } else void this.setAvailableParents(parents);
   }
-  get availableParents(): BatchGroup[] {
-    return this.parents;
-  }
-
   @Input({ transform: booleanAttribute })
   set showTaxonNameColumn(show: boolean) {
     this.setShowColumn('taxonName', show);
