@@ -238,6 +238,8 @@ describe('AppEntityEditor', () => {
     expect(page.error).toBe('<b>&lt;i&gt;OTB&lt;/i&gt;</b> est utilisé');
     page.setError({ code: 902, message: 'DELETE_ERROR', serverCode: 522, details: 'in use' });
     expect(page.error).toMatch(/^Suppression impossible<br\/>.*in use/);
+    page.setError({ code: 210, message: 'SEND_ERROR', details: 'ERROR.DENY_DELETION' });
+    expect(page.error).toMatch(/^SEND_ERROR<br\/>.*Suppression impossible/);
   });
 
   it('never creates an entity twice, whatever fails once the server has saved it', async () => {

@@ -3,6 +3,7 @@ import { AfterViewInit, Directive, ElementRef, EventEmitter, inject, OnInit } fr
 import { FormGroup } from '@angular/forms';
 import { Params } from '@angular/router';
 import { ToastController } from '@ionic/angular';
+import { TranslateService } from '@ngx-translate/core';
 import { BehaviorSubject, Subscription } from 'rxjs';
 import { ENVIRONMENT } from '@core/config/environment';
 import { FormUpdateOptions } from '@core/form/child-form';
@@ -18,6 +19,7 @@ import {
 } from '@core/functions';
 import { Alerts } from '@core/messages/alerts';
 import { escapeMessageParams } from '@core/messages/message-params';
+import { plainReasonOf } from '@core/messages/plain-reason';
 import { Entity, EntitySource } from '@core/model/entity';
 import { DateFormatPipe } from '@core/pipes/date.pipes';
 import { DataServiceOptions, EditorDataService } from '@core/services/data-service';
@@ -439,7 +441,8 @@ export abstract class AppEntityEditor<T extends Entity>
     console.error(`[data-editor] ${text}`, error);
     const translation: string = this.translate.instant(text, escapeMessageParams(messageParams));
     // A text without translation may come from anywhere.
-    this.error = (translation === text ? escapeHtml(text) : translation) + describe(details);
+    this.error =
+      (translation === text ? escapeHtml(text) : translation) + describe(details, this.translate);
     this.markForCheck();
   }
 
@@ -613,12 +616,15 @@ function isRecord(value: unknown): value is Record<string, unknown> {
 }
 
 /** A small line below the message, left out on phones. */
-function describe(details: unknown): string {
+function describe(details: unknown, translate: TranslateService): string {
   if (details instanceof MarkupDetails) {
     return `<br/><small class="hidden-xs hidden-sm">${details.message}</small>`;
   }
-  const text = isRecord(details) && details['message'] ? details['message'] : details;
-  if (typeof text !== 'string' || !text) return '';
+  const reason = isRecord(details) && details['message'] ? details['message'] : details;
+  if (typeof reason !== 'string' || !reason) return '';
+  // What the server has said is shown as it stands, also when it looks like markup.
+  const isOurs = translate.instant(reason) !== reason;
+  const text = isOurs ? plainReasonOf(reason, translate) : reason;
   const shown =
     text.length < DETAILS_MAX_LENGTH ? text : text.slice(0, DETAILS_MAX_LENGTH - 3) + '...';
   return `<br/><small class="hidden-xs hidden-sm" title="${escapeHtml(text)}">${escapeHtml(shown)}</small>`;
