@@ -47,6 +47,15 @@ export const computedFields: Record<string, Record<string, Field>> = {
   ObservedLocationVO: {
     landings: ({ id }: Doc, context) => landingsOf(context, id),
   },
+  OperationGroupVO: {
+    physicalGear: ({ id, physicalGearId }: Operation, { store }) =>
+      store
+        .find<Trip>(
+          'Trip',
+          ({ operationGroups }) => !!operationGroups?.some((group) => group.id === id),
+        )
+        ?.gears.find((gear) => gear.id === physicalGearId),
+  },
   OperationVO: {
     physicalGear: ({ tripId, physicalGearId }: Operation, { store }) =>
       store.get<Trip>('Trip', tripId)?.gears.find(({ id }) => id === physicalGearId),

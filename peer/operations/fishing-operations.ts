@@ -11,7 +11,7 @@ import {
   saveRoot,
   type RootDoc,
 } from '../root-data';
-import type { Gear, Trip } from './trips';
+import { findGear, type Gear, type Trip } from './trips';
 
 interface Reference {
   id: number;
@@ -36,18 +36,13 @@ interface Filter {
   excludeId?: number | null;
 }
 
-/** By its number, else by what it is: a gear of a new trip gets its number with the trip. */
 function gearOf(
   { gears }: Trip,
   { physicalGear, physicalGearId }: OperationInput,
 ): Gear | undefined {
   const id = physicalGearId ?? physicalGear?.id;
   if (id == null && !physicalGear) return undefined;
-  const found = gears.find((gear) =>
-    id == null
-      ? gear.gear.id === physicalGear?.gear?.id && gear.rankOrder === physicalGear?.rankOrder
-      : gear.id === id,
-  );
+  const found = findGear(gears, { ...physicalGear, id: id ?? undefined });
   if (!found) throw codedError(Codes.BAD_REQUEST, 'The operation has a gear that its trip lacks');
   return found;
 }

@@ -52,7 +52,9 @@ type TripInput = Input & {
   observedLocationId?: number | null;
 };
 type GroupInput = Child &
-  Partial<Record<'products' | 'samples' | 'packets' | 'fishingAreas', Child[]>>;
+  Partial<Record<'products' | 'samples' | 'packets' | 'fishingAreas', Child[]>> & {
+    physicalGear?: Partial<Gear> | null;
+  };
 
 interface SaveOptions {
   withLanding?: boolean | null;
@@ -122,13 +124,22 @@ function gearsOf(context: Context, stored: Trip | undefined, gears: Child[], now
   return saved;
 }
 
-function groupOf({ store }: Context, group: GroupInput, now: string): Doc {
+/** By its number, else by what it is: a gear of a new trip gets its number with the trip. */
+export function findGear(gears: Gear[], { id, gear, rankOrder }: Partial<Gear>): Gear | undefined {
+  return gears.find((other) =>
+    id == null ? other.gear.id === gear?.id && other.rankOrder === rankOrder : other.id === id,
+  );
+}
+
+function groupOf({ store }: Context, input: GroupInput, gears: Gear[], now: string): Doc {
+  const { physicalGear, ...group } = input;
   const [saved] = numberChildren(store, 'OperationGroup', [group], now);
   const operationId = saved.id;
   const own = (kind: string, children?: Child[] | null) =>
     numberChildren(store, kind, children, now).map((child) => ({ ...child, operationId }));
   return {
     ...saved,
+    physicalGearId: physicalGear && findGear(gears, physicalGear)?.id,
     products: own('Product', group.products),
     packets: own('Packet', group.packets),
     samples: flattenTrees(store, 'Sample', group.samples, now).map((sample) => ({
@@ -188,12 +199,13 @@ function saveTrip(
   requireRecord(context, 'Vessel', trip.vesselSnapshot?.id);
   const now = store.now(stored?.updateDate);
   const { operations, landing, operationGroups, fishingArea, observedLocationId, ...input } = trip;
+  const gears = gearsOf(context, stored, trip.gears ?? [], now);
   const children = {
-    gears: gearsOf(context, stored, trip.gears ?? [], now),
+    gears,
     measurements: numberChildren(store, 'Measurement', trip.measurements, now),
     sale: saleOf(context, trip, stored, now, !!withLanding),
     ...(withOperationGroup && {
-      operationGroups: operationGroups?.map((group) => groupOf(context, group, now)) ?? [],
+      operationGroups: operationGroups?.map((group) => groupOf(context, group, gears, now)) ?? [],
     }),
     ...(withLanding && {
       observedLocationId,

@@ -1,4 +1,5 @@
 import { Directive, Input } from '@angular/core';
+import { getMaxRankOrder } from '@data/model/rank-order';
 import { InMemoryEntitiesService } from '@shared/table/in-memory-entities.service';
 import { ValidatorService } from '@shared/table/validator.service';
 import { BaseMeasurementsTable, MeasurementsTableOptions } from './base-measurements.table';
@@ -28,6 +29,14 @@ export abstract class InMemoryMeasurementsTable<
   }
   get value(): T[] | null | undefined {
     return this.memoryDataService.value;
+  }
+
+  /** Also of those that the filter hides. */
+  override getMaxRankOrder(): number {
+    return Math.max(
+      super.getMaxRankOrder(),
+      getMaxRankOrder(this.value as { rankOrder?: number }[]),
+    );
   }
 
   /** Always replaces the rows, whatever is being edited. */

@@ -1,4 +1,5 @@
-import { ChangeDetectionStrategy, Component } from '@angular/core';
+import { NgTemplateOutlet } from '@angular/common';
+import { ChangeDetectionStrategy, Component, ContentChild, TemplateRef } from '@angular/core';
 import { MatIconButton } from '@angular/material/button';
 import { MatIcon } from '@angular/material/icon';
 import { MatProgressSpinner } from '@angular/material/progress-spinner';
@@ -6,9 +7,13 @@ import { MatTableModule } from '@angular/material/table';
 import { TranslatePipe } from '@ngx-translate/core';
 import { Entity } from '@core/model';
 import { TableColumnBase } from './table-column.base';
+import { CellContext } from './table-column.component';
 import { NEW_ROW_ID } from './table-element';
 
-/** The column "actions": confirms the row that is edited in the table, or takes its edits back. */
+/**
+ * The column "actions": confirms the row that is edited in the table, or takes its edits back. A template inside draws
+ * more buttons for each row.
+ */
 @Component({
   selector: 'app-actions-column',
   template: `
@@ -17,6 +22,12 @@ import { NEW_ROW_ID } from './table-element';
         <span class="cdk-visually-hidden">{{ 'COMMON.ACTIONS' | translate }}</span>
       </th>
       <td mat-cell *matCellDef="let row" class="narrow" [class]="cellClass()">
+        @if (buttons) {
+          <ng-container
+            [ngTemplateOutlet]="buttons"
+            [ngTemplateOutletContext]="{ $implicit: row }"
+          />
+        }
         @if (table().inlineEdition && row.editing) {
           @if (row.validator?.pending) {
             <mat-spinner diameter="20" [attr.aria-label]="'COMMON.LOADING' | translate" />
@@ -56,10 +67,19 @@ import { NEW_ROW_ID } from './table-element';
       </td>
     </ng-container>
   `,
-  imports: [MatIcon, MatIconButton, MatProgressSpinner, MatTableModule, TranslatePipe],
+  imports: [
+    NgTemplateOutlet,
+    MatIcon,
+    MatIconButton,
+    MatProgressSpinner,
+    MatTableModule,
+    TranslatePipe,
+  ],
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class ActionsColumnComponent<T extends Entity, F> extends TableColumnBase<T, F> {
   protected readonly columnName = 'actions';
   protected readonly newRowId = NEW_ROW_ID;
+  @ContentChild(TemplateRef, { static: true })
+  protected readonly buttons?: TemplateRef<CellContext<T>>;
 }

@@ -1,11 +1,12 @@
 import { equalsOrNil, isNil, isNotNil } from '@core/functions';
 import { EntitySource, EntityUtils } from '@core/model';
-import { PmfmIds, SaleTypeIds } from '@core/model/model-constants';
+import { SaleTypeIds } from '@core/model/model-constants';
 import { Measurement } from '@data/model/measurement';
 import { sameReference } from './equality';
-import { Packet } from './packet';
+import { parentOf } from './group-parent';
 import { Product } from './product';
 import { Sale } from './sale';
+import { SaleProductUtils } from './sale-product-utils';
 import { Sample } from './sample';
 import { takeIds } from './take-ids';
 import { Trip } from './trip';
@@ -18,6 +19,8 @@ import { Trip } from './trip';
 /** Hands out the samples of the groups and the lines of the sale. What fits nothing stays, and is sent back as it came. */
 export function spreadCatch(trip: Trip): void {
   for (const group of trip.operationGroups) {
+    const parent = parentOf(group);
+    for (const holder of [...group.products, ...group.packets]) holder.parent = parent;
     group.samples = group.samples.filter((sample) => {
       const alike = group.products.filter(({ taxonGroup }) =>
         sameReference(taxonGroup, sample.taxonGroup),
@@ -34,7 +37,7 @@ export function spreadCatch(trip: Trip): void {
   trip.sale.products = trip.sale.products.filter((line) => {
     const holder = isNil(line.batchId)
       ? findProduct(products, line)
-      : packets.find((packet) => isSaleOfPacket(packet, line));
+      : packets.find((packet) => SaleProductUtils.isSaleOfPacket(packet, line));
     holder?.saleProducts.push(line);
     return !holder;
   });
@@ -107,25 +110,8 @@ export function joinMeasurements(
   return [...edited, ...stored.filter(({ pmfmId }) => !owned.has(pmfmId))];
 }
 
-export function isSaleOfPacket(packet: Packet, line: Product): boolean {
-  return isNotNil(packet.id) && packet.id === line.batchId;
-}
-
-/** Of the same species, packaging and size, as far as the line names the last two. */
-export function isSaleOfProduct(product: Product, line: Product): boolean {
-  return (
-    sameReference(product.taxonGroup, line.taxonGroup) &&
-    SORTED_BY().every((pmfmId) => {
-      const value = textOf(line, pmfmId);
-      return !value || value === textOf(product, pmfmId);
-    })
-  );
-}
-
-const SORTED_BY = () => [PmfmIds.PACKAGING, PmfmIds.SIZE_CATEGORY];
-
 function findProduct(products: Product[], line: Product): Product | undefined {
-  const alike = products.filter((product) => isSaleOfProduct(product, line));
+  const alike = products.filter((product) => SaleProductUtils.isSaleOfProduct(product, line));
   const sameRank = alike.filter(
     ({ rankOrder }) => isNotNil(rankOrder) && rankOrder === line.rankOrder,
   );
@@ -156,18 +142,8 @@ function linesOf(trip: Trip): { line: Product; sent: Product }[] {
 /** By these the server's record is known as the product's again. */
 function lineOfProduct(line: Product, product: Product): Product {
   const { taxonGroup, rankOrder } = product;
-  const measurementValues = { ...line.measurementValues };
-  for (const pmfmId of SORTED_BY()) {
-    const value = textOf(product, pmfmId);
-    if (value) measurementValues[pmfmId] = value;
-    else delete measurementValues[pmfmId];
-  }
-  return Object.assign(Product.fromObject(line), {
-    taxonGroup,
-    rankOrder,
-    measurementValues,
-    batchId: undefined,
-  });
+  const sorted = SaleProductUtils.sortLike(product, line);
+  return Object.assign(sorted, { taxonGroup, rankOrder, batchId: undefined });
 }
 
 const productsOf = (trip: Trip) => trip.operationGroups.flatMap(({ products }) => products);
@@ -175,9 +151,3 @@ const packetsOf = (trip: Trip) => trip.operationGroups.flatMap(({ packets }) => 
 
 /** By the server. */
 const isNumbered = ({ id }: { id?: number | null }) => isNotNil(id) && id >= 0;
-
-/** Of a qualitative value, its number, whether it comes from a form or from the store. */
-function textOf({ measurementValues }: Product, pmfmId: number): string {
-  const value = measurementValues[pmfmId] as { id?: number } | string | null | undefined;
-  return String((typeof value === 'object' ? value?.id : value) ?? '');
-}

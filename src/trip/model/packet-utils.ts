@@ -1,5 +1,6 @@
 import { isNil, isNotNilOrNaN } from '@core/functions';
 import { Entity, referentialToString, ReferentialUtils } from '@core/model';
+import { isSameParent } from './group-parent';
 import { Packet } from './packet';
 import { PACKET_INDEXES, PacketComposition } from './packet-composition';
 
@@ -11,7 +12,7 @@ export class PacketFilter {
     filter: PacketFilter | null | undefined,
   ): ((packet: Packet) => boolean) | undefined {
     const parent = filter?.parent;
-    return parent ? (packet) => !!packet.parent && parent.equals(packet.parent) : undefined;
+    return parent ? (packet) => isSameParent(parent, packet.parent) : undefined;
   }
 }
 

@@ -1,6 +1,7 @@
 import { isNil } from '@core/functions';
 import { Entity } from '@core/model';
 import { sameReference } from './equality';
+import { isSameParent } from './group-parent';
 import { Product } from './product';
 import { Sample } from './sample';
 
@@ -16,7 +17,7 @@ export class ProductFilter {
     filter: ProductFilter | null | undefined,
   ): ((product: Product) => boolean) | undefined {
     const parent = filter?.parent;
-    return parent ? (product) => !!product.parent && parent.equals(product.parent) : undefined;
+    return parent ? (product) => isSameParent(parent, product.parent) : undefined;
   }
 }
 

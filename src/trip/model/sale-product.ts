@@ -1,5 +1,4 @@
-import { isNil } from '@core/functions';
-import { EntitySource, ReferentialUtils } from '@core/model';
+import { EntitySource } from '@core/model';
 import { Product } from './product';
 
 /** A line of a sale while it is edited: beside what is stored, what follows from it. */
@@ -39,18 +38,4 @@ export class SaleProduct extends Product {
     );
     return this;
   }
-}
-
-type MaybeLine = EntitySource<Product> | null | undefined;
-
-/** A line without a type of sale says nothing. */
-export function isSaleProductEmpty(line: MaybeLine): boolean {
-  return isNil(line?.saleType);
-}
-
-export function isSaleProductEquals(a: MaybeLine, b: MaybeLine): boolean {
-  if (a === b || (isNil(a) && isNil(b))) return true;
-  return (
-    !!a && !!b && ReferentialUtils.equals(a.saleType, b.saleType) && a.rankOrder === b.rankOrder
-  );
 }
