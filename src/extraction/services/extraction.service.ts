@@ -15,6 +15,11 @@ import { ExtractionMutations, ExtractionQueries } from './extraction.queries';
 
 type Source = EntitySource<ExtractionType>;
 
+const ROWS_ERROR = extractionError(
+  'LOAD_EXTRACTION_ROWS_ERROR',
+  'EXTRACTION.ERROR.LOAD_ROWS_ERROR',
+);
+
 /** Lists what can be extracted, reads it as rows or as a file, and saves it as a product. */
 @Injectable({ providedIn: 'root' })
 export class ExtractionService extends BaseGraphqlService {
@@ -49,7 +54,7 @@ export class ExtractionService extends BaseGraphqlService {
     sortDirection?: 'asc' | 'desc',
     filter?: ExtractionFilter,
     options?: DataServiceOptions,
-  ): Promise<ExtractionResult | undefined> {
+  ): Promise<ExtractionResult> {
     const { extractionRows } = await this.graphql.query<{
       extractionRows?: Partial<ExtractionResult> | null;
     }>({
@@ -63,8 +68,9 @@ export class ExtractionService extends BaseGraphqlService {
         filter,
       },
       fetchPolicy: options?.fetchPolicy ?? 'no-cache',
-      error: extractionError('LOAD_EXTRACTION_ROWS_ERROR', 'EXTRACTION.ERROR.LOAD_ROWS_ERROR'),
+      error: ROWS_ERROR,
     });
+    if (!extractionRows) throw ROWS_ERROR;
     return ExtractionResult.fromObject(extractionRows);
   }
 

@@ -1,0 +1,66 @@
+import { TestBed } from '@angular/core/testing';
+import {
+  EXTRACTION_GRAPHQL_TYPE_POLICIES,
+  GRAPHQL_TYPE_POLICIES,
+} from '@core/config/graphql-type-policies';
+import { AggregationType } from '@extraction/model/aggregation-type';
+import { ExtractionType } from '@extraction/model/extraction-type';
+import { PeerFixture } from '@referential/services/peer-fixture';
+import { AggregationService } from './aggregation.service';
+import { ExtractionService } from './extraction.service';
+
+describe('products', () => {
+  let peer: PeerFixture;
+
+  beforeAll(async () => (peer = await PeerFixture.start()), 60_000);
+  afterAll(() => peer.close());
+
+  beforeEach(async () => {
+    for (const level of ['info', 'warn', 'debug'] as const) {
+      vi.spyOn(console, level).mockImplementation(() => undefined);
+    }
+    await peer.open('supervisor@example.org', undefined, [
+      { provide: GRAPHQL_TYPE_POLICIES, useValue: EXTRACTION_GRAPHQL_TYPE_POLICIES },
+    ]);
+  }, 30_000);
+
+  it('enter the lists that are watched with their save, and leave them with their deletion', async () => {
+    const extractions = TestBed.inject(ExtractionService);
+    const products = TestBed.inject(AggregationService);
+    const lists: Record<string, (string | undefined)[]> = {};
+    extractions.watchAll().subscribe((types) => (lists['all'] = types.map(({ label }) => label)));
+    products
+      .watchAll({ isSpatial: true })
+      .subscribe((types) => (lists['spatial'] = types.map(({ label }) => label)));
+    const [live] = await extractions.loadAll();
+
+    const simple = await extractions.save(live, { criteria: [] });
+    expect(simple).toMatchObject({ category: 'PRODUCT', recorderDepartment: { id: 1 } });
+    expect(live.label).toBe('catches');
+    const spatial = await products.save(
+      AggregationType.fromObject({ label: 'catches-7_1', name: 'New' }),
+    );
+    expect(spatial).toMatchObject({ statusId: 2, stratum: [{ aggColumnName: 'weight' }] });
+    expect(lists).toEqual({
+      all: ['catches', simple.label, spatial.label],
+      spatial: [spatial.label],
+    });
+
+    await products.deleteAll([spatial, undefined]);
+    expect(lists).toEqual({ all: ['catches', simple.label], spatial: [] });
+  });
+
+  it('give rows, cells and the address of a file', async () => {
+    const extractions = TestBed.inject(ExtractionService);
+    const products = TestBed.inject(AggregationService);
+    const live = ExtractionType.fromObject({ category: 'LIVE', label: 'catches' });
+    const result = await extractions.loadRows(live, 0, 5, undefined, undefined, {
+      sheetName: 'CT',
+    });
+    expect(result.rows?.[0]).toHaveLength(result.columns!.length);
+    const product = await products.save(AggregationType.fromObject({ label: 'catches-1' }));
+    const { features } = await products.loadGeoJson(product, product.stratum[0], 0, 3);
+    expect(features).toHaveLength(3);
+    expect(await extractions.downloadFile(live)).toMatch(`${peer.url}/download/`);
+  });
+});
