@@ -211,8 +211,9 @@ export abstract class ExtractionAbstractPage<T extends ExtractionType, A> implem
     const wanted = category && label ? { category, label } : types[0];
     this.loading.set(false);
     if (!wanted) return;
-    this.criteriaForm.type = types.find((type) => ExtractionType.equals(type, wanted));
-    if (q) this.criteriaForm.setCriteria(readCriteria(q, sheet ?? ''));
+    const type = types.find((other) => ExtractionType.equals(other, wanted));
+    this.criteriaForm.type = type;
+    if (q) this.criteriaForm.setCriteria(readCriteria(q, sheet ?? type?.sheetNames?.[0] ?? ''));
     await this.setType(wanted, sheet);
   }
 

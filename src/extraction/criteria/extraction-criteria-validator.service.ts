@@ -5,19 +5,18 @@ import { addError, clearError } from '@core/validators/control-errors';
 import { Criterion, CriterionOperator } from '@extraction/model/extraction-filter';
 import { findMissing } from './criteria';
 
-/** All values are texts, as the address and the server have them. */
+/** Its sheet is that of its list. All values are texts, as the address and the server have them. */
 export type CriterionRow = FormGroup<{
   name: FormControl<string | null>;
   operator: FormControl<CriterionOperator | null>;
   value: FormControl<string | null>;
   endValue: FormControl<string | null>;
-  sheetName: FormControl<string | null>;
 }>;
 
 /** Makes the rows of the criteria form. */
 @Injectable({ providedIn: 'root' })
 export class ExtractionCriteriaValidatorService {
-  getCriterionFormGroup(criterion: Criterion | null | undefined, sheetName: string): CriterionRow {
+  getCriterionFormGroup(criterion?: Criterion): CriterionRow {
     const { name, operator, value, endValue } = criterion ?? {};
     return new FormGroup(
       {
@@ -25,7 +24,6 @@ export class ExtractionCriteriaValidatorService {
         operator: new FormControl<CriterionOperator | null>(operator ?? '=', Validators.required),
         value: new FormControl(toText(value)),
         endValue: new FormControl(toText(endValue)),
-        sheetName: new FormControl(criterion?.sheetName ?? sheetName),
       },
       requireStarted,
     );

@@ -98,7 +98,9 @@ export class ExtractionCriteriaForm extends AppForm<Record<string, Criterion[]>>
   }
 
   getValueAsCriteriaArray(): Criterion[] {
-    return Object.values(this.sheets).flatMap((sheet) => sheet.getRawValue());
+    return Object.entries(this.sheets).flatMap(([sheetName, rows]) =>
+      rows.getRawValue().map((criterion) => ({ ...criterion, sheetName })),
+    );
   }
 
   /** Takes the place of all criteria. */
@@ -107,7 +109,7 @@ export class ExtractionCriteriaForm extends AppForm<Record<string, Criterion[]>>
     for (const criterion of criteria) {
       const rows = this.getSheetForm(criterion.sheetName ?? this._sheetName!);
       if (isEmptyRow(rows.at(-1))) rows.removeAt(-1);
-      rows.push(this.createRow(criterion));
+      rows.push(this.validator.getCriterionFormGroup(criterion));
     }
     this.markForCheck();
   }
@@ -124,7 +126,7 @@ export class ExtractionCriteriaForm extends AppForm<Record<string, Criterion[]>>
       (isEmptyRow(last) ? last : undefined);
     if (row && !criterion?.name) return false;
     const filled = criterion && { ...criterion, value: this.toValue(criterion) };
-    if (!row) rows.push(this.createRow(filled));
+    if (!row) rows.push(this.validator.getCriterionFormGroup(filled));
     else if (options?.appendValue && this.takesList(row)) {
       row.patchValue({ value: addValue(row.value.value!, criterion!.value) });
     } else this.setCriterionValue(row, filled);
@@ -143,13 +145,15 @@ export class ExtractionCriteriaForm extends AppForm<Record<string, Criterion[]>>
   }
 
   setCriterionValue(row: CriterionRow, criterion?: Criterion): void {
-    row.reset(this.createRow(criterion).getRawValue());
+    row.reset(this.validator.getCriterionFormGroup(criterion).getRawValue());
   }
 
   /** Leaves one empty row for each sheet of the type. */
   override reset(_data?: unknown, options?: FormUpdateOptions): void {
     Object.keys(this.sheets).forEach((name) => this.form.removeControl(name, options));
-    this._type?.sheetNames?.forEach((name) => this.getSheetForm(name).push(this.createRow()));
+    this._type?.sheetNames?.forEach((name) =>
+      this.getSheetForm(name).push(this.validator.getCriterionFormGroup()),
+    );
     if (this._sheetName) this.getSheetForm(this._sheetName);
     this.markForCheck();
   }
@@ -182,10 +186,6 @@ export class ExtractionCriteriaForm extends AppForm<Record<string, Criterion[]>>
   private getSheetForm(name: string): SheetForm {
     if (!this.sheets[name]) this.form.addControl(name, new FormArray<CriterionRow>([]));
     return this.sheets[name];
-  }
-
-  private createRow(criterion?: Criterion): CriterionRow {
-    return this.validator.getCriterionFormGroup(criterion, this._sheetName ?? '');
   }
 
   private isDay(columnName: string | null | undefined): boolean {

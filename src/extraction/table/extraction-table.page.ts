@@ -52,7 +52,14 @@ const PAGE_ID = 'extraction';
   templateUrl: './extraction-table.page.html',
   styleUrl: './extraction-table.page.scss',
   host: { class: 'ion-page' },
-  imports: [ErrorLineComponent, ExtractionCriteriaForm, MatTabsModule, SharedModule, TABLE_IMPORTS],
+  imports: [
+    ErrorLineComponent,
+    ExtractionCriteriaForm,
+    FilterButtonComponent,
+    MatTabsModule,
+    SharedModule,
+    TABLE_IMPORTS,
+  ],
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class ExtractionTablePage extends ExtractionAbstractPage<ExtractionType, ExtractionResult> {
