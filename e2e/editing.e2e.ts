@@ -39,6 +39,7 @@ test.describe('an administrator', () => {
   }) => {
     await page.goto('/referential/list?entity=Gear');
     const range = page.locator('.mat-mdc-paginator-range-label');
+    await expect(range).toContainText('1 - 20');
     const firstPage = await range.textContent();
     await rows(page).first().getByRole('cell').nth(3).click();
     await page.getByPlaceholder('Name').fill('Renamed');

@@ -1,5 +1,12 @@
-import { ChangeDetectionStrategy, Component, inject, Input } from '@angular/core';
-import { IonButton, IonDatetime, ModalController } from '@ionic/angular';
+import {
+  ChangeDetectionStrategy,
+  Component,
+  CUSTOM_ELEMENTS_SCHEMA,
+  inject,
+  Input,
+} from '@angular/core';
+import { IonButton, ModalController } from '@ionic/angular';
+import { defineCustomElement as defineClock } from '@ionic/core/components/ion-datetime.js';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 
 /** For the modal's own element. */
@@ -9,7 +16,9 @@ export const TIME_PICKER_SIZE = '--width: 280px; --height: 268px; --border-radiu
 @Component({
   selector: 'app-time-picker',
   changeDetection: ChangeDetectionStrategy.OnPush,
-  imports: [IonButton, IonDatetime, TranslatePipe],
+  imports: [IonButton, TranslatePipe],
+  // The clock as an element: its wrapper would bring Angular's forms into the first download.
+  schemas: [CUSTOM_ELEMENTS_SCHEMA],
   styles: `
     :host {
       display: block;
@@ -45,6 +54,10 @@ export class TimePickerModal {
 
   protected readonly locale = inject(TranslateService).getCurrentLang() ?? undefined;
   private readonly modals = inject(ModalController);
+
+  constructor() {
+    defineClock();
+  }
 
   protected close(value?: string | string[] | null): void {
     // A clock that nobody has moved gives the time as it was given, another one a whole date.

@@ -1,6 +1,7 @@
 import {
   ChangeDetectionStrategy,
   Component,
+  CUSTOM_ELEMENTS_SCHEMA,
   ElementRef,
   inject,
   Injector,
@@ -21,11 +22,11 @@ import {
   IonReorder,
   IonReorderGroup,
   IonTitle,
-  IonToggle,
   IonToolbar,
   ModalController,
   Platform,
 } from '@ionic/angular';
+import { defineCustomElement as defineToggle } from '@ionic/core/components/ion-toggle.js';
 import { TranslatePipe } from '@ngx-translate/core';
 import { addIcons } from 'ionicons';
 import { arrowBack, checkmark } from 'ionicons/icons';
@@ -57,10 +58,11 @@ export interface ReorderDetail {
     IonReorder,
     IonReorderGroup,
     IonTitle,
-    IonToggle,
     IonToolbar,
     TranslatePipe,
   ],
+  // The toggle as an element: its wrapper would bring Angular's forms into the first download.
+  schemas: [CUSTOM_ELEMENTS_SCHEMA],
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class TableSelectColumnsModal implements OnInit {
@@ -74,6 +76,7 @@ export class TableSelectColumnsModal implements OnInit {
   protected readonly mobile = inject(Platform).is('mobile');
 
   constructor() {
+    defineToggle();
     addIcons({ arrowBack, checkmark });
   }
 

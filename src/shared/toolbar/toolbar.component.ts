@@ -8,7 +8,6 @@ import {
   OnDestroy,
   OnInit,
   Output,
-  ViewChild,
 } from '@angular/core';
 import { toSignal } from '@angular/core/rxjs-interop';
 import type { SearchbarCustomEvent } from '@ionic/angular';
@@ -18,7 +17,6 @@ import { IonHeader } from '@ionic/angular/ion-header';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonMenuButton } from '@ionic/angular/ion-menu-button';
 import { IonProgressBar } from '@ionic/angular/ion-progress-bar';
-import { IonSearchbar } from '@ionic/angular/ion-searchbar';
 import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { Platform } from '@ionic/angular/platform';
@@ -34,10 +32,10 @@ import {
   PRESS_GESTURE_TIME,
 } from '@shared/gestures/gestures.directive';
 import { PageHistory } from '@shared/routing/page-history';
+import { ToolbarSearchComponent } from './toolbar-search.component';
 
 const CLOSE_DELAY = 500;
 const SAVE_DELAY = PRESS_GESTURE_TIME + 10;
-const SEARCH_FOCUS_DELAY = 300;
 
 /** The header of a page: the way back or the menu, the title, the page's own buttons, and the progress of requests. */
 @Component({
@@ -50,7 +48,7 @@ const SEARCH_FOCUS_DELAY = 300;
     IonIcon,
     IonMenuButton,
     IonProgressBar,
-    IonSearchbar,
+    ToolbarSearchComponent,
     IonTitle,
     IonToolbar,
     TranslatePipe,
@@ -80,11 +78,6 @@ export class ToolbarComponent implements OnInit, OnDestroy {
   /** A listener that prevents the default keeps the toolbar from going back. */
   @Output() readonly onBackClick = new EventEmitter<Event>();
   @Output() readonly onSearch = new EventEmitter<SearchbarCustomEvent>();
-
-  @ViewChild('searchbar')
-  protected set searchbar(searchbar: IonSearchbar | undefined) {
-    if (searchbar) setTimeout(() => searchbar.setFocus(), SEARCH_FOCUS_DELAY);
-  }
 
   showSearchBar = false;
   protected readonly progress = toSignal(
