@@ -144,6 +144,12 @@ describe('OperationService', () => {
     await operations.save(known);
     await operations.delete(second);
     expect(await listOf(trip.id!)).toEqual(['1 changed', '2 first', '3 third']);
+    const firstTwoBy = async (column: string) => {
+      const list = operations.watchAll(0, 2, column, 'desc', { tripId: trip.id });
+      return (await firstValueFrom(list)).data.map(({ comments }) => comments);
+    };
+    expect(await firstTwoBy('startDateTime')).toEqual(['third', 'first']);
+    expect(await firstTwoBy('physicalGear.gear.label')).toEqual(['third', 'first']);
     vi.spyOn(TestBed.inject(NetworkService), 'tryOnline').mockResolvedValue(false);
     await expect(operations.delete(known)).rejects.toMatchObject({
       message: 'ERROR.NETWORK_REQUIRED',

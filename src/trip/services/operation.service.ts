@@ -85,6 +85,13 @@ interface ListQuery {
 const TYPE = Operation.TYPENAME;
 const MAX_SIZE = 1000;
 const LIST = 'LoadAll';
+/** All of a trip, in one order for every list: without network, this is what can be read of the server's. */
+const WHOLE_TRIP: ListQuery = {
+  offset: 0,
+  size: MAX_SIZE,
+  sortBy: 'endDateTime',
+  sortDirection: 'asc',
+};
 
 /**
  * The fishing operations of a trip. Those of a trip on the device are there, too. Those of a trip of the server are sent
@@ -327,20 +334,23 @@ export class OperationService
     return this.network.onNetworkStatusChanges.pipe(
       map(() => this.network.offline),
       distinctUntilChanged(),
-      switchMap((offline) =>
-        combineLatest([
-          this.watchServer(filter, query, offline, options),
+      switchMap((offline) => {
+        const isWhole = offline || query.size < 0;
+        return combineLatest([
+          this.watchServer(filter, isWhole ? WHOLE_TRIP : query, offline, options),
           this.outbox.watch<OperationSource>(TYPE, filter.tripId),
         ]).pipe(
           map(([rows, entries]) => {
-            if (!entries.length) return rows;
+            if (!isWhole && !entries.length) return rows;
             // New ones stand on the first page.
-            const shown = query.offset ? entries.filter(({ record }) => record.id >= 0) : entries;
+            const isFirst = isWhole || !query.offset;
+            const shown = isFirst ? entries : entries.filter(({ record }) => record.id >= 0);
             const all = withWaiting(rows, shown, offline).filter(accepts);
-            return EntityUtils.sort(all, query.sortBy, query.sortDirection);
+            const sorted = EntityUtils.sort(all, query.sortBy, query.sortDirection);
+            return isWhole ? pageOf(sorted, query) : sorted;
           }),
-        ),
-      ),
+        );
+      }),
     );
   }
 
@@ -352,19 +362,17 @@ export class OperationService
     options?: OperationListOptions,
   ): Observable<OperationSource[]> {
     const { fullLoad, fetchPolicy } = options ?? {};
-    const isWhole = query.size < 0;
-    const size = isWhole ? MAX_SIZE : query.size;
     const rows = this.mutableWatchQuery<{ data: OperationSource[] }>({
       queryName: LIST,
       query: fullLoad ? OperationQueries.loadAll : OperationQueries.loadAllLight,
       arrayFieldName: 'data',
       insertFilterFn: OperationFilter.searchFilter(filter) as (item: unknown) => boolean,
-      variables: { ...query, size, filter },
+      variables: { ...query, filter },
       fetchPolicy: offline ? 'cache-first' : fetchPolicy,
       error: LOAD_OPERATIONS_ERROR,
     }).pipe(
       switchMap(({ data }) =>
-        isWhole && !offline && data.length >= MAX_SIZE
+        query === WHOLE_TRIP && !offline && data.length >= MAX_SIZE
           ? this.requests.loadAllByTrip(filter.tripId!, fullLoad)
           : of(data),
       ),
@@ -404,6 +412,10 @@ export class OperationService
     const data = { ...saved, metier: metier && { ...metier, gear } } as CachedItem;
     this.insertIntoMutableCachedQuery(cache, { queryName: LIST, data });
   }
+}
+
+function pageOf<T>(rows: T[], { offset, size }: ListQuery): T[] {
+  return rows.slice(offset, size < 0 ? undefined : offset + size);
 }
 
 function toQuery(

@@ -104,14 +104,11 @@ export class OperationsTable extends AppTable<Operation, OperationFilter> implem
     this.setShowColumn('actions', false);
   }
 
-  /** The device sorts by what it has stored; the server knows the columns. */
+  /** By what the columns show. */
   override get sortActive(): string | undefined {
     const column = super.sortActive;
-    const isOnDevice = (this.tripId ?? 0) < 0;
-    if (column === 'physicalGear' && isOnDevice)
-      return `physicalGear.gear.${this.gearAttributes[0]}`;
-    if (column !== 'targetSpecies') return column;
-    return isOnDevice ? `metier.${this.taxonGroupAttributes[0]}` : 'metier';
+    if (column === 'physicalGear') return `physicalGear.gear.${this.gearAttributes[0]}`;
+    return column === 'targetSpecies' ? `metier.${this.taxonGroupAttributes[0]}` : column;
   }
 
   protected get positionFormat(): LatLongFormatOptions {
