@@ -83,6 +83,11 @@ export class PmfmStrategy extends DataEntity {
     return this.method?.id === MethodIds.CALCULATED;
   }
 
+  get acquisitionLevelLabel(): string | undefined {
+    const level = this.acquisitionLevel;
+    return typeof level === 'object' ? level?.label : level;
+  }
+
   override clone(): this {
     const target = new (this.constructor as new () => this)();
     target.fromObject({ ...this.asObject(), defaultValue: this.defaultValue });
@@ -135,11 +140,6 @@ export class PmfmStrategy extends DataEntity {
       ReferentialUtils.equals(this.pmfm, other.pmfm) &&
       ReferentialUtils.equals(this.parameter, other.parameter)
     );
-  }
-
-  private get acquisitionLevelLabel(): string | undefined {
-    const level = this.acquisitionLevel;
-    return typeof level === 'object' ? level?.label : level;
   }
 }
 

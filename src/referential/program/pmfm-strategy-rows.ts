@@ -43,7 +43,7 @@ export function fromRow(row: PmfmStrategy): PmfmStrategy {
 }
 
 /** A level that could not be loaded, or is not used any more, is shown by its code: without it, its entry leaves all forms. */
-function findLevel(
+export function findLevel(
   code: string | undefined,
   levels: readonly ReferentialRef[],
 ): ReferentialRef | undefined {

@@ -47,17 +47,13 @@ function matchSaved<T extends Entity>(
 
 function isSamePlace(a: PmfmStrategy, b: PmfmStrategy): boolean {
   return (
-    levelOf(a) === levelOf(b) &&
+    a.acquisitionLevelLabel === b.acquisitionLevelLabel &&
     equalsOrNil(pmfmIdOf(a), pmfmIdOf(b)) &&
     ReferentialUtils.equals(a.parameter, b.parameter) &&
     (['gearIds', 'taxonGroupIds', 'referenceTaxonIds'] as const).every(
       (field) => keyOf(a[field]) === keyOf(b[field]),
     )
   );
-}
-
-function levelOf({ acquisitionLevel }: PmfmStrategy): string | undefined {
-  return typeof acquisitionLevel === 'object' ? acquisitionLevel?.label : acquisitionLevel;
 }
 
 function pmfmIdOf({ pmfm, pmfmId }: PmfmStrategy): number | undefined {

@@ -46,6 +46,15 @@ it('updates an equal item and selects what is in the list, not what it replaced'
   expect(form.value).toEqual([A, renamed, C]);
   expect(form.selection.selected).toEqual([renamed]);
   expect(form.dirty).toBe(true);
+});
+
+it('tells that a selected item was removed', async () => {
+  const form = createForm();
+  const selections: Item[][] = [];
+  form.selectionChanges.subscribe((items) => selections.push(items));
+  form.selection.select(A, B);
+  form.removeAt(2);
   form.removeAt(1);
-  expect([form.length, form.hasSelection()]).toEqual([2, false]);
+  expect(form.value).toEqual([A]);
+  await vi.waitFor(() => expect(selections).toEqual([[A]]));
 });

@@ -99,8 +99,9 @@ export class ListForm<T = unknown> extends ArrayForm<T> {
   }
 
   removeAt(index: number): void {
-    this.selection.deselect(this.itemControls[index].value!);
+    const wasSelected = this.selection.deselect(this.itemControls[index].value!);
     this.helper!.removeAt(index);
+    if (wasSelected) this.emitSelection();
     this.markForCheck();
   }
 

@@ -68,6 +68,18 @@ describe('InMemoryEntitiesService', () => {
     expect(service.dirty).toBe(false);
   });
 
+  it('leaves the list in the order of its owner, whatever the table shows', async () => {
+    const service = new InMemoryEntitiesService<Referential, string>(Referential, {
+      filterFnFactory: startsWith,
+      keepsOrder: true,
+    });
+    service.value = [value(2, 'a1'), value(3, 'b1'), value(1, 'a2')];
+    const shown = watch(service, 'a', 'label');
+    expect(shown.labels()).toEqual(['a1', 'a2']);
+    await service.saveAll([value(undefined, 'a3'), ...shown.last().data.toReversed()]);
+    expect(service.value.map(({ label }) => label)).toEqual(['a1', 'b1', 'a2', 'a3']);
+  });
+
   it('deletes only the given records, also when others have no identifier either', async () => {
     const service = new InMemoryEntitiesService<Referential, string>(Referential);
     const [first, second, third] = ['a', 'b', 'c'].map((label) => value(undefined, label));

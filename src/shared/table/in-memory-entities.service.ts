@@ -16,6 +16,8 @@ export interface InMemoryEntitiesServiceOptions<T, F = unknown> {
   onSave?: (entities: T[]) => T[] | Promise<T[]>;
   /** Finds the records to delete, when the given ones are not those of the list. */
   equals?: (given: T, listed: T) => boolean;
+  /** Sorted or filtered, the table leaves the owner's list in its order; new records come last. */
+  keepsOrder?: boolean;
 }
 
 /**
@@ -91,9 +93,10 @@ export class InMemoryEntitiesService<T extends Entity, F = unknown> implements T
   async saveAll(entities: T[], _options?: DataServiceOptions): Promise<T[]> {
     if (!this.written) throw new Error('[memory-service] Could not save, because value not set');
     const all = [...entities, ...this.hidden];
-    this.list = this.options.onSave ? await this.options.onSave(all) : all;
+    const kept = this.options.onSave ? await this.options.onSave(all) : all;
+    this.list = this.options.keepsOrder ? inOrderOf(this.list ?? [], kept) : kept;
     this.changed = true;
-    return this.list;
+    return kept;
   }
 
   async deleteAll(entities: T[], _options?: DataServiceOptions): Promise<void> {
@@ -144,10 +147,11 @@ export class InMemoryEntitiesService<T extends Entity, F = unknown> implements T
     sortDirection?: SortDirection | null,
     filter?: F | null,
   ): Observable<LoadResult<T>> {
-    const { onSort, onLoad, onFilter } = this.options;
+    const { onSort, onLoad, onFilter, keepsOrder } = this.options;
+    const list = keepsOrder ? [...data] : data;
     const sorted = onSort
-      ? onSort(data, sortBy, sortDirection)
-      : this.sort(data, sortBy, sortDirection);
+      ? onSort(list, sortBy, sortDirection)
+      : this.sort(list, sortBy, sortDirection);
     return whenReady(onLoad ? onLoad(sorted) : sorted).pipe(
       tap((loaded) => this.rememberListed(loaded, sorted)),
       switchMap((loaded) =>
@@ -168,6 +172,13 @@ export class InMemoryEntitiesService<T extends Entity, F = unknown> implements T
     const equals = this.options.equals ?? this.equals;
     return list.filter((listed) => equals(entity, listed));
   }
+}
+
+function inOrderOf<T extends Entity>(before: readonly T[], records: readonly T[]): T[] {
+  const places = new Map(before.map(({ id }, index) => [id, index]));
+  places.delete(undefined);
+  const placeOf = ({ id }: T) => places.get(id) ?? before.length;
+  return records.toSorted((a, b) => placeOf(a) - placeOf(b));
 }
 
 /** At once, unless it is a promise. */
