@@ -28,4 +28,7 @@ export const ReferentialRoutingModule: Routes = [
   recordRoute('programs/:programId', 'SUPERVISOR', () =>
     import('./program/program.page').then((m) => m.ProgramPage),
   ),
+  recordRoute('programs/:programId/strategy/legacy/:strategyId', 'SUPERVISOR', () =>
+    import('./program/legacy/strategy.page').then((m) => m.StrategyPage),
+  ),
 ];

@@ -3,7 +3,6 @@ import { FormArray, FormControl } from '@angular/forms';
 import { ModalController } from '@ionic/angular/modal-controller';
 import { addIcons } from 'ionicons';
 import { add, build, calendar, contract, informationCircle, people } from 'ionicons/icons';
-import { openModal } from '@app/open-modal';
 import { FormFieldDefinition } from '@core/form/form-field-definition';
 import { changeCaseToUnderscore, isNil } from '@core/functions';
 import { ReferentialRef, referentialToString, ReferentialUtils } from '@core/model';
@@ -13,7 +12,6 @@ import { ReferentialForm } from '@referential/form/referential.form';
 import { Program } from '@referential/model/program';
 import { ProgramProperties } from '@referential/model/program-options';
 import { ProgramService } from '@referential/services/program.service';
-import { ReferentialRefFilter } from '@referential/services/referential-ref.service';
 import { EntityMetadataComponent } from '@shared/editor/entity-metadata.component';
 import { TabLabelComponent } from '@shared/editor/tab-label.component';
 import { ListForm } from '@shared/forms/list.form';
@@ -22,6 +20,7 @@ import { CHANGES_SETTLED } from '@shared/routing/unsaved-changes.guard';
 import { SharedModule } from '@shared/shared.module';
 import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
 import { ProgramValidatorService } from './program.validator';
+import { selectReferentials } from './select-referentials';
 import { SamplingStrategiesTable } from './sampling/sampling-strategies.table';
 import { StrategyTable } from './strategy.table';
 
@@ -122,7 +121,11 @@ export class ProgramPage extends OptionsEditor<Program> {
 
   protected async addLocationClassification(): Promise<void> {
     if (this.disabled) return;
-    const chosen = await this.openSelectReferentialModal({ entityName: 'LocationClassification' });
+    const chosen = await selectReferentials(
+      this.modalCtrl,
+      { entityName: 'LocationClassification' },
+      { allowMultiple: true },
+    );
     chosen.forEach((item) => this.locationClassificationList.add(item));
     if (chosen.length) this.locationClassificationList.markAsDirty();
   }
@@ -136,25 +139,6 @@ export class ProgramPage extends OptionsEditor<Program> {
       { info: CHANGES_SETTLED },
     );
     this.markAsLoaded();
-  }
-
-  private async openSelectReferentialModal(
-    filter: ReferentialRefFilter,
-  ): Promise<ReferentialRef[]> {
-    const modal = await openModal(
-      this.modalCtrl,
-      () =>
-        import('@referential/select/select-referential.modal').then(
-          (m) => m.SelectReferentialModal,
-        ),
-      {
-        componentProps: { filter, allowMultiple: true },
-        keyboardClose: true,
-        cssClass: 'modal-large',
-      },
-    );
-    const { data } = await modal.onDidDismiss<ReferentialRef[]>();
-    return data ?? [];
   }
 
   private defineReference(key: string, entityName: string): FormFieldDefinition {

@@ -46,6 +46,12 @@ import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
     </mat-expansion-panel>
   `,
   styles: `
+    mat-expansion-panel {
+      border-block-end: 1px solid var(--app-line-color);
+
+      --mat-expansion-container-shape: 0;
+      --mat-expansion-container-elevation-shadow: none;
+    }
     mat-panel-title {
       flex: 1;
       gap: 8px;
