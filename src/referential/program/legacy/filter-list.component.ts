@@ -22,7 +22,7 @@ import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
     <mat-expansion-panel>
       <mat-expansion-panel-header>
         <mat-panel-title>
-          {{ title() | translate }}
+          {{ text() | translate }}
           @if (form.hasSelection()) {
             <mat-icon [attr.aria-label]="'COMMON.BTN_FILTER' | translate">filter_list</mat-icon>
           }
@@ -66,7 +66,7 @@ import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
 })
 export class FilterList<T> {
   /** Translation key. */
-  readonly title = input.required<string>();
+  readonly text = input.required<string>();
   readonly displayWith = input<(item: T) => string>(referentialToString);
   readonly equals = input.required<(a: T, b: T) => boolean>();
   readonly options = input<ListFormOptions<T>>();
