@@ -13,6 +13,7 @@ import { fillSoftware } from './software';
 import { fillSpecies } from './species';
 import { fillTrash } from './trash';
 import { fillTrips } from './trips';
+import { fillUnusualPrograms } from './unusual-programs';
 import { fillVessels } from './vessels';
 
 /** Fills an empty store with data that looks like that of a fisheries institute. */
@@ -26,6 +27,7 @@ export function fillWithSamples(store: Store, large = false): void {
     fillGears(store);
     fillPmfms(store);
     fillPrograms(store);
+    fillUnusualPrograms(store);
     fillVessels(store);
     fillTrips(store);
     fillLandings(store);
