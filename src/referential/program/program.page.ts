@@ -32,6 +32,7 @@ const OPTIONS_TAB = 2;
 @Component({
   selector: 'app-program',
   templateUrl: './program.page.html',
+  styleUrl: './program.page.scss',
   imports: [
     SharedModule,
     EntityMetadataComponent,
