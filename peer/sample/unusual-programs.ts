@@ -6,6 +6,9 @@ import {
 import type { Store } from '../store';
 import { fill, idOf } from './fill';
 
+// Away from those of the other sample data, which are counted from 1.
+const COAST = 101;
+const BIO_AUCTION = 102;
 const FIRST_STRATEGY = 101;
 const FIRST_PMFM = 1001;
 
@@ -20,7 +23,7 @@ export function fillUnusualPrograms(store: Store): void {
   fill(store, 'Program', [
     {
       ...common,
-      id: 11,
+      id: COAST,
       label: 'COAST',
       name: 'Nurseries of the coast',
       properties: { 'brenthal.coast.unknown': 'kept' },
@@ -28,7 +31,7 @@ export function fillUnusualPrograms(store: Store): void {
     },
     {
       ...common,
-      id: 12,
+      id: BIO_AUCTION,
       label: 'BIO-AUCTION',
       name: 'Biological sampling at auctions',
       properties: {
@@ -38,8 +41,8 @@ export function fillUnusualPrograms(store: Store): void {
       locations: [],
     },
   ]);
-  fillLongList(store, 11);
-  fillSamplingStrategy(store, 12);
+  fillLongList(store, COAST);
+  fillSamplingStrategy(store, BIO_AUCTION);
 }
 
 /** More than a page, of every status. */
