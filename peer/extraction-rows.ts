@@ -4,7 +4,7 @@ import { Codes, codedError } from './errors';
 import type { Operation } from './operations/fishing-operations';
 import type { Trip } from './operations/trips';
 import { vesselAtDate, type Vessel } from './operations/vessels';
-import type { Doc } from './store';
+import type { Doc, Store } from './store';
 
 export type Cell = string | number | boolean | null;
 export type Row = Record<string, Cell>;
@@ -101,21 +101,21 @@ function fishingTimeOf({ startDateTime, endDateTime }: Operation): number | null
 
 /** Read off all rows of a sheet, so that an empty answer has them, too. */
 export function columnsOf(rows: Row[]): Column[] {
-  return Object.keys(rows[0] ?? {}).map((columnName, index) => {
-    const cells = rows.map((row) => row[columnName]).filter((cell) => cell !== null);
-    return {
-      columnName,
-      name: columnName,
-      label: columnName,
-      type: typeOf(cells),
-      rankOrder: index + 1,
-    };
-  });
+  return Object.keys(rows[0] ?? {}).map((columnName, index) => ({
+    columnName,
+    name: columnName,
+    label: columnName,
+    type: typeOf(rows, columnName),
+    rankOrder: index + 1,
+  }));
 }
 
-function typeOf(cells: Cell[]): string {
-  const [cell] = cells;
-  if (typeof cell === 'number') return cells.every(Number.isInteger) ? 'integer' : 'double';
+function typeOf(rows: Row[], name: string): string {
+  const cell = rows.find((row) => row[name] !== null)?.[name];
+  if (typeof cell === 'number') {
+    const isWhole = rows.every((row) => row[name] === null || Number.isInteger(row[name]));
+    return isWhole ? 'integer' : 'double';
+  }
   if (typeof cell === 'boolean') return 'boolean';
   return /^\d{4}-\d\d-\d\dT/.test(String(cell)) ? 'date' : 'string';
 }
@@ -151,10 +151,21 @@ export function select(context: Context, sheetName: string, criteria: Criterion[
   );
 }
 
+/** The rows of each store's sheets, until a record changes. */
+const computed = new WeakMap<Store, Map<string, Row[]>>();
+
 export function rowsOf(context: Context, sheetName: string | null | undefined): Row[] {
   const sheet = SHEETS[sheetName ?? ''];
-  if (!sheet) throw codedError(Codes.BAD_REQUEST, `No sheet "${sheetName}"`);
-  return sheet(context);
+  if (!sheetName || !sheet) throw codedError(Codes.BAD_REQUEST, `No sheet "${sheetName}"`);
+  const { store } = context;
+  let sheets = computed.get(store);
+  if (!sheets) {
+    sheets = new Map();
+    computed.set(store, sheets);
+    store.onChange(() => computed.get(store)!.clear());
+  }
+  if (!sheets.has(sheetName)) sheets.set(sheetName, sheet(context));
+  return sheets.get(sheetName)!;
 }
 
 function filter(rows: Row[], criteria: Criterion[]): Row[] {

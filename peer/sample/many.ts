@@ -1,5 +1,6 @@
 import { LocationLevelIds, TaxonomicLevelIds } from '../../src/core/model/model-constants';
-import type { Store } from '../store';
+import type { Doc, Store } from '../store';
+import type { Operation } from '../operations/fishing-operations';
 import { nextPeriodId, type Vessel } from '../operations/vessels';
 import { fill } from './fill';
 
@@ -7,6 +8,9 @@ const LOCATIONS = 20_000;
 const VESSELS = 30_000;
 const TAXON_NAMES = 10_000;
 const PERSONS = 3_000;
+const TRIPS = 250;
+const OPERATIONS_PER_TRIP = 200;
+const HOUR = 3_600_000;
 
 const SYLLABLES = ['ka', 'lo', 'mer', 'ti', 'ven', 'su', 'dor', 'pel', 'nau', 'ri', 'gal', 'cos'];
 
@@ -23,7 +27,7 @@ function word(number: number): string {
   return text.charAt(0).toUpperCase() + text.slice(1);
 }
 
-/** Brings locations, vessels, taxon names and persons up to the numbers at which speed is measured. */
+/** Brings locations, vessels, taxon names, persons and operations up to the numbers at which speed is measured. */
 export function fillMany(store: Store): void {
   const more = (kind: string, total: number, create: (id: number) => object) => {
     const first = store.nextId(kind);
@@ -58,6 +62,7 @@ export function fillMany(store: Store): void {
     profiles: ['USER'],
     department: { id: 1 + (id % 5) },
   }));
+  fillManyOperations(store);
   const models = store.all<Vessel>('Vessel').filter(({ registrations }) => registrations.length);
   const firstPeriodId = nextPeriodId(store);
   more('Vessel', VESSELS, (vesselId) => {
@@ -86,5 +91,45 @@ export function fillMany(store: Store): void {
         },
       ],
     };
+  });
+}
+
+/** Two years of fishing all over the Atlantic, each operation in a place of its own, as maps of extractions need them. */
+function fillManyOperations(store: Store): void {
+  const iso = (time: number) => new Date(time).toISOString();
+  const model = store.get('Trip', 2)!;
+  const haul = store.find<Operation>('Operation', ({ tripId }) => tripId === model.id)!;
+  const [firstTrip, firstOperation] = [store.nextId('Trip'), store.nextId('Operation')];
+  for (let index = 0; index < TRIPS; index++) {
+    const tripId = firstTrip + index;
+    const departure = Date.UTC(2024 + (index % 2), index % 12, 1 + (index % 18), 4);
+    const end = departure + (OPERATIONS_PER_TRIP + 1) * HOUR;
+    fill(store, 'Trip', [
+      { ...model, id: tripId, departureDateTime: iso(departure), returnDateTime: iso(end) },
+    ]);
+    const operations = Array.from({ length: OPERATIONS_PER_TRIP }, (_, rank) => {
+      const number = index * OPERATIONS_PER_TRIP + rank;
+      const startDateTime = iso(departure + rank * HOUR);
+      const latitude = -60 + (number % 240) / 2;
+      const longitude = -80 + Math.floor(number / 240) / 2;
+      return {
+        ...haul,
+        id: firstOperation + number,
+        tripId,
+        rankOrderOnPeriod: rank + 1,
+        startDateTime,
+        endDateTime: iso(departure + (rank + 0.5) * HOUR),
+        positions: [{ id: 1_000_000 + number, dateTime: startDateTime, latitude, longitude }],
+        batches: renumber(haul['batches'] as Doc[], 1_000_000 + number * 100),
+      };
+    });
+    fill(store, 'Operation', operations);
+  }
+}
+
+function renumber(batches: Doc[], first: number): Doc[] {
+  return batches.map((batch) => {
+    const parentId = batch['parentId'] as number | undefined;
+    return { ...batch, id: first + batch.id, parentId: parentId && first + parentId };
   });
 }
