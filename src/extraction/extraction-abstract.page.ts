@@ -252,7 +252,7 @@ export abstract class ExtractionAbstractPage<T extends ExtractionType, A> implem
     return !!answered;
   }
 
-  private fail(error: unknown): void {
+  protected fail(error: unknown): void {
     console.error('[extraction]', error);
     this.error.set(messageOf(error));
   }

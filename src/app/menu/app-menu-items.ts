@@ -29,6 +29,7 @@ export const APP_MENU_ITEMS: MenuItem[] = [
     icon: 'contract',
     profile: 'SUPERVISOR',
   },
+  { title: 'MENU.EXTRACTIONS', path: '/extraction/data', icon: 'stats-chart', profile: 'GUEST' },
   { title: 'MENU.REFERENTIAL', path: '/referential/list', icon: 'list', profile: 'ADMIN' },
   { title: 'MENU.USERS', path: '/admin/users', icon: 'people', profile: 'ADMIN' },
   { title: 'MENU.SERVER', path: '/admin/config', icon: 'server', profile: 'ADMIN' },

@@ -31,6 +31,7 @@ import {
   people,
   server,
   settings,
+  statsChart,
 } from 'ionicons/icons';
 import { concatMap, firstValueFrom, merge, tap } from 'rxjs';
 import { Account } from '@core/account/account';
@@ -114,6 +115,7 @@ export class MenuComponent implements OnInit {
       people,
       server,
       settings,
+      statsChart,
     });
   }
 

@@ -1,0 +1,151 @@
+import { Directive } from '@angular/core';
+import { TestBed } from '@angular/core/testing';
+import { ActivatedRoute, Router } from '@angular/router';
+import { ModalController } from '@ionic/angular';
+import { provideTranslateService } from '@ngx-translate/core';
+import { Observable, of } from 'rxjs';
+import { AccountService } from '@core/account/account.service';
+import { PlatformService } from '@core/platform/platform.service';
+import { ExtractionCriteriaForm } from './criteria/extraction-criteria.form';
+import { ExtractionAbstractPage } from './extraction-abstract.page';
+import { Criterion } from './model/extraction-filter';
+import { ExtractionQuestion } from './model/extraction-question';
+import { ExtractionType } from './model/extraction-type';
+import { ExtractionService } from './services/extraction.service';
+
+const catches = ExtractionType.fromObject({
+  category: 'LIVE',
+  label: 'catches',
+  sheetNames: ['OP', 'CT'],
+});
+
+interface Asked {
+  question: ExtractionQuestion;
+  give(answer: string): void;
+  refuse(error: unknown): void;
+}
+
+/** Answers when the test says so. */
+@Directive()
+class TestPage extends ExtractionAbstractPage<ExtractionType, string> {
+  readonly asked: Asked[] = [];
+
+  protected watchTypes(): Observable<ExtractionType[]> {
+    return of([catches]);
+  }
+  protected answer(question: ExtractionQuestion): Promise<string> {
+    return new Promise((give, refuse) => this.asked.push({ question, give, refuse }));
+  }
+}
+
+describe('ExtractionAbstractPage', () => {
+  let criteria: Criterion[];
+  let form: { invalid: boolean };
+  let downloads: unknown[];
+
+  beforeEach(() => vi.spyOn(console, 'error').mockImplementation(() => undefined));
+
+  async function open(queryParams = {}): Promise<TestPage> {
+    criteria = [];
+    downloads = [];
+    const downloadFile = async (_type: unknown, filter: unknown) => {
+      downloads.push(filter);
+      return 'https://server/file.csv';
+    };
+    const provide = (token: unknown, useValue: object) => ({ provide: token, useValue });
+    TestBed.configureTestingModule({
+      providers: [
+        provideTranslateService(),
+        provide(AccountService, {}),
+        provide(PlatformService, { download: (url: string) => downloads.push(url) }),
+        provide(ExtractionService, { downloadFile }),
+        provide(ModalController, {}),
+        provide(Router, { currentNavigation: () => null, navigate: async () => true }),
+        provide(ActivatedRoute, { snapshot: { queryParams } }),
+      ],
+    });
+    const page = TestBed.runInInjectionContext(() => new TestPage());
+    form = {
+      invalid: false,
+      enable: () => undefined,
+      markAsTouched: () => undefined,
+      setCriteria: (read: Criterion[]) => (criteria = read),
+      getValueAsCriteriaArray: () => criteria,
+    } as Partial<ExtractionCriteriaForm> as ExtractionCriteriaForm;
+    page.criteriaForm = form as ExtractionCriteriaForm;
+    page.ngOnInit();
+    await settled();
+    return page;
+  }
+
+  const settled = () => new Promise((resolve) => setTimeout(resolve));
+  const shown = (page: TestPage) => [page.shown()?.question.sheetName, page.shown()?.answer];
+
+  it('shows the answer to the last question, whichever comes first', async () => {
+    const page = await open();
+    void page.ask({ sheetName: 'CT' });
+    const last = page.ask({ sheetName: 'OP' });
+    page.asked[2].give('operations');
+    expect(await last).toBe(true);
+    page.asked[1].give('catches');
+    page.asked[0].refuse('too late');
+    await settled();
+    expect([...shown(page), page.error(), page.loading()]).toEqual([
+      'OP',
+      'operations',
+      null,
+      false,
+    ]);
+  });
+
+  it('keeps data until other data of its sheet is there, and never beside another sheet or a failure', async () => {
+    const page = await open();
+    page.asked[0].give('first');
+    await settled();
+    void page.ask();
+    expect(shown(page)).toEqual(['OP', 'first']);
+    page.asked[1].refuse({ code: 1, message: 'NO_ROWS' });
+    await settled();
+    expect([page.shown(), page.error()]).toEqual([undefined, 'NO_ROWS']);
+    void page.ask();
+    page.asked[2].give('again');
+    await settled();
+    void page.ask({ sheetName: 'CT' });
+    expect(page.shown()).toBeUndefined();
+  });
+
+  it('asks nothing while a criterion is incomplete, and says so', async () => {
+    const page = await open();
+    form.invalid = true;
+    expect(await page.ask()).toBe(false);
+    expect([page.asked.length, page.filterOpen()]).toEqual([1, true]);
+  });
+
+  it('applies new criteria before it downloads', async () => {
+    const page = await open();
+    page.asked[0].give('all');
+    await settled();
+    criteria = [{ name: 'gear', operator: '=', value: 'OTB', sheetName: 'CT' }];
+    expect(page.isFilterApplied).toBe(false);
+    const download = page.downloadAsFile();
+    page.asked[1].give('some');
+    await download;
+    expect(page.isFilterApplied).toBe(true);
+    expect(downloads).toEqual([{ criteria }, 'https://server/file.csv']);
+  });
+
+  it('begins as its address says', async () => {
+    const address = { category: 'LIVE', label: 'catches', sheet: 'CT', q: 'gear=OTB' };
+    const [{ question }] = (await open(address)).asked;
+    expect(question).toMatchObject({
+      type: catches,
+      sheetName: 'CT',
+      filter: { criteria: [{ name: 'gear', value: 'OTB', sheetName: 'CT' }] },
+    });
+  });
+
+  it('asks for no type that is not offered to the user', async () => {
+    const page = await open({ category: 'PRODUCT', label: 'secret' });
+    expect([page.asked, page.error(), page.loading()]).toEqual([[], 'ERROR.DATA_NO_FOUND', false]);
+  });
+});
