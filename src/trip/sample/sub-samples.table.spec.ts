@@ -105,6 +105,16 @@ describe('The records that follow samples', () => {
     expect(savedTags()).toEqual([[2, 'AB12']]);
   });
 
+  it('go with a deleted test also when the page is saved in that moment', async () => {
+    const tests = [testOf(1, 'AB11'), testOf(2, 'AB12')];
+    await open([TAG], tests, [recordOf(1, tests[0]), recordOf(2, tests[1])]);
+    table.clickRow(undefined, rows()[1]);
+    rows()[1].validator!.patchValue({ comments: 'swam away' });
+    table.availableParents = [tests[1]];
+    await table.save();
+    expect(savedTags()).toEqual([[2, 'AB12']]);
+  });
+
   it('are those of the last list, when the page is loaded twice', async () => {
     const tests = [testOf(1, 'AB11'), testOf(2, 'AB12')];
     await open([TAG], tests, [recordOf(1, tests[0]), recordOf(2, tests[1])]);

@@ -66,6 +66,7 @@ export class SubSamplesTable extends InMemoryMeasurementsTable<Sample> implement
   protected readonly equalSamples = Sample.equals as (a: unknown, b: unknown) => boolean;
   private readonly pmfmNames = inject(PmfmNamePipe);
   private parents: Sample[] = [];
+  private orphansDeleted: Promise<unknown> = Promise.resolve();
 
   constructor() {
     super(
@@ -117,6 +118,12 @@ export class SubSamplesTable extends InMemoryMeasurementsTable<Sample> implement
   override async onNewEntity(sample: Sample): Promise<void> {
     await super.onNewEntity(sample);
     if (!this.showLabelColumn) sample.label = `${this.acquisitionLevel}#${sample.rankOrder}`;
+  }
+
+  /** A record whose sample is gone must not be saved on its way out. */
+  override async save(): Promise<boolean> {
+    await this.orphansDeleted;
+    return super.save();
   }
 
   override getI18nColumnName(column: string): string {
@@ -211,7 +218,7 @@ export class SubSamplesTable extends InMemoryMeasurementsTable<Sample> implement
       if (isGone && !row.editing) orphans.push(row);
       else if (isGone || current) control.setValue(current ?? null, { emitEvent: false });
     }
-    if (orphans.length) void this.deleteOrphans(orphans);
+    if (orphans.length) this.orphansDeleted = this.deleteOrphans(orphans);
   }
 
   private async deleteOrphans(rows: TableElement<Sample>[]): Promise<void> {

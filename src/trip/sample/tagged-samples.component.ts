@@ -8,8 +8,8 @@ import {
 import { MatTabChangeEvent, MatTabsModule } from '@angular/material/tabs';
 import { addIcons } from 'ionicons';
 import { exit, eye, timer } from 'ionicons/icons';
-import { debounceTime, filter } from 'rxjs';
-import { isNotNilOrBlank } from '@core/functions';
+import { debounceTime, filter, switchMap } from 'rxjs';
+import { firstFalsePromise, isNotNilOrBlank } from '@core/functions';
 import { AcquisitionLevelCodes, PmfmIds } from '@core/model/model-constants';
 import { UsageMode } from '@core/settings/local-settings';
 import { AppTabEditor } from '@shared/editor/tab-editor';
@@ -112,7 +112,9 @@ export class TaggedSamplesComponent extends AppTabEditor {
       this.samplesTable
         .dataSource!.datasourceSubject.pipe(
           debounceTime(PARENTS_DELAY_MS),
-          filter(() => !this.loading && this.samplesTable.loaded),
+          // A deletion takes longer.
+          switchMap(() => firstFalsePromise(this.samplesTable.loadingSubject)),
+          filter(() => !this.loading),
         )
         .subscribe(() => this.updateParents()),
     );
