@@ -41,6 +41,8 @@ export abstract class GraphqlClientService {
   private readings?: EarlierReadings;
   private persistence?: CachePersistence;
   private isStarted = false;
+  /** How often the client was stopped, which ends all that is under way. */
+  protected stops = 0;
   private pendingStart?: Promise<void>;
   private readonly starts = new Subject<void>();
   private readonly failedStarts = new Subject<void>();
@@ -94,6 +96,7 @@ export abstract class GraphqlClientService {
   async stop(): Promise<void> {
     console.info('[graphql] Stopping graphql service...');
     this.isStarted = false;
+    this.stops++;
     await this.resetClient();
   }
 

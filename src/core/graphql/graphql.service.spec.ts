@@ -111,6 +111,13 @@ describe('GraphqlService', () => {
     await restart;
   });
 
+  it('asks a question again when a restart has cut off its answer', async () => {
+    await start();
+    const answer = graphql.query({ query: LABEL, fetchPolicy: 'network-only' });
+    await graphql.restart();
+    await expect(answer).resolves.toEqual({ label: 'text' });
+  });
+
   it('keeps two saved records of one identifier apart when told not to cache them', async () => {
     const periods = ['old', 'new'].map((updateDate) => ({ id: 1, updateDate, __typename: 'V' }));
     connection.answer = () => ({ data: periods });

@@ -46,16 +46,24 @@ export class GraphqlService extends GraphqlClientService {
     }
     const { query, variables, timeout } = options;
     const fetchPolicy = this.fetchPolicy(options);
-    return this.settle<T>(
-      this.requiredClient.query({
-        query,
-        variables,
-        // The client refuses two answers to one question.
-        fetchPolicy: fetchPolicy === 'cache-and-network' ? 'network-only' : fetchPolicy,
-        context: { timeout },
-      }),
-      options.error,
-    );
+    const { stops } = this;
+    const { peerUrl } = this.transport;
+    const answer = this.requiredClient.query({
+      query,
+      variables,
+      // The client refuses two answers to one question.
+      fetchPolicy: fetchPolicy === 'cache-and-network' ? 'network-only' : fetchPolicy,
+      context: { timeout },
+    });
+    try {
+      return await this.settle<T>(answer, options.error);
+    } catch (error) {
+      // The network may come back while a page is loading: the client starts again, and the same server still answers.
+      if (stops === this.stops) throw error;
+      await this.whenStarted();
+      if (peerUrl !== this.transport.peerUrl) throw error;
+      return this.query(options);
+    }
   }
 
   watchQuery<T, V extends OperationVariables = OperationVariables>(
