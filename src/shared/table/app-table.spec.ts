@@ -595,6 +595,43 @@ describe('AppTable', () => {
     expect(element.querySelector('.table-error b')!.textContent).toBe('<i>OTB</i>');
   });
 
+  it('brings a row of a long list up to date when it comes near, and at once when it opens', async () => {
+    let move!: (rows: { target: Element; isIntersecting: boolean }[]) => void;
+    vi.stubGlobal(
+      'IntersectionObserver',
+      class {
+        observe = vi.fn();
+        unobserve = vi.fn();
+        disconnect = vi.fn();
+        constructor(onMove: typeof move) {
+          move = onMove;
+        }
+      },
+    );
+    const { table, rows, stable, click } = await show(({ service }) => {
+      service.list = Array.from({ length: 60 }, (_, index) => gear(index + 1, `G${index}`));
+    });
+    const target = rows()[55];
+    move([{ target, isIntersecting: false }]);
+    table.selection.select(...table.dataSource!.rows);
+    table.markForCheck();
+    await stable();
+    expect([rows()[3], target].map(({ classList }) => classList.contains('selected'))).toEqual([
+      true,
+      false,
+    ]);
+    move([{ target, isIntersecting: true }]);
+    await stable();
+    expect(target.classList).toContain('selected');
+
+    move([{ target, isIntersecting: false }]);
+    await click(target);
+    expect(target.querySelector('input:not([type=checkbox])')).not.toBeNull();
+    await click(rows()[3]);
+    expect(target.querySelector('input:not([type=checkbox])')).toBeNull();
+    vi.unstubAllGlobals();
+  });
+
   it('refuses a second data source, and every change while it is read only', async () => {
     const { table } = await show((t) => (t.readOnly = true));
     expect(() => table.setDatasource(table.dataSource!)).toThrow('dataSource already set');

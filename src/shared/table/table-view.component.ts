@@ -2,6 +2,7 @@ import {
   afterNextRender,
   ChangeDetectionStrategy,
   Component,
+  contentChild,
   DoCheck,
   ElementRef,
   inject,
@@ -11,9 +12,11 @@ import {
   ViewEncapsulation,
 } from '@angular/core';
 import { MatProgressBar } from '@angular/material/progress-bar';
+import { MatTable } from '@angular/material/table';
 import { TranslatePipe } from '@ngx-translate/core';
 import { TranslateHtmlPipe } from '@core/pipes/translate.pipes';
 import { FixedColumns } from './fixed-columns';
+import { NearRows } from './near-rows';
 
 /** What the frame needs to know of its table. */
 export interface ShownTable {
@@ -61,6 +64,8 @@ export class TableViewComponent implements DoCheck, OnDestroy {
   private readonly columns = new FixedColumns(
     inject<ElementRef<HTMLElement>>(ElementRef).nativeElement,
   );
+  private readonly matTable = contentChild<MatTable<unknown>>(MatTable);
+  private readonly nearRows = new NearRows();
   private drawn: unknown[] = [];
   private editedRow?: unknown;
 
@@ -69,15 +74,21 @@ export class TableViewComponent implements DoCheck, OnDestroy {
     const drawn = [dataSource?.rows, displayedColumns];
     if (drawn.some((part, index) => part !== this.drawn[index])) {
       this.drawn = drawn;
-      this.afterRender(() => this.columns.measure());
+      this.afterRender(() => {
+        this.columns.measure();
+        this.nearRows.follow(this.matTable());
+      });
     }
     if (editedRow === this.editedRow) return;
+    this.nearRows.refresh(this.editedRow);
+    this.nearRows.refresh(editedRow);
     this.editedRow = editedRow;
     if (editedRow) this.afterRender(() => this.columns.makeRoomForFields());
   }
 
   ngOnDestroy(): void {
     this.columns.stop();
+    this.nearRows.stop();
   }
 
   private afterRender(read: () => void): void {
