@@ -304,6 +304,25 @@ describe('AppTable', () => {
     expect(service.saved).toEqual([]);
   });
 
+  it('deletes only what was selected, and keeps what is selected meanwhile', async () => {
+    const { table, service } = await show();
+    let end!: () => void;
+    const { deleteAll } = service;
+    service.deleteAll = async (entities) => {
+      await new Promise<void>((resolve) => (end = resolve));
+      return deleteAll.call(service, entities);
+    };
+    const [first, second] = table.dataSource!.rows;
+    table.selection.select(first);
+    const deletion = table.deleteSelection();
+    await vi.waitFor(() => expect(end).toBeDefined());
+    table.selection.select(second);
+    end();
+    await deletion;
+    expect(service.deleted).toEqual([[1]]);
+    expect(table.selection.selected.map(({ currentData }) => currentData.id)).toEqual([2]);
+  });
+
   it('leaves no record on the server when a new row is deleted before it was saved', async () => {
     const { service, rows, click, type, labels } = await show();
     await click(button('BTN_ADD'));

@@ -214,9 +214,12 @@ export abstract class AppTable<T extends Entity, F = unknown> extends TableBase<
     if (!(await this.canDeleteRows(this.selection.selected))) return 0;
     if (!(await this.saveBeforeAction('delete'))) return 0;
     const rows = [...this.selection.selected].sort((a, b) => b.id - a.id);
+    // What is selected meanwhile is for the next deletion.
+    this.selection.deselect(...rows);
     try {
       await this.dataSource?.deleteAll(rows);
     } catch (error) {
+      this.selection.select(...rows.filter((row) => this.dataSource?.rows.includes(row)));
       this.setError(error);
       return 0;
     }
@@ -358,7 +361,6 @@ export abstract class AppTable<T extends Entity, F = unknown> extends TableBase<
   }
 
   private onDeleted(rows: TableElement<T>[]): void {
-    this.selection.clear();
     if (this.editedRow && rows.includes(this.editedRow)) this.editedRow = undefined;
     this.updateRowCount();
     this.markAsDirty({ emitEvent: false });
