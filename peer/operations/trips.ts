@@ -16,6 +16,8 @@ import {
 import type { Doc } from '../store';
 import { saveOperation, type Operation } from './fishing-operations';
 import { saveLanding, type Landing } from './landings';
+import type { Pmfm } from './pmfms';
+import { typeOf } from './strategy';
 import { trashOf } from './messages';
 import { vesselAtDate, type Vessel } from './vessels';
 
@@ -54,6 +56,7 @@ type TripInput = Input & {
 type GroupInput = Child &
   Partial<Record<'products' | 'samples' | 'packets' | 'fishingAreas', Child[]>> & {
     physicalGear?: Partial<Gear> | null;
+    measurementValues?: Record<string, string>;
   };
 
 interface SaveOptions {
@@ -131,8 +134,28 @@ export function findGear(gears: Gear[], { id, gear, rankOrder }: Partial<Gear>):
   );
 }
 
-function groupOf({ store }: Context, input: GroupInput, gears: Gear[], now: string): Doc {
-  const { physicalGear, ...group } = input;
+/** What was measured comes as a map, and is kept and read as a list. */
+function measurementsOf(context: Context, values: Record<string, string> = {}): Child[] {
+  return Object.entries(values).map(([id, value], index) => {
+    const pmfm = requireRecord<Pmfm>(context, 'Pmfm', Number(id));
+    const type = String(typeOf(pmfm, context));
+    const held = {
+      qualitative_value: { qualitativeValue: { id: Number(value) } },
+      string: { alphanumericalValue: value },
+      date: { alphanumericalValue: value },
+      boolean: { numericalValue: value === 'true' ? 1 : 0 },
+    }[type];
+    return {
+      pmfmId: pmfm.id,
+      rankOrder: index + 1,
+      ...(held ?? { numericalValue: Number(value) }),
+    } as unknown as Child;
+  });
+}
+
+function groupOf(context: Context, input: GroupInput, gears: Gear[], now: string): Doc {
+  const { store } = context;
+  const { physicalGear, measurementValues, ...group } = input;
   const [saved] = numberChildren(store, 'OperationGroup', [group], now);
   const operationId = saved.id;
   const own = (kind: string, children?: Child[] | null) =>
@@ -140,6 +163,8 @@ function groupOf({ store }: Context, input: GroupInput, gears: Gear[], now: stri
   return {
     ...saved,
     physicalGearId: physicalGear && findGear(gears, physicalGear)?.id,
+    measurements: own('Measurement', measurementsOf(context, measurementValues)),
+    gearMeasurements: [],
     products: own('Product', group.products),
     packets: own('Packet', group.packets),
     samples: flattenTrees(store, 'Sample', group.samples, now).map((sample) => ({

@@ -1,6 +1,6 @@
 import { PmfmIds, SaleTypeIds } from '../../src/core/model/model-constants';
 import { flattenTrees, numberChildren, type Child } from '../children';
-import type { Store } from '../store';
+import type { Doc, Store } from '../store';
 import { fill, idOf, SAMPLE_DATE } from './fill';
 
 const VESSEL = { id: 20 };
@@ -30,6 +30,11 @@ const COSTS: [pmfm: string, value: number | string, rankOrder?: number][] = [
 export function fillLandedTrip(store: Store): void {
   const number = (kind: string, children: object[]) =>
     numberChildren(store, kind, children as Child[], SAMPLE_DATE);
+  const numberProducts = (products: object[]) =>
+    number(
+      'Product',
+      products.map((product) => ({ weightCalculated: false, ...product })),
+    );
   const reference = (kind: string, label: string) => ({ id: idOf(store, kind, label) });
   const sorted = (size: string) => ({
     [PmfmIds.SIZE_CATEGORY]: String(valueOf(store, 'SIZE_CATEGORY', size)),
@@ -59,14 +64,19 @@ export function fillLandedTrip(store: Store): void {
       rankOrderOnPeriod: index + 1,
       metier: reference('Metier', metier),
       physicalGearId: gears[index].id,
-      measurements: [],
+      recorderDepartment: { id: 2 },
+      measurements: index
+        ? []
+        : number('Measurement', [
+            { pmfmId: idOf(store, 'Pmfm', 'SOAKING_TIME'), numericalValue: 6.5, rankOrder: 1 },
+          ]),
       gearMeasurements: [],
       fishingAreas: [],
     })),
   );
   const [{ id: operationId }] = groups;
   // Two of one species and size, of which the first was weighed alone.
-  const products = number('Product', [
+  const products = numberProducts([
     { rankOrder: 1, taxonGroup: sole, weight: 40, measurementValues: sorted('20') },
     {
       rankOrder: 2,
@@ -115,7 +125,7 @@ export function fillLandedTrip(store: Store): void {
     startDateTime: RETURN,
     saleType: auction,
     measurements: [],
-    products: number('Product', [
+    products: numberProducts([
       {
         ...soldSole,
         rankOrder: 1,
@@ -209,9 +219,14 @@ export function fillLandedTrip(store: Store): void {
         packets: index ? [] : ofGroup(packets),
         samples: index ? [] : ofGroup(samples),
       })),
-      sale: { ...number('Sale', [sale])[0] },
+      sale: soldWith(number('Sale', [sale])[0]),
     },
   ]);
+}
+
+function soldWith(sale: Doc): Doc {
+  const products = (sale['products'] as Doc[]).map((line) => ({ ...line, saleId: sale.id }));
+  return { ...sale, products };
 }
 
 function measurementOf(store: Store) {

@@ -69,8 +69,10 @@ export class SaleLines extends Subscription {
   }
 
   private change(group: AbstractControl, field: SaleField, value: unknown): void {
-    const line = changeSaleLine(this.lineOf(group), this.holder, field, value);
-    this.show(group as FormGroup, line, field);
+    const line = this.lineOf(group);
+    // A form that is enabled tells all values again: nobody has typed them.
+    if ((line[field] ?? null) === (value ?? null)) return;
+    this.show(group as FormGroup, changeSaleLine(line, this.holder, field, value), field);
   }
 
   /** Leaves the field alone in which the user is typing. */

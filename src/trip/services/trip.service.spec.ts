@@ -214,6 +214,29 @@ describe('TripService', () => {
     expect(pricesOf(await load())).toEqual([...expected, [9]]);
   }, 60_000);
 
+  it('changes nothing but the comment of a landed trip when only that was changed', async () => {
+    const { data } = await trips.loadAll(0, 1, 'id', 'asc', { vesselId: 20 });
+    const read = async () => {
+      const source = await TestBed.inject(TripSender).read(data[0].id!);
+      // The server numbers what was measured anew each time.
+      const isKept = (name: string, { __typename }: { __typename?: string }) =>
+        !/Date$|^comments$/.test(name) && !(name === 'id' && __typename === 'MeasurementVO');
+      return JSON.parse(
+        JSON.stringify(source, function (this: object, name, value) {
+          return isKept(name, this) ? value : undefined;
+        }),
+      );
+    };
+    const before = await read();
+    for (const comments of ['first', 'second']) {
+      const trip = (await trips.load(data[0].id!, { isLandedTrip: true }))!;
+      expect(trip.sale!.products.map(({ taxonGroup }) => taxonGroup!.label)).toEqual(['COD']);
+      trip.comments = comments;
+      await trips.save(trip, { withLanding: true, withOperationGroup: true });
+    }
+    expect(await read()).toEqual(before);
+  }, 60_000);
+
   it('names what a trip lacks before it is completed', async () => {
     const errors = await trips.control(newTrip('2026-10-06'));
     expect(Object.keys(errors!)).toContain('returnDateTime');

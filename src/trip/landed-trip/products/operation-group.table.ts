@@ -1,0 +1,135 @@
+import { ChangeDetectionStrategy, Component, inject, Input, OnInit } from '@angular/core';
+import { FormGroup, ReactiveFormsModule, ValidationErrors } from '@angular/forms';
+import { Platform } from '@ionic/angular';
+import { TranslatePipe } from '@ngx-translate/core';
+import { Observable } from 'rxjs';
+import { isNotNil, messageOf } from '@core/functions';
+import { EntitySource, EntityUtils, ReferentialRef } from '@core/model';
+import { AcquisitionLevelCodes } from '@core/model/model-constants';
+import { ReferentialToStringPipe } from '@core/pipes/referential-to-string.pipe';
+import { InMemoryMeasurementsTable } from '@data/measurement/in-memory-measurements.table';
+import { PmfmColumnComponent } from '@data/measurement/pmfm-column.component';
+import { Metier } from '@referential/model/metier';
+import { MetierRefService } from '@referential/services/metier-ref.service';
+import { MatAutocompleteField } from '@shared/fields/autocomplete.field';
+import { InMemoryEntitiesService } from '@shared/table/in-memory-entities.service';
+import { NEW_ROW_ID, TableElement } from '@shared/table/table-element';
+import { TABLE_IMPORTS } from '@shared/table/table.imports';
+import { OperationGroup } from '@trip/model/operation-group';
+import { PhysicalGear } from '@trip/model/physical-gear';
+import { OperationGroupValidatorService } from './operation-group-validator.service';
+
+type Row = TableElement<OperationGroup>;
+
+/** The effort of a landed trip: a row for each metier, which brings its gear and target species along. */
+@Component({
+  selector: 'app-operation-group-table',
+  templateUrl: './operation-group.table.html',
+  imports: [
+    MatAutocompleteField,
+    PmfmColumnComponent,
+    ReactiveFormsModule,
+    ReferentialToStringPipe,
+    TABLE_IMPORTS,
+    TranslatePipe,
+  ],
+  changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class OperationGroupTable
+  extends InMemoryMeasurementsTable<OperationGroup>
+  implements OnInit
+{
+  /** Those of the trip. */
+  @Input() $metiers?: Observable<ReferentialRef[] | null | undefined>;
+
+  protected readonly newRowId = NEW_ROW_ID;
+  protected gearAttributes!: string[];
+  private readonly metiers = inject(MetierRefService);
+
+  constructor() {
+    const mobile = inject(Platform).is('mobile');
+    super(
+      OperationGroup,
+      new InMemoryEntitiesService(OperationGroup, {
+        onSort: (groups, sortBy, direction) =>
+          EntityUtils.sort(
+            groups,
+            !sortBy || sortBy === 'id' ? 'rankOrderOnPeriod' : sortBy,
+            direction,
+          ),
+      }),
+      inject(OperationGroupValidatorService),
+      {
+        reservedStartColumns: ['metier', 'physicalGear', 'targetSpecies'],
+        reservedEndColumns: mobile ? [] : ['comments'],
+        // There is no room for them on a phone; their values stay.
+        mapPmfms: (pmfms) => (mobile ? [] : pmfms),
+      },
+    );
+    this.i18nColumnPrefix = 'TRIP.OPERATION.LIST.';
+    this.inlineEdition = true;
+    this.confirmBeforeDelete = true;
+    this.acquisitionLevel = AcquisitionLevelCodes.OPERATION;
+  }
+
+  override ngOnInit(): void {
+    super.ngOnInit();
+    this.gearAttributes = this.settings.getFieldDisplayAttributes('gear');
+    const attributes = this.settings.getFieldDisplayAttributes('metier');
+    this.registerAutocompleteField('metier', {
+      items: this.$metiers as Observable<ReferentialRef[]>,
+      attributes,
+      columnSizes: attributes.map((path) => (path === 'label' ? 3 : undefined)),
+      showAllOnFocus: true,
+    });
+    this.registerSubscription(this.onStartEditingRow.subscribe((row) => this.followMetier(row)));
+  }
+
+  override async onNewEntity(group: OperationGroup): Promise<void> {
+    await super.onNewEntity(group);
+    group.rankOrderOnPeriod ??= this.getNextRankOrderOnPeriod();
+  }
+
+  getNextRankOrderOnPeriod(): number {
+    const ofRows = this.dataSource!.rows.map((row) => this.fieldOf(row, 'rankOrderOnPeriod'));
+    const ofValue = (this.value ?? []).map(({ rankOrderOnPeriod }) => rankOrderOnPeriod);
+    return Math.max(0, ...[...ofRows, ...ofValue].filter(isNotNil)) + 1;
+  }
+
+  /** `row.currentData` would build the value of the whole form again for each cell. */
+  protected fieldOf<K extends keyof OperationGroup>({ validator }: Row, field: K) {
+    return validator?.controls[field]?.value as OperationGroup[K];
+  }
+
+  /** A row can't be confirmed before it has the gear of the metier that was chosen last. */
+  private followMetier({ validator }: Row): void {
+    if (!validator) return;
+    const { metier, physicalGear } = validator.controls;
+    let settledId = physicalGear.value ? metier.value?.id : undefined;
+    metier.setAsyncValidators(async (): Promise<ValidationErrors | null> => {
+      const { id } = metier.value;
+      if (id === settledId) return null;
+      try {
+        const loaded = await this.metiers.load(id);
+        if (!loaded?.gear) throw new Error('ERROR.LOAD_DATA_ERROR');
+        if (metier.value?.id !== id) return null;
+        settledId = id;
+        this.takeGear(validator, loaded);
+        return null;
+      } catch (error) {
+        return { msg: this.translate.instant(messageOf(error)) };
+      } finally {
+        this.markForCheck();
+      }
+    });
+  }
+
+  private takeGear({ controls }: FormGroup, metier: Metier): void {
+    const { physicalGear, rankOrderOnPeriod } = controls;
+    if (physicalGear.value?.gear?.id !== metier.gear!.id) {
+      const gear = { gear: metier.gear, rankOrder: rankOrderOnPeriod.value };
+      physicalGear.setValue(PhysicalGear.fromObject(gear as EntitySource<PhysicalGear>));
+    }
+    controls['metier'].setValue(metier);
+  }
+}

@@ -1,0 +1,214 @@
+import {
+  booleanAttribute,
+  ChangeDetectionStrategy,
+  Component,
+  inject,
+  Input,
+  OnInit,
+} from '@angular/core';
+import { ReactiveFormsModule } from '@angular/forms';
+import { MatBadge } from '@angular/material/badge';
+import { MatIconButton } from '@angular/material/button';
+import { MatIcon } from '@angular/material/icon';
+import { MatInputModule } from '@angular/material/input';
+import { Platform } from '@ionic/angular';
+import { TranslatePipe } from '@ngx-translate/core';
+import dayjs from 'dayjs';
+import { Observable } from 'rxjs';
+import { openModal } from '@app/open-modal';
+import { escapeHtmlParameters, joinPropertiesPath, selectInputContent } from '@core/functions';
+import { referentialToString } from '@core/model';
+import { AcquisitionLevelCodes } from '@core/model/model-constants';
+import { ReferentialToStringPipe } from '@core/pipes/referential-to-string.pipe';
+import { InMemoryMeasurementsTable } from '@data/measurement/in-memory-measurements.table';
+import { PmfmColumnComponent } from '@data/measurement/pmfm-column.component';
+import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
+import { TaxonGroup } from '@referential/model/taxon';
+import { ProgramRefService } from '@referential/services/program-ref.service';
+import { MatAutocompleteField } from '@shared/fields/autocomplete.field';
+import { ErrorTextPipe } from '@shared/fields/error-text.pipe';
+import { NumberInput } from '@shared/fields/number-input';
+import { InMemoryEntitiesService } from '@shared/table/in-memory-entities.service';
+import { NEW_ROW_ID, TableElement } from '@shared/table/table-element';
+import { TABLE_IMPORTS } from '@shared/table/table.imports';
+import { isSameParent } from '@trip/model/group-parent';
+import { OperationGroup } from '@trip/model/operation-group';
+import { Product } from '@trip/model/product';
+import { ProductFilter } from '@trip/model/product-utils';
+import { SaleProductUtils } from '@trip/model/sale-product-utils';
+import { ProductSaleModal } from './product-sale.modal';
+import { ProductValidatorService } from './product-validator.service';
+import type { SamplesModal } from './samples.modal';
+
+type Row = TableElement<Product>;
+type TaxonGroupSearch = { searchAttribute?: string } | null;
+
+/** What a trip has landed, by species and effort. How each product was sold, and what was sampled of it, has modals. */
+@Component({
+  selector: 'app-products-table',
+  templateUrl: './products.table.html',
+  imports: [
+    ErrorTextPipe,
+    MatAutocompleteField,
+    MatBadge,
+    MatIcon,
+    MatIconButton,
+    MatInputModule,
+    NumberInput,
+    PmfmColumnComponent,
+    ReactiveFormsModule,
+    ReferentialToStringPipe,
+    TABLE_IMPORTS,
+    TranslatePipe,
+  ],
+  changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class ProductsTable
+  extends InMemoryMeasurementsTable<Product, ProductFilter>
+  implements OnInit
+{
+  /** Those that a product can come from. */
+  @Input() $parents?: Observable<OperationGroup[] | null | undefined>;
+  /** How they are shown. */
+  @Input({ required: true }) parentAttributes!: string[];
+  /** What the program asks about sales, which can't be edited before that is known. */
+  @Input() productSalePmfms?: DenormalizedPmfmStrategy[] | null;
+
+  protected readonly newRowId = NEW_ROW_ID;
+  protected readonly selectInputContent = selectInputContent;
+  protected readonly isSameParent = isSameParent as (a: unknown, b: unknown) => boolean;
+  private readonly programs = inject(ProgramRefService);
+
+  constructor() {
+    const mobile = inject(Platform).is('mobile');
+    super(
+      Product,
+      new InMemoryEntitiesService<Product, ProductFilter>(Product, {
+        equals: Product.equals,
+        filterFnFactory: ProductFilter.searchFilter,
+      }),
+      inject(ProductValidatorService),
+      {
+        reservedStartColumns: ['parent', 'taxonGroup', 'weight', 'individualCount'],
+        // There is no room for them on a phone; their values stay.
+        mapPmfms: (pmfms) => (mobile ? [] : pmfms),
+      },
+    );
+    this.i18nColumnPrefix = 'TRIP.PRODUCT.LIST.';
+    this.inlineEdition = true;
+    this.confirmBeforeDelete = true;
+    this.acquisitionLevel = AcquisitionLevelCodes.PRODUCT;
+  }
+
+  @Input()
+  set parentFilter(filter: ProductFilter | null | undefined) {
+    void this.setFilter(filter);
+  }
+
+  @Input({ transform: booleanAttribute })
+  set showParent(show: boolean) {
+    this.setShowColumn('parent', show);
+  }
+  get showParent(): boolean {
+    return this.getShowColumn('parent');
+  }
+
+  override ngOnInit(): void {
+    super.ngOnInit();
+    this.registerAutocompleteField('parent', {
+      items: this.$parents as Observable<OperationGroup[]>,
+      attributes: this.parentAttributes,
+      columnNames: ['REFERENTIAL.LABEL', 'REFERENTIAL.NAME'],
+      columnSizes: this.parentAttributes.map((path) => (path === 'metier.label' ? 3 : undefined)),
+      compareWith: this.isSameParent,
+    });
+    this.registerAutocompleteField('taxonGroup', {
+      suggestFn: (value, options?: TaxonGroupSearch) => this.suggestTaxonGroups(value, options),
+    });
+    this.registerSubscription(this.onStartEditingRow.subscribe((row) => this.setParent(row)));
+  }
+
+  suggestTaxonGroups(
+    value: unknown,
+    options?: TaxonGroupSearch,
+  ): ReturnType<ProgramRefService['suggestTaxonGroups']> {
+    return this.programs.suggestTaxonGroups(value, { ...options, program: this.programLabel! });
+  }
+
+  /** Its sales follow a corrected product; what was typed of them stays. */
+  override confirmEditCreate(event?: Event, row: Row | undefined = this.editedRow): boolean {
+    const isChanged = !!row?.editing && !!row.validator?.dirty;
+    const isConfirmed = super.confirmEditCreate(event, row);
+    if (isConfirmed && isChanged) {
+      const product = this.toEntity(row);
+      if (product.saleProducts.length) {
+        this.setLists(row, { saleProducts: SaleProductUtils.updateSaleProducts(product) });
+      }
+    }
+    return isConfirmed;
+  }
+
+  async openProductSale(event: Event, row: Row): Promise<void> {
+    event.stopPropagation();
+    const componentProps: Partial<ProductSaleModal> = {
+      product: this.toEntity(row),
+      productSalePmfms: this.productSalePmfms,
+      canEdit: this.enabled,
+    };
+    const modal = await openModal(
+      this.modalCtrl,
+      () => import('./product-sale.modal').then((m) => m.ProductSaleModal),
+      { componentProps, backdropDismiss: false, cssClass: 'modal-large' },
+    );
+    const { data } = await modal.onDidDismiss<Product>();
+    if (data) this.setLists(row, { saleProducts: data.saleProducts });
+  }
+
+  async openSampling(event: Event, row: Row): Promise<void> {
+    event.stopPropagation();
+    const { samples, taxonGroup } = this.toEntity(row);
+    const label = referentialToString(taxonGroup);
+    const componentProps: Partial<SamplesModal> = {
+      programLabel: this.programLabel,
+      disabled: this.disabled,
+      value: samples,
+      defaultSampleDate: dayjs(),
+      defaultTaxonGroup: TaxonGroup.fromObject(taxonGroup),
+      showLabel: false,
+      showTaxonGroup: false,
+      showTaxonName: false,
+      title: this.translate.instant('TRIP.SAMPLE.EDIT.TITLE', escapeHtmlParameters({ label })),
+    };
+    const modal = await openModal(
+      this.modalCtrl,
+      () => import('./samples.modal').then((m) => m.SamplesModal),
+      { componentProps, backdropDismiss: false, keyboardClose: true, cssClass: 'modal-large' },
+    );
+    const { data } = await modal.onDidDismiss<Product['samples']>();
+    if (data) this.setLists(row, { samples: data });
+  }
+
+  /** `row.currentData` would build the value of the whole form again for each cell. */
+  protected fieldOf<K extends keyof Product>({ validator }: Row, field: K): Product[K] {
+    return validator?.controls[field]?.value;
+  }
+
+  protected parentToString(row: Row): string {
+    // A new effort has no number yet.
+    const parent = this.fieldOf(row, 'parent');
+    return parent ? joinPropertiesPath(parent, this.autocompleteFields['parent'].attributes) : '';
+  }
+
+  private setParent({ validator }: Row): void {
+    const parent = this.filter?.parent;
+    const control = validator?.controls['parent'];
+    if (parent && control && !control.value) control.setValue(parent);
+  }
+
+  private setLists(row: Row, lists: Partial<Pick<Product, 'saleProducts' | 'samples'>>): void {
+    row.validator?.patchValue(lists);
+    row.validator?.markAsDirty();
+    this.markAsDirty();
+    this.markForCheck();
+  }
+}
