@@ -364,6 +364,7 @@ export abstract class AppTabEditor implements ChildForm, LeavablePage, OnInit, O
 
   /** The address may name a disabled tab. Which tabs are, shows only once they have been drawn for the page's data. */
   protected leaveDisabledTab(): void {
+    if (this.destroyed) return;
     this.markForCheck();
     afterNextRender(
       () => {
