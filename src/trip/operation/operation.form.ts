@@ -11,7 +11,7 @@ import { AbstractControl, FormGroup, ValidationErrors } from '@angular/forms';
 import { ToastController } from '@ionic/angular/toast-controller';
 import { TranslateService } from '@ngx-translate/core';
 import dayjs from 'dayjs';
-import { BehaviorSubject, distinctUntilChanged, from, Subject, switchMap } from 'rxjs';
+import { BehaviorSubject, filter, Subject, switchMap } from 'rxjs';
 import { AccountService } from '@core/account/account.service';
 import { DeviceLocation, GeoCoordinates } from '@core/device/device-location';
 import { FormUpdateOptions } from '@core/form/child-form';
@@ -71,6 +71,8 @@ export class OperationForm extends AppForm<EntitySource<Operation>> implements O
   private readonly metiers = new BehaviorSubject<MetierRef[]>([]);
   /** A gear, and whether the user has just chosen it. */
   private readonly gearChanges = new Subject<{ gear?: PhysicalGear | null; isChoice: boolean }>();
+  /** A form that is enabled reports its values anew: only another gear than this one was chosen. */
+  private shownGearId?: number;
   private _usageMode: UsageMode = this.settings.isOnFieldMode() ? 'FIELD' : 'DESK';
   private _trip?: Trip;
 
@@ -146,14 +148,21 @@ export class OperationForm extends AppForm<EntitySource<Operation>> implements O
     this.registerAutocompleteField('taxonGroup', { items: this.metiers, mobile: this.mobile });
     this.registerSubscription(
       this.gearControl.valueChanges
-        .pipe(distinctUntilChanged((a, b) => a?.id === b?.id))
+        .pipe(filter((gear) => gear?.id !== this.shownGearId))
         .subscribe((gear) => this.onPhysicalGearChanged(gear)),
     );
     // Of two gears chosen in quick succession, the last one decides.
     this.registerSubscription(
       this.gearChanges
-        .pipe(switchMap(({ gear, isChoice }) => from(this.showMetiersOf(gear, isChoice))))
-        .subscribe(),
+        .pipe(
+          switchMap(async ({ gear, isChoice }) => ({
+            metiers: await this.tryToLoadMetiers(gear),
+            isChoice,
+          })),
+        )
+        .subscribe(({ metiers, isChoice }) => {
+          if (metiers) this.showMetiers(metiers, isChoice);
+        }),
     );
   }
 
@@ -173,6 +182,7 @@ export class OperationForm extends AppForm<EntitySource<Operation>> implements O
   }
 
   onPhysicalGearChanged(gear: PhysicalGear | null): void {
+    this.shownGearId = gear?.id;
     this.updateMetierState();
     this.gearChanges.next({ gear, isChoice: true });
   }
@@ -243,8 +253,10 @@ export class OperationForm extends AppForm<EntitySource<Operation>> implements O
   }
 
   private followGear(): void {
+    const gear: PhysicalGear | null = this.gearControl.value;
+    this.shownGearId = gear?.id;
     this.updateMetierState();
-    this.gearChanges.next({ gear: this.gearControl.value, isChoice: false });
+    this.gearChanges.next({ gear, isChoice: false });
   }
 
   private updateMetierState(): void {
@@ -255,20 +267,17 @@ export class OperationForm extends AppForm<EntitySource<Operation>> implements O
     this.markForCheck();
   }
 
-  /** A stored metier stays, whatever the list says; another gear chosen by the user keeps it only if it has it, too. */
-  private async showMetiersOf(
-    gear: PhysicalGear | null | undefined,
-    isChoice: boolean,
-  ): Promise<void> {
-    let metiers: MetierRef[] | undefined;
+  private async tryToLoadMetiers(gear?: PhysicalGear | null): Promise<MetierRef[] | undefined> {
     try {
-      metiers = await this.loadMetiers(gear);
+      return await this.loadMetiers(gear);
     } catch (error) {
       console.error('[operation-form] Cannot load the metiers', error);
-      return;
+      return undefined;
     }
-    // Another gear has been chosen meanwhile.
-    if (!metiers || this.gearControl.value?.id !== gear?.id) return;
+  }
+
+  /** A stored metier stays, whatever the list says; another gear chosen by the user keeps it only if it has it, too. */
+  private showMetiers(metiers: MetierRef[], isChoice: boolean): void {
     const held: MetierRef | null = this.metierControl.value;
     const found =
       held &&
