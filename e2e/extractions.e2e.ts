@@ -1,0 +1,32 @@
+import { readFile } from 'node:fs/promises';
+import { expect, login, test } from './fixtures';
+
+test('filters an extraction by a value, and gives the same rows as an address, a file and a product', async ({
+  page,
+  control,
+}) => {
+  await login(page, control.peer.accounts[1], control.peer.password);
+  await page.goto('/extraction/data');
+  const range = page.locator('.mat-mdc-paginator-range-label');
+  const ports = page.locator('td.mat-column-port');
+  await expect(ports).toHaveCount(20);
+  await ports.getByText('Le Guilvinec, FR').first().click();
+  await expect(page.getByLabel('Value')).toHaveValue('"Le Guilvinec, FR"');
+  await expect(ports.filter({ hasNotText: 'Le Guilvinec, FR' })).toHaveCount(0);
+  await expect(page).toHaveURL(/q=port/);
+  const found = await range.innerText();
+  const count = Number(/(\d+)\D*$/.exec(found)![1]);
+
+  await page.reload();
+  await expect(range).toHaveText(found);
+  const download = page.waitForEvent('download');
+  await page.getByRole('button', { name: 'Download' }).click();
+  const file = await readFile(await (await download).path(), 'utf8');
+  const [, , ...lines] = file.split('\r\n\r\n')[0].split('\r\n');
+  expect(lines).toHaveLength(count);
+
+  await page.getByRole('button', { name: 'Save' }).click();
+  await page.getByRole('menuitem', { name: 'Save a simple' }).click();
+  await expect(page.locator('ion-title')).toContainText('Product Catches at sea');
+  await expect(range).toHaveText(found);
+});
