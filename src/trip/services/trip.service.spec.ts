@@ -237,6 +237,23 @@ describe('TripService', () => {
     expect(await read()).toEqual(before);
   }, 60_000);
 
+  it('sends a changed catch once more after a lost answer, and takes its own change for no other', async () => {
+    const { data } = await trips.loadAll(0, 1, 'id', 'asc', { vesselId: 20 });
+    const trip = (await trips.load(data[0].id!, { isLandedTrip: true }))!;
+    const [group] = trip.operationGroups;
+    const { products } = Trip.fromObject(landed() as never).operationGroups[0];
+    group.products.push(Object.assign(products[0], { rankOrder: 7 }));
+    await peer.set({ lostAnswers: ['saveTrip'] });
+    await trips.save(trip, { withLanding: true, withOperationGroup: true });
+    await peer.set({ lostAnswers: [] });
+    const outbox = TestBed.inject(Outbox);
+    await outbox.sendAll();
+    const waiting = await firstValueFrom(outbox.watch('TripVO'));
+    expect(waiting.filter(({ sent }) => !sent).map(({ error }) => error)).toEqual([]);
+    const saved = (await trips.load(trip.id!, { isLandedTrip: true }))!;
+    expect(saved.operationGroups[0].products[3].saleProducts).toHaveLength(2);
+  }, 60_000);
+
   it('names what a trip lacks before it is completed', async () => {
     const errors = await trips.control(newTrip('2026-10-06'));
     expect(Object.keys(errors!)).toContain('returnDateTime');
