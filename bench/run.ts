@@ -85,9 +85,10 @@ async function measureStart(browser: Browser, peer: Peer): Promise<void> {
   await context.close();
 }
 
-async function measureTable(context: BrowserContext, peer: Peer): Promise<void> {
+/** Opens a page that asks who is there. */
+async function openAsAdmin(context: BrowserContext, peer: Peer, path: string): Promise<Page> {
   const page = await context.newPage();
-  await page.goto(`${peer.url}/referential/list?entity=Location`);
+  await page.goto(peer.url + path);
   await page.getByLabel(/e-?mail/i).fill('admin@example.org');
   await page
     .getByLabel(/password/i)
@@ -95,6 +96,11 @@ async function measureTable(context: BrowserContext, peer: Peer): Promise<void> 
     .fill(peer.password);
   await page.keyboard.press('Enter');
   await page.locator('tr.mat-mdc-row').first().waitFor();
+  return page;
+}
+
+async function measureTable(context: BrowserContext, peer: Peer): Promise<void> {
+  const page = await openAsAdmin(context, peer, '/referential/list?entity=Location');
   await page.locator('.mat-mdc-paginator-touch-target').click();
   let opening = 0;
   const pause = await longestPause(page, async () => {
@@ -121,6 +127,34 @@ async function measureTable(context: BrowserContext, peer: Peer): Promise<void> 
     await page.keyboard.type('harbour', { delay: 60 });
   });
   report('Table: longest pause while editing', editing, 100, 'ms');
+  await page.close();
+}
+
+/** The longest trip of the sample data, on a phone. */
+async function measureTrip(context: BrowserContext, peer: Peer): Promise<void> {
+  const path = '/trips/5?tab=2';
+  const page = await openAsAdmin(context, peer, path);
+  const operations = page.locator('app-operations-table tr.mat-mdc-row');
+  const comments = page.locator('app-form-operation textarea');
+  const [returning, typing] = await mediansOf(
+    async (round) => {
+      await operations.nth(round).click();
+      await comments.click();
+      return timeOf(async () => {
+        await page.locator('app-toolbar').getByRole('button', { name: 'Back' }).click();
+        await operations.nth(299).waitFor();
+      });
+    },
+    async (round) => {
+      await operations.nth(round).click();
+      await comments.click();
+      const pause = await longestPause(page, () => page.keyboard.type('Nets torn', { delay: 60 }));
+      await page.goto(peer.url + path);
+      return pause;
+    },
+  );
+  report('Trip: back among its 300 operations', returning, 1000, 'ms');
+  report('Operation: longest pause while typing', typing, 100, 'ms');
   await page.close();
 }
 
@@ -185,6 +219,8 @@ const services = await startPeer('--app', 'out/bench/browser', '--large');
 try {
   await measureStart(browser, app);
   await measureTable(await browser.newContext({ serviceWorkers: 'block' }), app);
+  const phone = { viewport: { width: 390, height: 844 }, isMobile: true, hasTouch: true };
+  await measureTrip(await browser.newContext({ ...phone, serviceWorkers: 'block' }), app);
   await measureDevice(await browser.newContext({ serviceWorkers: 'block' }), services);
 } finally {
   console.table(rows);
