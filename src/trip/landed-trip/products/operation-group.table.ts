@@ -81,6 +81,7 @@ export class OperationGroupTable
       attributes,
       columnSizes: attributes.map((path) => (path === 'label' ? 3 : undefined)),
       showAllOnFocus: true,
+      class: 'min-width-large',
     });
     this.registerSubscription(this.onStartEditingRow.subscribe((row) => this.followMetier(row)));
   }

@@ -121,9 +121,11 @@ export class ProductsTable
       columnNames: ['REFERENTIAL.LABEL', 'REFERENTIAL.NAME'],
       columnSizes: this.parentAttributes.map((path) => (path === 'metier.label' ? 3 : undefined)),
       compareWith: this.isSameParent,
+      class: 'min-width-large',
     });
     this.registerAutocompleteField('taxonGroup', {
       suggestFn: (value, options?: TaxonGroupSearch) => this.suggestTaxonGroups(value, options),
+      class: 'min-width-large',
     });
     this.registerSubscription(this.onStartEditingRow.subscribe((row) => this.setParent(row)));
   }
