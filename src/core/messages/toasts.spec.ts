@@ -22,6 +22,8 @@ describe('Toasts', () => {
 
   beforeEach(() => {
     shown = [];
+    // Those of tests before, in the same process, are never closed.
+    Toasts.counter = Toasts.stackSize = 0;
     TestBed.configureTestingModule({ providers: [provideTranslateService()] });
     translate = TestBed.inject(TranslateService);
     translate.setTranslation('en', {
