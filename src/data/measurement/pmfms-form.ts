@@ -257,6 +257,7 @@ export abstract class PmfmsForm<T> extends AppForm<T> {
   }
 
   private fillControlsAfter(before: ReadonlySet<AbstractControl>): void {
+    if (!this.data) return;
     const value = this.getFormValue(this.data);
     for (const [name, control] of Object.entries(this.form.controls)) {
       if (name in value && !before.has(control)) control.patchValue(value[name]);

@@ -1,24 +1,445 @@
-import { ChangeDetectionStrategy, Component } from '@angular/core';
-import { IonContent } from '@ionic/angular';
-import { TranslatePipe } from '@ngx-translate/core';
-import { LeavablePage } from '@shared/routing/unsaved-changes.guard';
-import { ToolbarComponent } from '@shared/toolbar/toolbar.component';
+import {
+  ChangeDetectionStrategy,
+  Component,
+  ElementRef,
+  inject,
+  OnDestroy,
+  OnInit,
+  Optional,
+  ViewChild,
+} from '@angular/core';
+import { FormGroup } from '@angular/forms';
+import dayjs from 'dayjs';
+import { addIcons } from 'ionicons';
+import { add, chatbubble, chatbubbleOutline, informationCircle, scan } from 'ionicons/icons';
+import { debounceTime, merge, Subscription } from 'rxjs';
+import { ENVIRONMENT } from '@core/config/environment';
+import { FormUpdateOptions } from '@core/form/child-form';
+import {
+  ErrorCodes,
+  fromDateISOString,
+  isNil,
+  isNilOrBlank,
+  isNotEmptyArray,
+  isNotNil,
+  toDateISOString,
+  toInt,
+} from '@core/functions';
+import { escapeMessageParams } from '@core/messages/message-params';
+import { EntitySource, EntityUtils, ReferentialUtils } from '@core/model';
+import { PlatformService } from '@core/platform/platform.service';
+import { DataServiceOptions } from '@core/services/data-service';
+import { UsageMode } from '@core/settings/local-settings';
+import { AppRootDataEditor } from '@data/editor/root-data-editor';
+import { DataStateComponent } from '@data/quality/data-state.component';
+import { EntityQualityForm } from '@data/quality/entity-quality.form';
+import { COMMENTS_MAX_LENGTH } from '@data/validators/data-root-entity-validator.service';
+import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
+import { Program } from '@referential/model/program';
+import { ProgramProperties } from '@referential/model/program-options';
+import { Strategy } from '@referential/model/strategy';
+import { PmfmService } from '@referential/services/pmfm.service';
+import { VesselSnapshotService } from '@referential/services/vessel-snapshot.service';
+import { AppEntityEditorOptions } from '@shared/editor/entity-editor';
+import { EntityMetadataComponent } from '@shared/editor/entity-metadata.component';
+import { TabLabelComponent } from '@shared/editor/tab-label.component';
+import { ErrorTextPipe } from '@shared/fields/error-text.pipe';
+import { SharedModule } from '@shared/shared.module';
+import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
+import { Landing } from '@trip/model/landing';
+import { ObservedLocation } from '@trip/model/observed-location';
+import { Sample } from '@trip/model/sample';
+import { Trip } from '@trip/model/trip';
+import { PreparedSampleForm, SamplesTable } from '@trip/sample/samples.table';
+import { LandingService } from '@trip/services/landing.service';
+import { ObservedLocationService } from '@trip/services/observed-location.service';
+import { TripService } from '@trip/services/trip.service';
+import { LandingForm } from './landing.form';
+import { STRATEGY_SUMMARY_DEFAULT_I18N_PREFIX, StrategySummaryCard } from './strategy-summary.card';
 
-/** One landing of an observed location or of a trip. */
+const TABS = { general: 0, samples: 1, comments: 2 };
+const I18N_PREFIX = 'LANDING.EDIT.';
+/** The parent is mostly the page from which one comes. */
+const AS_SHOWN_BEFORE = { fetchPolicy: 'cache-first' } as const;
+
+/**
+ * One landing of an observed location or of a trip, with its samples. Its defaults, its program and the way back are those
+ * of this parent.
+ */
 @Component({
   selector: 'app-landing-page',
-  template: `
-    <app-toolbar defaultBackHref="/observations" [title]="'LANDING.NEW.TITLE' | translate" />
-    <ion-content />
-  `,
-  imports: [IonContent, ToolbarComponent, TranslatePipe],
+  templateUrl: './landing.page.html',
+  imports: [
+    DataStateComponent,
+    EntityMetadataComponent,
+    EntityQualityForm,
+    ErrorLineComponent,
+    ErrorTextPipe,
+    LandingForm,
+    SamplesTable,
+    SharedModule,
+    StrategySummaryCard,
+    TabLabelComponent,
+  ],
   host: { class: 'ion-page' },
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
-export class LandingPage implements LeavablePage {
-  readonly dirty = false;
+export class LandingPage extends AppRootDataEditor<Landing> implements OnInit, OnDestroy {
+  @ViewChild('landingForm', { static: true }) landingForm!: LandingForm;
+  @ViewChild('samplesTable', { static: true }) samplesTable!: SamplesTable;
+  @ViewChild('strategyCard') strategyCard?: StrategySummaryCard;
+  /** At the end of the first tab. */
+  @ViewChild('firstTabAnchor', { static: true })
+  protected readonly firstTabAnchor?: ElementRef<HTMLElement>;
+  /** The samples table with what belongs to it. */
+  @ViewChild('samplesContent', { static: true })
+  protected readonly samplesContent?: ElementRef<HTMLElement>;
 
-  confirmLeave(): boolean {
-    return true;
+  parent: ObservedLocation | Trip | null = null;
+  i18nPrefix = I18N_PREFIX;
+  /** The samples stand below the landing, and the comments in a tab of their own. */
+  oneTabMode = false;
+  showEntityMetadata = false;
+  showQualityForm = false;
+  readonly mobile = inject(PlatformService).mobile;
+
+  protected readonly tabs = TABS;
+  protected readonly commentsMaxLength = COMMENTS_MAX_LENGTH;
+  private readonly observedLocations = inject(ObservedLocationService);
+  private readonly trips = inject(TripService);
+  private readonly vessels = inject(VesselSnapshotService);
+  private readonly pmfms = inject(PmfmService);
+  /** The dates that the landing has had since it was shown. */
+  private readonly landingDates = new Set<string>();
+  private samplesHome?: HTMLElement | null;
+  private sampleRules?: Subscription;
+
+  constructor(@Optional() options?: AppEntityEditorOptions) {
+    super(Landing, inject(LandingService), {
+      tabCount: 2,
+      pathIdAttribute: 'landingId',
+      i18nPrefix: I18N_PREFIX,
+      ...options,
+    });
+    this.historyIcon = { icon: 'boat' };
+    this.debug = !inject(ENVIRONMENT).production;
+    addIcons({ add, chatbubble, chatbubbleOutline, informationCircle, scan });
   }
+
+  get form(): FormGroup {
+    return this.landingForm.form;
+  }
+
+  /** What samples are measured by follows from the strategy. */
+  protected get canSample(): boolean {
+    return !this.landingForm.requiredStrategy || !!this.landingForm.$strategyLabel.value;
+  }
+
+  protected get isSamplesTableOnScreen(): boolean {
+    return this.selectedTabIndex === (this.oneTabMode ? TABS.general : TABS.samples);
+  }
+
+  override ngOnInit(): void {
+    super.ngOnInit();
+    const { landingForm, samplesTable } = this;
+    this.registerSubscription(
+      landingForm.$strategyLabel.subscribe((label) => {
+        samplesTable.strategyLabel = label;
+        this.$strategyLabel.next(label);
+        this.markForCheck();
+      }),
+    );
+    this.registerSubscription(
+      this.form.controls['dateTime'].valueChanges.subscribe((date) => this.followDate(date)),
+    );
+    const { onConfirmEditCreateRow, onCancelOrDeleteRow, onAfterDeletedRows } = samplesTable;
+    this.registerSubscription(
+      merge(onConfirmEditCreateRow, onCancelOrDeleteRow, onAfterDeletedRows)
+        // The table counts its rows afterwards.
+        .pipe(debounceTime(0))
+        .subscribe(() => this.updateStrategyRight(!samplesTable.empty)),
+    );
+  }
+
+  override ngOnDestroy(): void {
+    super.ngOnDestroy();
+    this.sampleRules?.unsubscribe();
+  }
+
+  /** The landings of a validated parent stay closed, and it gets no new ones. */
+  override enable(options?: FormUpdateOptions): void {
+    if (!this.parent?.validationDate) super.enable(options);
+  }
+
+  /** For the form of each sample, in its row or in a modal. */
+  onPrepareSampleForm({ form, pmfms }: PreparedSampleForm): void {
+    this.sampleRules?.unsubscribe();
+    this.sampleRules = this.computeSampleRowValidator(form, pmfms ?? []) ?? undefined;
+  }
+
+  /** What it returns ends before the next row form is prepared. */
+  protected computeSampleRowValidator(
+    _form: FormGroup,
+    _pmfms: DenormalizedPmfmStrategy[],
+  ): Subscription | void {
+    // For subclasses.
+  }
+
+  protected registerForms(): void {
+    this.addChildForms([this.landingForm, this.samplesTable]);
+  }
+
+  protected override canUserWrite(landing: Landing): boolean {
+    return !this.parent?.validationDate && super.canUserWrite(landing);
+  }
+
+  protected override computeUsageMode({ dateTime }: Landing): UsageMode {
+    const isNear = !dateTime || dateTime.diff(dayjs(), 'day') <= 1;
+    return this.settings.isUsageMode('FIELD') && isNear ? 'FIELD' : 'DESK';
+  }
+
+  protected override async onNewEntity(
+    landing: Landing,
+    _options?: DataServiceOptions,
+  ): Promise<void> {
+    const { params, queryParams } = this.route.snapshot;
+    landing.observedLocationId = toId(params['observedLocationId']);
+    landing.tripId = toId(params['tripId']);
+    landing.rankOrder = toId(queryParams['rankOrder']) ?? 1;
+    const parent = await this.loadParent(landing);
+    const vesselId = toId(queryParams['vessel']);
+    if (parent instanceof ObservedLocation) {
+      // On the third day of an auction, its beginning is long past.
+      if (this.isOnFieldMode && this.isOn('LANDING_DATE_TIME_ENABLE')) {
+        landing.dateTime = dayjs().startOf('minute');
+      }
+      if (isNotNil(vesselId)) {
+        landing.vesselSnapshot = (await this.vessels.load(vesselId, AS_SHOWN_BEFORE)) ?? undefined;
+      }
+    }
+    fillFromParent(landing, parent);
+    this.showEntityMetadata = false;
+  }
+
+  protected override async onEntityLoaded(
+    landing: Landing,
+    _options?: DataServiceOptions,
+  ): Promise<void> {
+    fillFromParent(landing, await this.loadParent(landing));
+    this.showEntityMetadata = landing.id! >= 0;
+  }
+
+  /** Of a landing with two parents, the one in the address. */
+  protected async loadParent(landing: Landing): Promise<ObservedLocation | Trip> {
+    const { observedLocationId, tripId } = landing;
+    const isBelowTrip = isNotNil(this.route.snapshot.params['tripId']);
+    if (isNotNil(tripId) && (isBelowTrip || isNil(observedLocationId))) {
+      this.parent = (await this.trips.load(tripId, AS_SHOWN_BEFORE)) ?? null;
+      this.defaultBackHref = `/trips/${tripId}?tab=2`;
+    } else if (isNotNil(observedLocationId)) {
+      this.parent =
+        (await this.observedLocations.load(observedLocationId, AS_SHOWN_BEFORE)) ?? null;
+      this.defaultBackHref = `/observations/${observedLocationId}?tab=1`;
+    }
+    if (!this.parent)
+      throw { code: ErrorCodes.DATA_NOT_FOUND_ERROR, message: 'ERROR.DATA_NO_FOUND' };
+    await this.loadProgram(this.parent.program?.label);
+    return this.parent;
+  }
+
+  protected setValue(landing: Landing): void | Promise<void> {
+    const { landingForm, samplesTable } = this;
+    landingForm.configure({
+      showProgram: false,
+      showVessel: this.parent instanceof ObservedLocation,
+    });
+    this.landingDates.clear();
+    landingForm.value = landing;
+    samplesTable.value = landing.samples;
+    this.updateStrategyRight(isNotEmptyArray(landing.samples));
+  }
+
+  protected override setProgram(program: Program | undefined): void | Promise<void> {
+    if (!program) return;
+    const { landingForm, samplesTable, strategyCard } = this;
+    const suffix = program.getProperty(ProgramProperties.I18N_SUFFIX) as string | undefined;
+    this.i18nContext.suffix = !suffix || suffix === 'legacy' ? '' : suffix;
+    this.i18nPrefix = I18N_PREFIX + this.i18nContext.suffix;
+    const withStrategy = this.isOn('LANDING_STRATEGY_ENABLE');
+    landingForm.configure({
+      locationLevelIds:
+        program.getPropertyAsNumbers(ProgramProperties.OBSERVED_LOCATION_LOCATION_LEVEL_IDS) ?? [],
+      allowAddNewVessel: this.isOn('OBSERVED_LOCATION_CREATE_VESSEL_ENABLE'),
+      requiredStrategy: withStrategy,
+      showStrategy: withStrategy,
+      showObservers: this.isOn('LANDING_OBSERVERS_ENABLE'),
+      showDateTime: this.isOn('LANDING_DATE_TIME_ENABLE'),
+      showLocation: this.isOn('LANDING_LOCATION_ENABLE'),
+      i18nPrefix: this.i18nPrefix,
+    });
+    samplesTable.requiredStrategy = withStrategy;
+    samplesTable.programLabel = program.label;
+    samplesTable.i18nColumnSuffix = this.i18nContext.suffix;
+    samplesTable.modalOptions = {
+      ...samplesTable.modalOptions,
+      maxVisibleButtons: program.getPropertyAsInt(
+        ProgramProperties.MEASUREMENTS_MAX_VISIBLE_BUTTONS,
+      ),
+    };
+    if (strategyCard) {
+      strategyCard.i18nPrefix = STRATEGY_SUMMARY_DEFAULT_I18N_PREFIX + this.i18nContext.suffix;
+    }
+    this.setOneTabMode(!this.mobile && this.isOn('LANDING_ONE_TAB_ENABLE'));
+    void this.updateTitle();
+    this.startListenProgramRemoteChanges(program);
+    this.startListenStrategyRemoteChanges(program);
+    this.markForCheck();
+  }
+
+  protected override async setStrategy(strategy: Strategy | undefined): Promise<void> {
+    if (!strategy) return;
+    const { samplesTable, strategyCard } = this;
+    if (strategyCard) strategyCard.value = strategy;
+    samplesTable.defaultTaxonName = strategy.taxonNames[0]?.taxonName;
+    samplesTable.showTaxonGroupColumn = false;
+    this.markForCheck();
+    const asked = (strategy.denormalizedPmfms ?? []).filter(
+      ({ acquisitionLevel }) => acquisitionLevel === samplesTable.acquisitionLevel,
+    );
+    const others = await this.loadOtherPmfms(asked);
+    if (!others.length) return;
+    await samplesTable.ready();
+    if (this.strategy === strategy) samplesTable.pmfms = [...asked, ...others];
+  }
+
+  protected override async getJsonValueToSave(): Promise<EntitySource<Landing>> {
+    return this.landingForm.value as EntitySource<Landing>;
+  }
+
+  protected override async getValue(): Promise<Landing> {
+    const { samplesTable } = this;
+    const landing = await super.getValue();
+    if (samplesTable.dirty) await samplesTable.save();
+    landing.samples = samplesTable.value ?? undefined;
+    this.moveSamples(landing);
+    return landing;
+  }
+
+  protected async computeTitle({ id, vesselSnapshot }: Landing): Promise<string> {
+    const { suffix } = this.i18nContext;
+    const prefix =
+      this.parent instanceof ObservedLocation ? this.computeTitlePrefix(this.parent) : '';
+    if (isNil(id)) return prefix + this.translate.instant(`LANDING.NEW.${suffix}TITLE`);
+    const vessel = vesselSnapshot?.exteriorMarking || vesselSnapshot?.name;
+    return (
+      prefix + this.translate.instant(`${this.i18nPrefix}TITLE`, escapeMessageParams({ vessel }))
+    );
+  }
+
+  protected override computePageUrl(id: number | 'new'): string | unknown[] | undefined {
+    const parentUrl = this.getParentPageUrl();
+    return parentUrl && `${parentUrl}/landing/${id}`;
+  }
+
+  protected getFirstInvalidTabIndex(): number {
+    if (this.landingForm.invalid) return TABS.general;
+    if (!this.samplesTable.invalid) return -1;
+    return this.oneTabMode ? TABS.general : TABS.samples;
+  }
+
+  protected isOn(name: keyof typeof ProgramProperties): boolean {
+    return !!this.program?.getPropertyAsBoolean(ProgramProperties[name]);
+  }
+
+  /** Moves the samples below the landing, and back. */
+  protected refreshTabLayout(): void {
+    const content = this.samplesContent?.nativeElement;
+    if (!content) return;
+    this.samplesHome ??= content.parentElement;
+    const place = this.oneTabMode ? this.firstTabAnchor?.nativeElement : this.samplesHome;
+    place?.append(content);
+  }
+
+  private setOneTabMode(oneTabMode: boolean): void {
+    if (oneTabMode === this.oneTabMode) return;
+    this.oneTabMode = oneTabMode;
+    this.tabCount = oneTabMode ? 3 : 2;
+    this.refreshTabLayout();
+  }
+
+  /** The options of a program that comes later would redraw the form. Why it doesn't come, the page hears by itself. */
+  private async loadProgram(label: string | undefined): Promise<void> {
+    if (!label) return;
+    this.$programLabel.next(label);
+    this.program = await this.programRefService.loadByLabel(label).catch(() => undefined);
+  }
+
+  private computeTitlePrefix({ location, startDateTime }: ObservedLocation): string {
+    return this.translate.instant(
+      'LANDING.EDIT.TITLE_PREFIX',
+      escapeMessageParams({
+        location: location?.name || location?.label,
+        date: this.dateFormat.transform(startDateTime),
+      }),
+    );
+  }
+
+  /** Samples belong to the strategy by which they were measured. */
+  private updateStrategyRight(hasSamples: boolean): void {
+    this.landingForm.canEditStrategy = !hasSamples || !this.landingForm.$strategyLabel.value;
+  }
+
+  private followDate(value: unknown): void {
+    const date = fromDateISOString(value as string);
+    if (!date) return;
+    this.samplesTable.defaultSampleDate = date;
+    this.landingDates.add(date.toISOString());
+  }
+
+  /** Where the date of a sample is hidden, nobody could correct it with that of the landing. */
+  private moveSamples({ dateTime, samples }: Landing): void {
+    if (!dateTime || this.samplesTable.showDateTimeColumn) return;
+    for (const sample of EntityUtils.listOfTreeToArray<Sample>(samples) ?? []) {
+      const date = toDateISOString(sample.sampleDate);
+      if (date && this.landingDates.has(date)) sample.sampleDate = dateTime;
+    }
+  }
+
+  /** What samples were measured by though the strategy doesn't ask for it, in the order of the samples. */
+  private async loadOtherPmfms(
+    asked: DenormalizedPmfmStrategy[],
+  ): Promise<DenormalizedPmfmStrategy[]> {
+    const measured = (this.data?.samples ?? []).flatMap((sample) =>
+      Object.keys(sample.measurementValues ?? {}).map(Number),
+    );
+    const ids = [...new Set(measured)].filter((id) => !asked.some((pmfm) => pmfm.id === id));
+    // Without network some can't be read: they get no column, and their values stay.
+    const pmfms = await Promise.all(ids.map((id) => this.pmfms.load(id).catch(() => undefined)));
+    return pmfms.filter(isNotNil).map((pmfm) => DenormalizedPmfmStrategy.fromPmfm(pmfm));
+  }
+}
+
+function toId(param: string | undefined): number | undefined {
+  return isNilOrBlank(param) ? undefined : toInt(param);
+}
+
+/** What a landing doesn't say is as its parent has it. */
+function fillFromParent(landing: Landing, parent: ObservedLocation | Trip): void {
+  const { location, dateTime } = parent instanceof Trip ? returnOf(parent) : visitOf(parent);
+  if (ReferentialUtils.isEmpty(landing.program)) landing.program = parent.program;
+  if (!isNotEmptyArray(landing.observers)) landing.observers = parent.observers;
+  if (ReferentialUtils.isEmpty(landing.location)) landing.location = location;
+  landing.dateTime ??= dateTime;
+  if (parent instanceof Trip) landing.vesselSnapshot = parent.vesselSnapshot;
+}
+
+function returnOf(trip: Trip): Pick<Landing, 'location' | 'dateTime'> {
+  return {
+    location: trip.returnLocation ?? trip.departureLocation,
+    dateTime: trip.returnDateTime ?? trip.departureDateTime,
+  };
+}
+
+function visitOf(visit: ObservedLocation): Pick<Landing, 'location' | 'dateTime'> {
+  return { location: visit.location, dateTime: visit.startDateTime ?? visit.endDateTime };
 }

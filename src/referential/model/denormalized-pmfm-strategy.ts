@@ -6,7 +6,7 @@ import {
   PlainObject,
   ReferentialRef,
 } from '@core/model';
-import { PmfmType } from './pmfm';
+import type { Pmfm, PmfmType } from './pmfm';
 import { toStoredDefaultValue } from './pmfm-default-value';
 import { copyIds } from './pmfm-strategy';
 import { PmfmUtils } from './pmfm-utils';
@@ -30,6 +30,21 @@ export class DenormalizedPmfmStrategy extends DataEntity {
     return source instanceof DenormalizedPmfmStrategy
       ? source
       : new DenormalizedPmfmStrategy().fromObject(source);
+  }
+
+  /** For a quantity that was measured though no strategy asks for it. */
+  static fromPmfm(pmfm: Pmfm): DenormalizedPmfmStrategy {
+    const { parameter, matrixId, fractionId, methodId, unitLabel } = pmfm;
+    return DenormalizedPmfmStrategy.fromObject({
+      ...pmfm,
+      __typename: undefined,
+      parameterId: parameter?.id,
+      matrixId,
+      fractionId,
+      methodId,
+      unitLabel,
+      qualitativeValues: PmfmUtils.getQualitativeValues(pmfm),
+    } as EntitySource<DenormalizedPmfmStrategy>);
   }
 
   override __typename?: string = DenormalizedPmfmStrategy.TYPENAME;

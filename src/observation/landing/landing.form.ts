@@ -1,0 +1,372 @@
+import {
+  booleanAttribute,
+  ChangeDetectionStrategy,
+  Component,
+  inject,
+  Input,
+  OnInit,
+} from '@angular/core';
+import { FormArray, FormControl, ValidationErrors, Validators } from '@angular/forms';
+import { ModalController } from '@ionic/angular/modal-controller';
+import { addIcons } from 'ionicons';
+import { boat, documentText, location } from 'ionicons/icons';
+import { BehaviorSubject, catchError, filter, map, Observable, of, switchMap, timer } from 'rxjs';
+import { openModal } from '@app/open-modal';
+import { SuggestResult } from '@core/form/autocomplete-field-config';
+import { FormUpdateOptions } from '@core/form/child-form';
+import { FormArrayHelper } from '@core/form/form-array-helper';
+import { isNilOrBlank, isNotEmptyArray, isNotNil, suggestFromArray } from '@core/functions';
+import { Person, ReferentialUtils } from '@core/model';
+import { AcquisitionLevelCodes, LocationLevelIds, PmfmIds } from '@core/model/model-constants';
+import { NetworkService } from '@core/network/network.service';
+import { MeasurementValuesForm } from '@data/measurement/measurement-values.form';
+import { PmfmFormField } from '@data/measurement/pmfm.field';
+import { ObserversComponent } from '@data/observers/observers.component';
+import { COMMENTS_MAX_LENGTH } from '@data/validators/data-root-entity-validator.service';
+import { registerVesselField } from '@referential/form/vessel-field';
+import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
+import { VesselSnapshot } from '@referential/model/vessel-snapshot';
+import { ProgramRefService } from '@referential/services/program-ref.service';
+import { ReferentialRefService } from '@referential/services/referential-ref.service';
+import { StrategyRefService } from '@referential/services/strategy-ref.service';
+import { VesselSnapshotService } from '@referential/services/vessel-snapshot.service';
+import { ErrorTextPipe } from '@shared/fields/error-text.pipe';
+import { SharedModule } from '@shared/shared.module';
+import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
+import { Landing } from '@trip/model/landing';
+import { LandingValidatorService } from '@trip/validators/landing-validator.service';
+import { Vessel } from '@vessel/model/vessel';
+
+/** A strategy of the list, that of a stored landing, of which only the label is known, or what is being typed. */
+export type StrategyChoice = { id?: number; label?: string } | string | null;
+
+/** What a program shows and asks for. */
+export type LandingFormOptions = Partial<
+  Pick<
+    LandingForm,
+    | 'allowAddNewVessel'
+    | 'i18nPrefix'
+    | 'locationLevelIds'
+    | 'requiredStrategy'
+    | 'showDateTime'
+    | 'showLocation'
+    | 'showObservers'
+    | 'showProgram'
+    | 'showStrategy'
+    | 'showVessel'
+  >
+>;
+
+const TYPING_DELAY = 250;
+const SILENTLY = { emitEvent: false };
+
+/**
+ * Which vessel landed its catch, where and when, who saw it, and what is measured there.
+ *
+ * A host may put something of its own after the strategy (`afterStrategy`) and above the comments (`beforeComment`).
+ */
+@Component({
+  selector: 'app-landing-form',
+  templateUrl: './landing.form.html',
+  styleUrl: './landing.form.scss',
+  imports: [ErrorLineComponent, ErrorTextPipe, ObserversComponent, PmfmFormField, SharedModule],
+  changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class LandingForm extends MeasurementValuesForm<Landing> implements OnInit {
+  @Input() i18nPrefix = 'LANDING.EDIT.';
+  /** False: an empty form is valid. */
+  @Input({ transform: booleanAttribute }) required = true;
+  @Input({ transform: booleanAttribute }) showProgram = true;
+  @Input({ transform: booleanAttribute }) showVessel = true;
+  @Input({ transform: booleanAttribute }) allowAddNewVessel = false;
+  @Input({ transform: booleanAttribute }) showLocation = true;
+  @Input({ transform: booleanAttribute }) showDateTime = true;
+  @Input({ transform: booleanAttribute }) showMeasurements = true;
+  @Input({ transform: booleanAttribute }) showComment = true;
+  @Input({ transform: booleanAttribute }) showError = true;
+
+  readonly $strategyLabel = new BehaviorSubject<string | undefined>(undefined);
+  readonly strategyControl = new FormControl<StrategyChoice>(null, {
+    validators: Validators.required,
+    asyncValidators: ({ value }) => this.checkStrategy(value),
+  });
+  readonly observersHelper: FormArrayHelper<Person>;
+
+  protected readonly commentsMaxLength = COMMENTS_MAX_LENGTH;
+  private readonly network = inject(NetworkService);
+  private readonly modalCtrl = inject(ModalController);
+  private readonly programs = inject(ProgramRefService);
+  private readonly strategies = inject(StrategyRefService);
+  private readonly referentials = inject(ReferentialRefService);
+  private readonly vessels = inject(VesselSnapshotService);
+  private _canEditStrategy = false;
+  private _locationLevelIds = [LocationLevelIds.PORT];
+  private _requiredStrategy = false;
+  private _showObservers = true;
+  private _showStrategy = false;
+
+  constructor() {
+    const validators = inject(LandingValidatorService);
+    super(validators.getFormGroup(null, { withObservers: true, withMeasurements: false }), {
+      mapPmfms: (pmfms) => this.mapPmfms(pmfms),
+    });
+    this.acquisitionLevel = AcquisitionLevelCodes.LANDING;
+    this.tabindex = 1;
+    this.observersHelper = new FormArrayHelper<Person>(
+      this.observersForm,
+      (observer) => validators.getObserverControl(observer),
+      ReferentialUtils.equals,
+      ReferentialUtils.isEmpty,
+    );
+    this.registerSubscription(
+      this.strategyControl.statusChanges
+        .pipe(filter((status) => status === 'VALID'))
+        .subscribe(() => this.followStrategy(labelOf(this.strategyControl.value))),
+    );
+    addIcons({ boat, documentText, location });
+  }
+
+  /** The strategy has a field of its own. */
+  @Input({ transform: booleanAttribute })
+  set showStrategy(showStrategy: boolean) {
+    if (showStrategy === this._showStrategy) return;
+    this._showStrategy = showStrategy;
+    this.source.remap();
+    this.markForCheck();
+  }
+  get showStrategy(): boolean {
+    return this._showStrategy;
+  }
+
+  @Input({ transform: booleanAttribute })
+  override set requiredStrategy(requiredStrategy: boolean) {
+    this._requiredStrategy = requiredStrategy;
+    super.requiredStrategy = requiredStrategy;
+    this.measureNothingWithoutStrategy();
+  }
+  override get requiredStrategy(): boolean {
+    return this._requiredStrategy;
+  }
+
+  @Input({ transform: booleanAttribute })
+  set canEditStrategy(canEditStrategy: boolean) {
+    this._canEditStrategy = canEditStrategy;
+    this.updateStrategyState();
+  }
+  get canEditStrategy(): boolean {
+    return this._canEditStrategy;
+  }
+
+  /** While they are hidden, the observers of the landing stay as they are. */
+  @Input({ transform: booleanAttribute })
+  set showObservers(showObservers: boolean) {
+    if (showObservers === this._showObservers) return;
+    this._showObservers = showObservers;
+    this.observersHelper.toggle(showObservers);
+    const observers = this.data?.observers;
+    if (showObservers && isNotEmptyArray(observers)) {
+      this.observersHelper.resize(observers.length);
+      this.observersForm.patchValue(observers, SILENTLY);
+    }
+    this.markForCheck();
+  }
+  get showObservers(): boolean {
+    return this._showObservers;
+  }
+
+  @Input()
+  set locationLevelIds(locationLevelIds: number[]) {
+    this._locationLevelIds = locationLevelIds;
+    this.registerLocationField();
+    this.markForCheck();
+  }
+  get locationLevelIds(): number[] {
+    return this._locationLevelIds;
+  }
+
+  get observersForm(): FormArray<FormControl<Person | null>> {
+    return this.form.controls['observers'] as FormArray;
+  }
+
+  override get empty(): boolean {
+    const { location: place, dateTime, comments } = this.form.getRawValue();
+    return ReferentialUtils.isEmpty(place) && !dateTime && isNilOrBlank(comments);
+  }
+  override get valid(): boolean {
+    return (
+      (super.valid || (!this.required && this.empty)) && !this.isStrategy('invalid', 'pending')
+    );
+  }
+  override get invalid(): boolean {
+    return super.invalid || this.isStrategy('invalid');
+  }
+  override get pending(): boolean {
+    return super.pending || this.isStrategy('pending');
+  }
+  override get dirty(): boolean {
+    return super.dirty || this.isStrategy('dirty');
+  }
+
+  override ngOnInit(): void {
+    super.ngOnInit();
+    const { mobile } = this.settings;
+    const program = this.registerAutocompleteField('program', {
+      service: this.referentials,
+      filter: { entityName: 'Program' },
+      mobile,
+    });
+    program.columnSizes = program.attributes.map((name) => (name === 'label' ? 4 : undefined));
+    this.registerAutocompleteField('strategy', {
+      suggestFn: (value) => this.suggestStrategies(value as StrategyChoice),
+      attributes: ['label'],
+      columnSizes: [12],
+      displayWith: (value) => labelOf(value as StrategyChoice) ?? '',
+      showAllOnFocus: false,
+      showPanelOnFocus: false,
+    });
+    registerVesselField(this, this.vessels, this.settings.getFieldDisplayAttributes('location'));
+    this.registerLocationField();
+    this.registerSubscription(
+      this.form.controls['program'].valueChanges.subscribe(
+        (chosen) => (this.programLabel = chosen?.label),
+      ),
+    );
+  }
+
+  /** For hosts that learn of these from the program. */
+  configure(options: LandingFormOptions): void {
+    Object.assign(this, options);
+    this.markForCheck();
+  }
+
+  override setValue(landing: Landing | null | undefined, options?: FormUpdateOptions): void {
+    if (!landing) return super.setValue(landing, options);
+    const { observers, measurementValues } = landing;
+    if (this.showObservers) {
+      this.observersHelper.resize(isNotEmptyArray(observers) ? observers.length : 1);
+    }
+    const label = measurementValues?.[PmfmIds.STRATEGY_LABEL] as string | undefined;
+    this.strategyControl.reset(label ? { label } : null, SILENTLY);
+    this.followStrategy(label || undefined);
+    super.setValue(landing, options);
+    this.measureNothingWithoutStrategy();
+  }
+
+  /** The program of a saved landing stays. */
+  override enable(options?: FormUpdateOptions): void {
+    super.enable(options);
+    if (isNotNil(this.data?.id)) this.form.controls['program'].disable(SILENTLY);
+    this.updateStrategyState();
+  }
+
+  override disable(options?: FormUpdateOptions): void {
+    super.disable(options);
+    this.updateStrategyState();
+  }
+
+  override markAsPristine(options?: FormUpdateOptions): void {
+    this.strategyControl.markAsPristine(options);
+    super.markAsPristine(options);
+  }
+
+  override markAsTouched(options?: FormUpdateOptions): void {
+    this.strategyControl.markAsTouched(options);
+    super.markAsTouched(options);
+  }
+
+  override markAsUntouched(options?: FormUpdateOptions): void {
+    this.strategyControl.markAsUntouched(options);
+    super.markAsUntouched(options);
+  }
+
+  async addVesselModal(): Promise<void> {
+    const modal = await openModal(this.modalCtrl, () =>
+      import('@vessel/form/vessel.modal').then((m) => m.VesselModal),
+    );
+    const { data } = await modal.onDidDismiss<Vessel | undefined>();
+    if (!data) return;
+    const control = this.form.controls['vesselSnapshot'];
+    control.setValue(VesselSnapshot.fromVessel(data));
+    control.markAsDirty();
+    this.markForCheck();
+  }
+
+  protected override getValue(): Landing {
+    const landing = super.getValue();
+    if (!this.showStrategy) return landing;
+    const { [PmfmIds.STRATEGY_LABEL]: _former, ...measured } = landing.measurementValues ?? {};
+    const label = labelOf(this.strategyControl.value);
+    landing.measurementValues = label ? { ...measured, [PmfmIds.STRATEGY_LABEL]: label } : measured;
+    return landing;
+  }
+
+  /** Where the strategy has its own field, its label is not asked for a second time. */
+  private mapPmfms(pmfms: DenormalizedPmfmStrategy[]): DenormalizedPmfmStrategy[] {
+    return this.showStrategy ? pmfms.filter(({ id }) => id !== PmfmIds.STRATEGY_LABEL) : pmfms;
+  }
+
+  private followStrategy(strategyLabel: string | undefined): void {
+    if (strategyLabel === this.$strategyLabel.value) return;
+    this.source.set({ strategyLabel });
+    this.$strategyLabel.next(strategyLabel);
+  }
+
+  /** Else the form would wait for a list that never comes. */
+  private measureNothingWithoutStrategy(): void {
+    if (this.requiredStrategy && !this.$strategyLabel.value) this.source.give([]);
+  }
+
+  private updateStrategyState(): void {
+    const { strategyControl } = this;
+    const canEdit = this.enabled && this.canEditStrategy;
+    if (canEdit === strategyControl.enabled) return;
+    if (canEdit) strategyControl.enable();
+    else strategyControl.disable();
+    this.markForCheck();
+  }
+
+  /** A strategy that can't be chosen now is neither wrong nor missing. */
+  private isStrategy(...states: ('invalid' | 'pending' | 'dirty')[]): boolean {
+    return this.showStrategy && states.some((state) => this.strategyControl[state]);
+  }
+
+  /** A typed text counts when a strategy of the program has that label. */
+  private checkStrategy(value: StrategyChoice): Observable<ValidationErrors | null> {
+    if (typeof value !== 'string') return of(null);
+    const programId = this.form.controls['program'].value?.id;
+    return timer(TYPING_DELAY).pipe(
+      switchMap(() => this.strategies.loadByLabel(value, { programId, cache: false })),
+      catchError(() => of(undefined)),
+      map((strategy) => (strategy?.label === value ? null : { entity: true })),
+    );
+  }
+
+  /** Without network, those that were imported with the program. */
+  private async suggestStrategies(value: StrategyChoice): Promise<SuggestResult<unknown>> {
+    const { programLabel } = this;
+    if (!programLabel) return [];
+    const searched = typeof value === 'string' ? value : '*';
+    if (this.network.offline) {
+      const program = await this.programs.loadByLabel(programLabel);
+      return suggestFromArray(program?.strategies, searched, { searchAttribute: 'label' });
+    }
+    const strategies = {
+      entityName: 'Strategy',
+      searchAttribute: 'label',
+      levelLabel: programLabel,
+    };
+    const latest = { fetchPolicy: 'network-only' } as const;
+    return this.referentials.suggest(searched, strategies, 'label', 'asc', latest);
+  }
+
+  private registerLocationField(): void {
+    this.registerAutocompleteField('location', {
+      service: this.referentials,
+      filter: { entityName: 'Location', levelIds: this.locationLevelIds },
+    });
+  }
+}
+
+function labelOf(strategy: StrategyChoice): string | undefined {
+  return (typeof strategy === 'string' ? strategy : strategy?.label) || undefined;
+}
