@@ -25,6 +25,7 @@ function configurationOptions(): Record<string, string> {
     'brenthal.analyticReferences.enable': 'true',
     'brenthal.referential.vessel.enable': 'true',
     'brenthal.trip.enable': 'true',
+    'brenthal.observedLocation.enable': 'true',
     'brenthal.enumeration.LocationLevel.COUNTRY.id': LocationLevelIds.COUNTRY,
     'brenthal.enumeration.LocationLevel.HARBOUR.id': LocationLevelIds.PORT,
     'brenthal.enumeration.locationLevel.AUCTION.id': LocationLevelIds.AUCTION,

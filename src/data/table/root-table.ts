@@ -12,15 +12,17 @@ import {
   throttleTime,
 } from 'rxjs';
 import { AccountService } from '@core/account/account.service';
-import { isNotNil, ObjectUtils } from '@core/functions';
+import { isNotNil, JobOptions, ObjectUtils } from '@core/functions';
 import { plainReasonOf } from '@core/messages/plain-reason';
-import { EntityUtils } from '@core/model';
+import { EntityUtils, personToString, StatusIds } from '@core/model';
 import { ConnectionType, NetworkService } from '@core/network/network.service';
 import { EntitiesStorage } from '@core/storage/entities-storage';
 import { RootDataEntity } from '@data/model/root-data-entity';
 import { RootFilter } from '@data/model/root-filter';
 import { SynchronizationStatus } from '@data/model/synchronization-status';
 import { RootDataSynchroService } from '@data/services/root-data-synchro.service';
+import { PersonService } from '@referential/services/person.service';
+import { ReferentialRefService } from '@referential/services/referential-ref.service';
 import { FilterPanel } from '@shared/forms/filter-panel';
 import { AppTable } from '@shared/table/app-table';
 import { EntitiesTableDataSource } from '@shared/table/entities-table-data-source';
@@ -114,6 +116,11 @@ export abstract class AppRootTable<T extends RootDataEntity, F extends RootFilte
   }
   set synchronizationStatus(status: SynchronizationStatus) {
     void this.setSynchronizationStatus(status);
+  }
+
+  /** What the service is told when it imports. */
+  protected get importOptions(): JobOptions {
+    return { maxProgression: 100 };
   }
 
   get isLogin(): boolean {
@@ -250,6 +257,24 @@ export abstract class AppRootTable<T extends RootDataEntity, F extends RootFilte
     // Stays pristine.
   }
 
+  /** The fields of a filter by who has recorded: "department" and "person". */
+  protected registerRecorderFields(): void {
+    const { injector, mobile } = this;
+    this.registerAutocompleteField('department', {
+      service: injector.get(ReferentialRefService),
+      filter: { entityName: 'Department' },
+      mobile,
+    });
+    this.registerAutocompleteField('person', {
+      service: injector.get(PersonService),
+      filter: { statusIds: [StatusIds.TEMPORARY, StatusIds.ENABLE] },
+      attributes: ['lastName', 'firstName', 'department.name'],
+      displayWith: personToString,
+      class: 'min-width-large',
+      mobile,
+    });
+  }
+
   private get canSend(): boolean {
     return this.enabled && !this.loading && !this.selection.isEmpty();
   }
@@ -325,7 +350,7 @@ export abstract class AppRootTable<T extends RootDataEntity, F extends RootFilte
   }
 
   private async runImport(): Promise<void> {
-    const progression = this.dataService.executeImport({ maxProgression: 100 }).pipe(
+    const progression = this.dataService.executeImport(this.importOptions).pipe(
       throttleTime(PROGRESS_PERIOD_MS, asyncScheduler, { leading: true, trailing: true }),
       map((progress) => Math.min(Math.trunc(progress), 100)),
       tap((progress) => this.$importProgression.next(progress)),

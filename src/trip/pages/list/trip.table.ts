@@ -19,7 +19,7 @@ import { AppInstallUpgradeCard } from '@app/install/install-upgrade-card.compone
 import { openModal } from '@app/open-modal';
 import { ENVIRONMENT } from '@core/config/environment';
 import { startOfLocalDay } from '@core/functions';
-import { Person, personsToString, personToString, ReferentialRef, StatusIds } from '@core/model';
+import { Person, personsToString, ReferentialRef, StatusIds } from '@core/model';
 import { LocationLevelIds } from '@core/model/model-constants';
 import { DateFormatPipe } from '@core/pipes/date.pipes';
 import { MathAbsPipe } from '@core/pipes/number.pipes';
@@ -31,7 +31,6 @@ import { ImportProgressComponent } from '@data/table/import-progress.component';
 import { AppRootTable } from '@data/table/root-table';
 import { RootTableMenuComponent } from '@data/table/root-table-menu.component';
 import { VesselSnapshot } from '@referential/model/vessel-snapshot';
-import { PersonService } from '@referential/services/person.service';
 import { ReferentialRefService } from '@referential/services/referential-ref.service';
 import { VesselSnapshotService } from '@referential/services/vessel-snapshot.service';
 import { MatAutocompleteField } from '@shared/fields/autocomplete.field';
@@ -52,7 +51,7 @@ import { TripService } from '@trip/services/trip.service';
 @Component({
   selector: 'app-trips-table',
   templateUrl: './trip.table.html',
-  styleUrl: './trip.table.scss',
+  styleUrl: '../../../data/table/root-list.scss',
   host: { class: 'ion-page' },
   imports: [
     AppInstallUpgradeCard,
@@ -86,7 +85,6 @@ import { TripService } from '@trip/services/trip.service';
 export class TripTable extends AppRootTable<Trip, TripFilter> implements OnInit {
   private readonly referentialRefs = inject(ReferentialRefService);
   private readonly vesselSnapshots = inject(VesselSnapshotService);
-  private readonly persons = inject(PersonService);
 
   readonly filterForm = new FormGroup({
     program: new FormControl<ReferentialRef | null>(null, SharedValidators.entity),
@@ -201,24 +199,12 @@ export class TripTable extends AppRootTable<Trip, TripFilter> implements OnInit 
       filter: { entityName: 'Location', levelId: LocationLevelIds.PORT },
       mobile,
     });
-    this.registerAutocompleteField('department', {
-      service,
-      filter: { entityName: 'Department' },
-      mobile,
-    });
     this.registerAutocompleteField('vesselSnapshot', {
       service: this.vesselSnapshots,
       filter: { statusIds: [StatusIds.ENABLE, StatusIds.TEMPORARY] },
       attributes: ['exteriorMarking', 'name'],
       class: 'min-width-medium',
     });
-    this.registerAutocompleteField('person', {
-      service: this.persons,
-      filter: { statusIds: [StatusIds.TEMPORARY, StatusIds.ENABLE] },
-      attributes: ['lastName', 'firstName', 'department.name'],
-      displayWith: personToString,
-      class: 'min-width-large',
-      mobile,
-    });
+    this.registerRecorderFields();
   }
 }
