@@ -52,6 +52,11 @@ export class MeasurementsForm extends PmfmsForm<Measurement[]> {
     return [...value, ...(this.data ?? []).filter(isMissing)];
   }
 
+  /** Of the quantities that have a field here. For lists that several forms share. */
+  get pmfmIds(): number[] {
+    return this.shownPmfms.map(({ id }) => id!);
+  }
+
   protected get measuredForm(): FormGroup {
     return this.form;
   }

@@ -112,6 +112,9 @@ export abstract class PmfmsForm<T> extends AppForm<T> {
   set forceOptional(forceOptional: boolean) {
     this.source.set({ forceOptional });
   }
+  get forceOptional(): boolean {
+    return this.source.forceOptional;
+  }
 
   /** What to measure, when it isn't for the program to say. */
   @Input()
@@ -264,7 +267,7 @@ export abstract class PmfmsForm<T> extends AppForm<T> {
     }
   }
 
-  private write(change: () => void): void {
+  protected write(change: () => void): void {
     const wasDisabled = this.form.disabled;
     this.writing = true;
     try {

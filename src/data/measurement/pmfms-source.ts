@@ -87,6 +87,10 @@ export class PmfmsSource {
     return this.query.acquisitionLevel;
   }
 
+  get forceOptional(): boolean {
+    return !!this.query.forceOptional;
+  }
+
   get gearId(): number | null | undefined {
     return this.query.gearId;
   }

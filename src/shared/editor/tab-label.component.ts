@@ -9,7 +9,9 @@ import { alertCircle } from 'ionicons/icons';
   selector: 'app-tab-label',
   imports: [IonIcon, TranslatePipe],
   template: `
-    <ion-icon [name]="icon()" aria-hidden="true" />
+    @if (icon(); as name) {
+      <ion-icon [name]="name" aria-hidden="true" />
+    }
     {{ text() | translate }}
     @if (invalid()) {
       <ion-icon
@@ -33,7 +35,7 @@ import { alertCircle } from 'ionicons/icons';
 })
 export class TabLabelComponent {
   /** Name of an icon that the page has registered. */
-  readonly icon = input.required<string>();
+  readonly icon = input<string>();
   /** Translation key. */
   readonly text = input.required<string>();
   /** Something on the tab keeps the page from being saved. */
