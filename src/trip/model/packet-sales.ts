@@ -37,10 +37,14 @@ export function speciesShares(packet: Packet): number[] {
 export function readPacketSales(packet: Packet): SaleProduct[] {
   const sales = new Map<number | null | undefined, Product[]>();
   for (const part of packet.saleProducts) {
-    const rank = readNumber(part.measurementValues, PmfmIds.SALE_RANK_ORDER) || part.rankOrder;
+    const rank = saleOf(part);
     sales.set(rank, [...(sales.get(rank) ?? []), part]);
   }
   return [...sales].map(([rankOrder, parts]) => join(parts, rankOrder));
+}
+
+export function countPacketSales(parts: readonly Product[]): number {
+  return new Set(parts.map(saleOf)).size;
 }
 
 /** The records to store: of each line one for each species, among which its money is shared out to the cent. */
@@ -72,6 +76,10 @@ export function writePacketSales(packet: Packet, lines: readonly SaleProduct[]):
       return part;
     });
   });
+}
+
+function saleOf({ measurementValues, rankOrder }: Product): number | null | undefined {
+  return readNumber(measurementValues, PmfmIds.SALE_RANK_ORDER) || rankOrder;
 }
 
 function join(parts: Product[], rankOrder: number | null | undefined): SaleProduct {

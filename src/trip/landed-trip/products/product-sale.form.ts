@@ -1,172 +1,77 @@
-import {
-  booleanAttribute,
-  ChangeDetectionStrategy,
-  Component,
-  inject,
-  Input,
-  OnInit,
-} from '@angular/core';
-import { FormArray, FormGroup } from '@angular/forms';
-import { FormArrayHelper } from '@core/form/form-array-helper';
-import { selectInputContent } from '@core/functions';
+import { ChangeDetectionStrategy, Component, inject, Input } from '@angular/core';
 import { PmfmIds } from '@core/model/model-constants';
 import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
-import { ReferentialRefService } from '@referential/services/referential-ref.service';
-import { ErrorTextPipe } from '@shared/fields/error-text.pipe';
-import { NumberInput } from '@shared/fields/number-input';
-import { AppForm } from '@shared/forms/app-form';
-import { SharedModule } from '@shared/shared.module';
-import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
 import { Product } from '@trip/model/product';
-import { readSaleLine, SaleField, writeSaleLine } from '@trip/model/sale-line';
+import { readSaleLine, writeSaleLine } from '@trip/model/sale-line';
 import { SaleProduct } from '@trip/model/sale-product';
-import { SaleProductUtils } from '@trip/model/sale-product-utils';
-import { SaleLines } from '../sale-lines';
+import { SALE_FORM_IMPORTS, SaleForm, SaleNumberField, SaleTotal } from '../sale.form';
 import { ProductValidatorService } from './product-validator.service';
 
-/** A number of a line, as its product and the program allow it. */
-interface NumberField {
-  name: Exclude<SaleField, 'saleType' | 'subgroupCount'>;
-  label: string;
-  readonly?: boolean;
-  step?: number;
-}
-
-/** How one product was disposed of: a line for each buyer or other end. */
+/** How one product was sold. */
 @Component({
   selector: 'app-product-sale-form',
-  templateUrl: './product-sale.form.html',
-  styleUrl: '../sale-lines.scss',
-  imports: [ErrorLineComponent, ErrorTextPipe, NumberInput, SharedModule],
+  templateUrl: '../sale.form.html',
+  styleUrl: '../sale.form.scss',
+  imports: SALE_FORM_IMPORTS,
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
-export class ProductSaleForm extends AppForm<Product> implements OnInit {
-  private readonly validator: ProductValidatorService;
-  private readonly references = inject(ReferentialRefService);
-
-  @Input({ transform: booleanAttribute }) showError = true;
+export class ProductSaleForm extends SaleForm<Product> {
   /** What the program asks about a sale. */
   @Input() productSalePmfms?: DenormalizedPmfmStrategy[] | null;
 
-  protected readonly selectInputContent = selectInputContent;
-  protected fields: NumberField[] = [];
-  private readonly lines: SaleLines;
-  private readonly helper: FormArrayHelper<SaleProduct>;
-  private product = new Product();
+  protected readonly saleTypeLabel = 'TRIP.PRODUCT.SALE.SALE_TYPE';
 
   constructor() {
-    const validator = inject(ProductValidatorService);
-    super(validator.getFormGroup(null, { withSaleProducts: true }));
-    this.validator = validator;
-    this.lines = new SaleLines(this.saleFormArray);
-    this.registerSubscription(this.lines);
-    this.helper = new FormArrayHelper(
-      this.saleFormArray,
-      () => validator.getSaleProductControl(),
-      SaleProductUtils.isSaleProductEquals,
-      SaleProductUtils.isSaleProductEmpty,
-      { allowEmptyArray: true },
-    );
-  }
-
-  get saleFormArray(): FormArray<FormGroup> {
-    return this.form.controls['saleProducts'] as FormArray<FormGroup>;
-  }
-
-  /** The product with its new lines. */
-  override get value(): Product {
-    const saleProducts = this.lines.value.map((line) => writeSaleLine(line, this.product));
-    return Product.fromObject({ ...this.product, saleProducts });
-  }
-  override set value(product: Product) {
-    this.setValue(product);
-  }
-
-  override ngOnInit(): void {
-    super.ngOnInit();
-    this.registerAutocompleteField('saleType', {
-      service: this.references,
-      filter: { entityName: 'SaleType', searchAttribute: 'name' },
-      attributes: ['name'],
-    });
-  }
-
-  override setValue(product: Product | null | undefined): void {
-    if (!product) return;
-    this.product = product;
-    this.fields = this.listFields();
-    const lines = product.saleProducts.length
-      ? product.saleProducts.map(readSaleLine)
-      : [new SaleProduct()];
-    this.helper.resize(lines.length);
-    super.setValue(Object.assign(Product.fromObject(product), { saleProducts: lines }));
-    this.validator.updateFormGroup(this.form, { withSaleProducts: true });
-    this.lines.holder = SaleProductUtils.holderOf(product);
-    this.lines.setValue(lines);
-    this.markForCheck();
+    super(new Product(), inject(ProductValidatorService));
   }
 
   isProductWithNumber(): boolean {
-    return !!this.product.individualCount;
+    return !!this.sold.individualCount;
   }
 
   isProductWithWeight(): boolean {
-    return !!this.product.weight;
+    return !!this.sold.weight;
   }
 
-  /** Only behind a line that says something. */
-  addSale(): void {
-    this.helper.add();
-    this.lines.follow();
-    this.markForCheck();
+  protected readLines({ saleProducts }: Product): SaleProduct[] {
+    return saleProducts.map(readSaleLine);
   }
 
-  removeSale(index: number): void {
-    this.helper.removeAt(index);
-    this.markForCheck();
+  protected writeLines(lines: SaleProduct[]): Product[] {
+    return lines.map((line) => writeSaleLine(line, this.sold));
   }
 
-  protected restore(group: FormGroup): void {
-    this.lines.restore(group);
+  protected listTotals(): SaleTotal[] {
+    const { weight, individualCount } = this.sold;
+    return [
+      { label: 'TRIP.PRODUCT.LIST.WEIGHT', value: weight },
+      { label: 'TRIP.PRODUCT.LIST.INDIVIDUAL_COUNT', value: individualCount },
+    ].filter(({ value }) => value);
   }
 
   /** Shares follow from the count of a product that was counted. */
-  private listFields(): NumberField[] {
+  protected listFields(): SaleNumberField[] {
     const isCounted = this.isProductWithNumber();
-    const isWeighed = this.isProductWithWeight();
-    const lacks = (pmfmId: number) => !this.productSalePmfms?.some(({ id }) => id === pmfmId);
-    const price = (name: NumberField['name'], label: string, pmfmId: number) => ({
-      name,
-      label: `TRIP.PRODUCT.SALE.${label}`,
-      // It would be stored nowhere.
-      readonly: lacks(pmfmId),
-      step: 0.1,
-    });
-    const averageWeightPrice = price(
-      'averageWeightPrice',
-      'AVG_WEIGHT_PRICE',
-      PmfmIds.AVERAGE_PRICE_WEI,
-    );
-    return [
+    const fields: SaleNumberField[] = [
       { name: 'ratio', label: 'TRIP.PRODUCT.SALE.RATIO', readonly: isCounted },
-      ...(isWeighed
-        ? [
-            {
-              name: 'weight' as const,
-              label: 'TRIP.PRODUCT.LIST.WEIGHT',
-              readonly: isCounted,
-              step: 0.1,
-            },
-            { ...averageWeightPrice, readonly: isCounted || averageWeightPrice.readonly },
-          ]
-        : []),
-      ...(isCounted
-        ? [
-            { name: 'individualCount' as const, label: 'TRIP.PRODUCT.LIST.INDIVIDUAL_COUNT' },
-            price('averagePackagingPrice', 'AVG_PACKAGING_PRICE', PmfmIds.AVERAGE_PACKAGING_PRICE),
-          ]
-        : []),
-      price('totalPrice', 'TOTAL_PRICE', PmfmIds.TOTAL_PRICE),
     ];
+    if (this.isProductWithWeight()) {
+      const price = this.price('averageWeightPrice', 'AVG_WEIGHT_PRICE', PmfmIds.AVERAGE_PRICE_WEI);
+      fields.push(
+        { name: 'weight', label: 'TRIP.PRODUCT.LIST.WEIGHT', readonly: isCounted, step: 0.1 },
+        { ...price, readonly: isCounted || price.readonly },
+      );
+    }
+    if (isCounted) {
+      fields.push(
+        { name: 'individualCount', label: 'TRIP.PRODUCT.LIST.INDIVIDUAL_COUNT', integer: true },
+        this.price('averagePackagingPrice', 'AVG_PACKAGING_PRICE', PmfmIds.AVERAGE_PACKAGING_PRICE),
+      );
+    }
+    return [...fields, this.price('totalPrice', 'TOTAL_PRICE', PmfmIds.TOTAL_PRICE)];
+  }
+
+  private price(name: SaleNumberField['name'], label: string, pmfmId: number): SaleNumberField {
+    return this.priceField(name, label, pmfmId, this.productSalePmfms);
   }
 }

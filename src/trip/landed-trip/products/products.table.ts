@@ -14,7 +14,6 @@ import { MatInputModule } from '@angular/material/input';
 import { Platform } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import dayjs from 'dayjs';
-import { Observable } from 'rxjs';
 import { openModal } from '@app/open-modal';
 import { escapeHtmlParameters, joinPropertiesPath, selectInputContent } from '@core/functions';
 import { referentialToString } from '@core/model';
@@ -32,10 +31,10 @@ import { InMemoryEntitiesService } from '@shared/table/in-memory-entities.servic
 import { NEW_ROW_ID, TableElement } from '@shared/table/table-element';
 import { TABLE_IMPORTS } from '@shared/table/table.imports';
 import { isSameParent } from '@trip/model/group-parent';
-import { OperationGroup } from '@trip/model/operation-group';
 import { Product } from '@trip/model/product';
 import { ProductFilter } from '@trip/model/product-utils';
 import { SaleProductUtils } from '@trip/model/sale-product-utils';
+import { fillParent, parentField, Parents } from '../parent-field';
 import { ProductSaleModal } from './product-sale.modal';
 import { ProductValidatorService } from './product-validator.service';
 import type { SamplesModal } from './samples.modal';
@@ -68,7 +67,7 @@ export class ProductsTable
   implements OnInit
 {
   /** Those that a product can come from. */
-  @Input() $parents?: Observable<OperationGroup[] | null | undefined>;
+  @Input() $parents?: Parents;
   /** How they are shown. */
   @Input({ required: true }) parentAttributes!: string[];
   /** What the program asks about sales, which can't be edited before that is known. */
@@ -115,19 +114,14 @@ export class ProductsTable
 
   override ngOnInit(): void {
     super.ngOnInit();
-    this.registerAutocompleteField('parent', {
-      items: this.$parents as Observable<OperationGroup[]>,
-      attributes: this.parentAttributes,
-      columnNames: ['REFERENTIAL.LABEL', 'REFERENTIAL.NAME'],
-      columnSizes: this.parentAttributes.map((path) => (path === 'metier.label' ? 3 : undefined)),
-      compareWith: this.isSameParent,
-      class: 'min-width-large',
-    });
+    this.registerAutocompleteField('parent', parentField(this.$parents, this.parentAttributes));
     this.registerAutocompleteField('taxonGroup', {
       suggestFn: (value, options?: TaxonGroupSearch) => this.suggestTaxonGroups(value, options),
       class: 'min-width-large',
     });
-    this.registerSubscription(this.onStartEditingRow.subscribe((row) => this.setParent(row)));
+    this.registerSubscription(
+      this.onStartEditingRow.subscribe((row) => fillParent(row, this.filter)),
+    );
   }
 
   suggestTaxonGroups(
@@ -199,12 +193,6 @@ export class ProductsTable
     // A new effort has no number yet.
     const parent = this.fieldOf(row, 'parent');
     return parent ? joinPropertiesPath(parent, this.autocompleteFields['parent'].attributes) : '';
-  }
-
-  private setParent({ validator }: Row): void {
-    const parent = this.filter?.parent;
-    const control = validator?.controls['parent'];
-    if (parent && control && !control.value) control.setValue(parent);
   }
 
   private setLists(row: Row, lists: Partial<Pick<Product, 'saleProducts' | 'samples'>>): void {

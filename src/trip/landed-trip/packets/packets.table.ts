@@ -1,0 +1,166 @@
+import { ChangeDetectionStrategy, Component, inject, Input, OnInit } from '@angular/core';
+import { ReactiveFormsModule } from '@angular/forms';
+import { MatBadge } from '@angular/material/badge';
+import { MatIconButton } from '@angular/material/button';
+import { MatIcon } from '@angular/material/icon';
+import { TranslatePipe } from '@ngx-translate/core';
+import { openModal } from '@app/open-modal';
+import { joinPropertiesPath } from '@core/functions';
+import { getMaxRankOrder } from '@data/model/rank-order';
+import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
+import { MatAutocompleteField } from '@shared/fields/autocomplete.field';
+import { AppInMemoryTable } from '@shared/table/app-in-memory-table';
+import { RESERVED_END_COLUMNS, RESERVED_START_COLUMNS } from '@shared/table/app-table';
+import { InMemoryEntitiesService } from '@shared/table/in-memory-entities.service';
+import { NEW_ROW_ID, TableElement } from '@shared/table/table-element';
+import { TABLE_IMPORTS } from '@shared/table/table.imports';
+import { isSameParent } from '@trip/model/group-parent';
+import { Packet } from '@trip/model/packet';
+import { countPacketSales } from '@trip/model/packet-sales';
+import { PacketFilter, PacketUtils } from '@trip/model/packet-utils';
+import { SaleProductUtils } from '@trip/model/sale-product-utils';
+import { fillParent, parentField, Parents } from '../parent-field';
+import type { PacketSaleModal } from './packet-sale.modal';
+import { PacketValidatorService } from './packet-validator.service';
+import type { PacketModal } from './packet.modal';
+
+type Row = TableElement<Packet>;
+
+/** The packets that a trip has landed, by effort. What they hold and how they were sold has modals. */
+@Component({
+  selector: 'app-packets-table',
+  templateUrl: './packets.table.html',
+  imports: [
+    MatAutocompleteField,
+    MatBadge,
+    MatIcon,
+    MatIconButton,
+    ReactiveFormsModule,
+    TABLE_IMPORTS,
+    TranslatePipe,
+  ],
+  changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class PacketsTable extends AppInMemoryTable<Packet, PacketFilter> implements OnInit {
+  /** Those that packets can come from. */
+  @Input() $parents?: Parents;
+  /** How they are shown. */
+  @Input({ required: true }) parentAttributes!: string[];
+  /** What the program asks about sales, which can't be edited before that is known. */
+  @Input() packetSalePmfms?: DenormalizedPmfmStrategy[] | null;
+
+  protected readonly newRowId = NEW_ROW_ID;
+  protected readonly isSameParent = isSameParent as (a: unknown, b: unknown) => boolean;
+  protected readonly countPacketSales = countPacketSales;
+
+  constructor() {
+    super(
+      [
+        ...RESERVED_START_COLUMNS,
+        'parent',
+        'rankOrder',
+        'number',
+        'weight',
+        ...RESERVED_END_COLUMNS,
+      ],
+      Packet,
+      new InMemoryEntitiesService<Packet, PacketFilter>(Packet, {
+        filterFnFactory: PacketFilter.searchFilter,
+      }),
+      inject(PacketValidatorService),
+      { suppressErrors: true, onRowCreated: (row) => this.onRowCreated(row) },
+    );
+    this.i18nColumnPrefix = 'PACKET.LIST.';
+    this.inlineEdition = true;
+    this.confirmBeforeDelete = true;
+    this.defaultPageSize = -1;
+  }
+
+  @Input()
+  set parentFilter(filter: PacketFilter | null | undefined) {
+    void this.setFilter(filter);
+  }
+
+  override ngOnInit(): void {
+    super.ngOnInit();
+    this.registerAutocompleteField('parent', parentField(this.$parents, this.parentAttributes));
+    this.registerSubscription(
+      this.onStartEditingRow.subscribe((row) => fillParent(row, this.filter)),
+    );
+  }
+
+  getComposition(row: Row): string {
+    return PacketUtils.getComposition(row.currentData);
+  }
+
+  async onCompositionClick(event: Event, row: Row): Promise<void> {
+    event.stopPropagation();
+    const componentProps: Partial<PacketModal> = {
+      packet: this.dataSource!.toEntity(row),
+      canEdit: this.enabled,
+    };
+    const modal = await openModal(
+      this.modalCtrl,
+      () => import('./packet.modal').then((m) => m.PacketModal),
+      { componentProps, backdropDismiss: false, cssClass: 'modal-large' },
+    );
+    const { data } = await modal.onDidDismiss<Packet>();
+    if (!data) return;
+    this.patchRow(row, data);
+    this.updateSaleProducts(row);
+  }
+
+  async openPacketSale(event: Event, row: Row): Promise<void> {
+    event.stopPropagation();
+    const componentProps: Partial<PacketSaleModal> = {
+      packet: this.dataSource!.toEntity(row),
+      packetSalePmfms: this.packetSalePmfms,
+      canEdit: this.enabled,
+    };
+    const modal = await openModal(
+      this.modalCtrl,
+      () => import('./packet-sale.modal').then((m) => m.PacketSaleModal),
+      { componentProps, backdropDismiss: false, cssClass: 'modal-large' },
+    );
+    const { data } = await modal.onDidDismiss<Packet>();
+    if (data) this.patchRow(row, { saleProducts: data.saleProducts });
+  }
+
+  /** `row.currentData` would build the value of the whole form again for each cell. */
+  protected fieldOf<K extends keyof Packet>({ validator }: Row, field: K): Packet[K] {
+    return validator?.controls[field]?.value;
+  }
+
+  protected parentToString(row: Row): string {
+    // A new effort has no number yet.
+    const parent = this.fieldOf(row, 'parent');
+    return parent ? joinPropertiesPath(parent, this.autocompleteFields['parent'].attributes) : '';
+  }
+
+  /** Behind the packets of other efforts, too. */
+  private onRowCreated({ validator }: Row): void {
+    const shown = this.dataSource!.rows.map(({ currentData }) => currentData);
+    const rankOrder = getMaxRankOrder([...shown, ...(this.value ?? [])]) + 1;
+    validator?.patchValue({ rankOrder });
+  }
+
+  /** Its sales follow what packets hold now; what was typed of them stays. */
+  private updateSaleProducts(row: Row): void {
+    const packet = this.dataSource!.toEntity(row);
+    if (!packet.saleProducts.length) return;
+    try {
+      const saleProducts = SaleProductUtils.updateAggregatedSaleProducts(packet);
+      this.patchRow(row, { saleProducts });
+    } catch (error) {
+      // They stay as they are stored.
+      this.setError(error);
+    }
+  }
+
+  private patchRow({ validator }: Row, values: Partial<Packet>): void {
+    validator?.patchValue(values);
+    validator?.markAsDirty();
+    this.markAsDirty();
+    this.markForCheck();
+  }
+}
