@@ -1,4 +1,5 @@
 import { Injectable } from '@angular/core';
+import { Observable, Subject } from 'rxjs';
 import type { Peer } from './peer';
 
 /** What each service does when the application comes to a server. Nothing happens for a step that nobody has joined. */
@@ -32,6 +33,9 @@ export class ConnectionSequence {
   /** Counts the connections: a newer one takes over from the one under way. */
   private latest = 0;
   private following: Promise<void> = Promise.resolve();
+  private readonly logins = new Subject<void>();
+  /** A server answers, and the user is authenticated there: what could not be read before can be now. */
+  readonly onReadable: Observable<void> = this.logins.asObservable();
 
   join<S extends keyof ConnectionSteps>(step: S, action: ConnectionSteps[S]): void {
     this.steps[step] = action;
@@ -63,6 +67,7 @@ export class ConnectionSequence {
       if (isCurrent()) await this.steps.client?.(peer);
       if (isCurrent()) await this.steps.authentication?.();
       if (isCurrent() && isOnline()) await this.steps.lists?.();
+      if (isCurrent() && isOnline()) this.logins.next();
       if (isCurrent() && isOnline()) await this.steps.mutations?.();
       if (isCurrent() && isOnline()) this.steps.records?.();
     } catch (error) {

@@ -10,6 +10,8 @@ import dayjs from 'dayjs';
 import { NEVER, Observable, Subject } from 'rxjs';
 import { ENVIRONMENT } from '@core/config/environment';
 import { Entity, EntitySource } from '@core/model/entity';
+import { ConnectionSequence } from '@core/network/connection-sequence';
+import { Peer } from '@core/network/peer';
 import { DataServiceOptions, EditorDataService } from '@core/services/data-service';
 import { LocalSettingsService } from '@core/settings/local-settings.service';
 import { AppForm } from '@shared/forms/app-form';
@@ -354,6 +356,22 @@ describe('AppEntityEditor', () => {
 
     await page.reload();
     expect(service.loads.at(-1)).toEqual({ tripId: '6' });
+  });
+
+  it('loads what could not be loaded when the user asks for it, and once a server answers', async () => {
+    const load = vi.spyOn(service, 'load').mockRejectedValueOnce('ERROR.NETWORK_REQUIRED');
+    const page = await open('/trips/5');
+    expect(page).toMatchObject({ canReset: true, error: 'ERROR.NETWORK_REQUIRED' });
+    load.mockRejectedValueOnce('ERROR.NETWORK_REQUIRED');
+    await page.cancel();
+    expect(page).toMatchObject({ canReset: true, data: null });
+
+    const connection = TestBed.inject(ConnectionSequence);
+    connection.join('peer', async () => new Peer());
+    for (let time = 0; time < 2; time++) await connection.connect(undefined, () => true);
+    await vi.waitFor(() => expect(page.form.value.name).toBe('Spring'));
+    expect(page).toMatchObject({ canReset: false, error: null, enabled: true });
+    expect(load).toHaveBeenCalledTimes(3);
   });
 
   it('leaves the page of a deleted entity without a question about its changes', async () => {

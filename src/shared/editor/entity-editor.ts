@@ -4,7 +4,7 @@ import { FormGroup } from '@angular/forms';
 import { Params } from '@angular/router';
 import { ToastController } from '@ionic/angular';
 import { TranslateService } from '@ngx-translate/core';
-import { BehaviorSubject, Subscription } from 'rxjs';
+import { BehaviorSubject, Subscription, take } from 'rxjs';
 import { ENVIRONMENT } from '@core/config/environment';
 import { FormUpdateOptions } from '@core/form/child-form';
 import {
@@ -21,6 +21,7 @@ import { Alerts } from '@core/messages/alerts';
 import { escapeMessageParams } from '@core/messages/message-params';
 import { plainReasonOf } from '@core/messages/plain-reason';
 import { Entity, EntitySource } from '@core/model/entity';
+import { ConnectionSequence } from '@core/network/connection-sequence';
 import { DateFormatPipe } from '@core/pipes/date.pipes';
 import { DataServiceOptions, EditorDataService } from '@core/services/data-service';
 import { HistoryPageReference, UsageMode } from '@core/settings/local-settings';
@@ -76,6 +77,7 @@ export abstract class AppEntityEditor<T extends Entity>
   protected readonly settings = inject(LocalSettingsService);
   protected readonly dateFormat = inject(DateFormatPipe);
   private readonly location = inject(Location);
+  private readonly connection = inject(ConnectionSequence);
   private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
 
   readonly title$ = new BehaviorSubject<string>('');
@@ -96,6 +98,7 @@ export abstract class AppEntityEditor<T extends Entity>
   private previousId?: number | null;
   private loadOptions?: DataServiceOptions;
   private remoteChanges?: Subscription;
+  private nextAttempt?: Subscription;
 
   abstract get form(): FormGroup;
   protected abstract registerForms(): void;
@@ -142,6 +145,11 @@ export abstract class AppEntityEditor<T extends Entity>
     this.markForCheck();
   }
 
+  /** Reset gives up the changes, or tries again to load what could not be loaded. */
+  get canReset(): boolean {
+    return !this.loading && !this.saving && (this.dirty || !this.data);
+  }
+
   get isOnFieldMode(): boolean {
     return this.settings.isOnFieldMode(this.usageMode);
   }
@@ -182,6 +190,7 @@ export abstract class AppEntityEditor<T extends Entity>
   /** Shows the entity of that identifier, or a new one. A failure is shown on the page. */
   async load(id?: number, options?: DataServiceOptions): Promise<void> {
     if (!this.dataService) throw new Error("Cannot load data: missing 'dataService'!");
+    this.nextAttempt?.unsubscribe();
     this.error = null;
     this.loadOptions = options;
     try {
@@ -198,6 +207,7 @@ export abstract class AppEntityEditor<T extends Entity>
     } catch (error) {
       this.setError(error);
       this.selectedTabIndex = 0;
+      if (!this.data) this.loadOnceReadable(id, options);
     }
     this.markAsLoaded({ emitEvent: false });
     this.leaveDisabledTab();
@@ -207,6 +217,11 @@ export abstract class AppEntityEditor<T extends Entity>
     this.markAsLoading();
     // Without data, the first load has failed: the route still knows what to load.
     await (this.data ? this.load(this.data.id, this.loadOptions) : this.loadFromRoute());
+  }
+
+  override async cancel(event?: Event): Promise<void> {
+    if (this.data) await super.cancel(event);
+    else await this.reload();
   }
 
   override unload(): void {
@@ -541,6 +556,17 @@ export abstract class AppEntityEditor<T extends Entity>
     this.usageMode = this.computeUsageMode(data);
     await this.onEntityLoaded(data, options);
     return data;
+  }
+
+  /** The network may have been missing. */
+  private loadOnceReadable(id?: number, options?: DataServiceOptions): void {
+    const load = () => {
+      this.markAsLoading();
+      void this.load(id, options);
+    };
+    this.nextAttempt = this.registerSubscription(
+      this.connection.onReadable.pipe(take(1)).subscribe(load),
+    );
   }
 
   /** Not awaited: a form may wait for what the rest of the view brings. */

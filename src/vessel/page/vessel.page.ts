@@ -70,6 +70,9 @@ export class VesselPage extends AppEntityEditor<Vessel> {
   get editing(): boolean {
     return !!this.mode;
   }
+  override get canReset(): boolean {
+    return super.canReset || (this.editing && !this.loading);
+  }
   get isNewFeatures(): boolean {
     return this.mode === 'newFeatures';
   }
