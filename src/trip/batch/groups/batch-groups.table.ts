@@ -50,7 +50,7 @@ import { QvCells } from '../model/qv-cells';
 import type { AutoFillOptions, SpeciesTable } from '../tree/tree-tables';
 import type { BatchGroupModal } from '../group-modal/batch-group.modal';
 import type { SubBatchesModal } from '../individuals/sub-batches.modal';
-import { BatchesTable } from './batches.table';
+import { BaseBatchesTable } from './base-batches.table';
 import { CellColumn, CellLayout } from './cell-layout';
 import { countIndividuals } from './count-individuals';
 import { selectTaxonGroups, withoutPresent } from './missing-species';
@@ -103,7 +103,7 @@ const NARROW = '(width < 576px)';
   ],
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
-export class BatchGroupsTable extends BatchesTable<BatchGroup> implements OnInit, SpeciesTable {
+export class BatchGroupsTable extends BaseBatchesTable<BatchGroup> implements OnInit, SpeciesTable {
   /** Rows are read here, and edited elsewhere. */
   @Input({ transform: booleanAttribute }) override mobile = this.platform.is('mobile');
   @Input() availableSubBatches?: SubBatch[] | Observable<SubBatch[]>;

@@ -1,164 +1,63 @@
-import { booleanAttribute, Directive, inject, Input, OnInit } from '@angular/core';
-import { MatSortable } from '@angular/material/sort';
-import { isNil, isNilOrBlank, LoadResult } from '@core/functions';
-import { ReferentialRef } from '@core/model';
-import { AcquisitionLevelCodes } from '@core/model/model-constants';
-import { UsageMode } from '@core/settings/local-settings';
-import { InMemoryMeasurementsTable } from '@data/measurement/in-memory-measurements.table';
-import { TaxonGroup, TaxonName } from '@referential/model/taxon';
-import { ProgramRefService } from '@referential/services/program-ref.service';
-import { TableElement } from '@shared/table/table-element';
+import { ChangeDetectionStrategy, Component } from '@angular/core';
+import { openModal } from '@app/open-modal';
+import { ReferentialToStringPipe } from '@core/pipes/referential-to-string.pipe';
+import { PmfmColumnComponent } from '@data/measurement/pmfm-column.component';
+import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
+import { PmfmUtils } from '@referential/model/pmfm-utils';
+import { InMemoryEntitiesService } from '@shared/table/in-memory-entities.service';
+import { TABLE_IMPORTS } from '@shared/table/table.imports';
 import { Batch } from '@trip/model/batch';
+import type { BatchModal } from '../group-modal/batch.modal';
+import { BaseBatchesTable } from './base-batches.table';
 
-interface SearchOptions {
-  searchAttribute?: string;
-  searchAttributes?: string[];
-}
-
-/** Base of tables with a row for each species of the catch. */
-@Directive()
-export abstract class BatchesTable<T extends Batch>
-  extends InMemoryMeasurementsTable<T>
-  implements OnInit
-{
-  @Input() usageMode?: UsageMode;
-  /** For new rows. */
-  @Input() defaultTaxonGroup?: ReferentialRef;
-  @Input() defaultTaxonName?: TaxonName;
-
-  protected readonly programs = inject(ProgramRefService);
-  /** Also of rows that were deleted: what was recorded under them must not come under another species. */
-  private highestNumber = 0;
-  /** In the row that is edited. */
-  private chosenGroup?: { row: TableElement<T>; id: number };
-
-  @Input({ transform: booleanAttribute })
-  set showTaxonGroupColumn(show: boolean) {
-    this.setShowColumn('taxonGroup', show);
-  }
-  get showTaxonGroupColumn(): boolean {
-    return this.getShowColumn('taxonGroup');
-  }
-
-  @Input({ transform: booleanAttribute })
-  set showTaxonNameColumn(show: boolean) {
-    this.setShowColumn('taxonName', show);
-  }
-  get showTaxonNameColumn(): boolean {
-    return this.getShowColumn('taxonName');
-  }
-
-  /**
-   * Edits a species, or a new one, where rows are not edited in place. Gives nothing when the user gives up. Without it,
-   * rows are only read there.
-   */
-  protected openDetailModal?(batch?: T): Promise<T | undefined>;
-
-  /** A species as it is stored, from a record of a row. */
-  protected abstract prepareEntityToSave(batch: T): T;
-
-  /** In place, or in a modal. */
-  get canAddRows(): boolean {
-    return this.inlineEdition || this.allowRowDetail;
-  }
-
-  override ngOnInit(): void {
-    if (this.initialized) return;
-    this.allowRowDetail = !this.inlineEdition && !!this.openDetailModal;
-    this.acquisitionLevel ??= AcquisitionLevelCodes.SORTING_BATCH;
-    super.ngOnInit();
-    this.registerAutocompleteField('taxonGroup', {
-      suggestFn: (value, options?: SearchOptions) => this.suggestTaxonGroups(value, options),
-      mobile: this.mobile,
+/** The species of a catch that is not sorted: a row each, edited in a modal. */
+@Component({
+  selector: 'app-batches-table',
+  templateUrl: './batches.table.html',
+  imports: [PmfmColumnComponent, ReferentialToStringPipe, TABLE_IMPORTS],
+  changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class BatchesTable extends BaseBatchesTable<Batch> {
+  constructor() {
+    super(Batch, new InMemoryEntitiesService<Batch>(Batch, { equals: Batch.equals }), null, {
+      reservedStartColumns: ['taxonGroup', 'taxonName'],
+      reservedEndColumns: ['comments'],
+      mapPmfms: withoutWeights,
     });
-    this.registerAutocompleteField('taxonName', {
-      suggestFn: (value, options?: SearchOptions) => this.suggestTaxonNames(value, options),
-      mobile: this.mobile,
-    });
-    this.registerSubscription(
-      this.registerCellValueChanges('taxonGroup').subscribe((group) =>
-        this.onTaxonGroupChange(group as ReferentialRef | null),
-      ),
+    this.i18nColumnPrefix = 'TRIP.BATCH.TABLE.';
+    this.showCommentsColumn = false;
+    this.inlineEdition = false;
+    // The modal numbers a new species before it has a row.
+    this.canEditRankOrder = true;
+  }
+
+  protected prepareEntityToSave(batch: Batch): Batch {
+    return batch;
+  }
+
+  protected override async openDetailModal(batch?: Batch): Promise<Batch | undefined> {
+    const value = batch ?? new Batch();
+    if (!batch) await this.onNewEntity(value);
+    const componentProps: Partial<BatchModal> = {
+      value,
+      isNew: !batch,
+      disabled: this.disabled,
+      acquisitionLevel: this.acquisitionLevel!,
+      programLabel: this.programLabel,
+      showTaxonGroup: this.showTaxonGroupColumn,
+      showTaxonName: this.showTaxonNameColumn,
+    };
+    const modal = await openModal(
+      this.modalCtrl,
+      () => import('../group-modal/batch.modal').then((m) => m.BatchModal),
+      { componentProps, backdropDismiss: false, keyboardClose: true, cssClass: 'modal-large' },
     );
-  }
-
-  override setValue(value: T[] | null | undefined): void {
-    this.highestNumber = Math.max(0, ...(value ?? []).map(numberOf));
-    super.setValue(value);
-    // It holds for any list.
-    if (this.pmfmsSource.error) this.setError(this.pmfmsSource.error);
-  }
-
-  override getMaxRankOrder(): number {
-    return Math.max(this.highestNumber, super.getMaxRankOrder());
-  }
-
-  override async onNewEntity(batch: T): Promise<void> {
-    await super.onNewEntity(batch);
-    batch.label = `${this.acquisitionLevel}#${batch.rankOrder}`;
-    this.highestNumber = Math.max(this.highestNumber, batch.rankOrder!);
-    if (isNil(batch.taxonGroup?.id)) batch.taxonGroup = this.defaultTaxonGroup;
-    if (isNil(batch.taxonName?.id)) batch.taxonName = this.defaultTaxonName;
-  }
-
-  override async openNewRowDetail(event?: Event): Promise<boolean> {
-    if (!this.allowRowDetail || this.onNewRow.observed) return super.openNewRowDetail(event);
-    const batch = await this.openDetailModal?.();
-    if (!batch) return true;
-    // Its measures may have brought it into the table already.
-    const row = this.findRowByBatchGroup(batch);
-    if (row) await this.updateEntityToTable(batch, row);
-    else await this.addEntityToTable(batch);
-    return true;
-  }
-
-  override async openRow(id: number | undefined, row: TableElement<T>): Promise<boolean> {
-    if (!this.allowRowDetail || this.onOpenRow.observed) return super.openRow(id, row);
-    const batch = await this.openDetailModal?.(this.prepareEntityToSave(this.toEntity(row, true)));
-    if (batch) await this.updateEntityToTable(batch, row);
-    return true;
-  }
-
-  findRowByBatchGroup(batch: T): TableElement<T> | undefined {
-    return this.dataSource!.rows.find((row) => Batch.equals(this.toEntity(row), batch));
-  }
-
-  /** In the order in which they were added, whatever the user has sorted them by before. */
-  override getSortedColumn(): MatSortable {
-    return { id: 'id', start: 'asc', disableClear: true };
-  }
-
-  protected suggestTaxonGroups(
-    value: unknown,
-    options?: SearchOptions,
-  ): Promise<LoadResult<TaxonGroup | ReferentialRef>> {
-    return this.programs.suggestTaxonGroups(value, { ...options, program: this.programLabel });
-  }
-
-  protected async suggestTaxonNames(
-    value: unknown,
-    options?: SearchOptions,
-  ): Promise<LoadResult<TaxonName>> {
-    const taxonGroupId = this.editedRow?.validator?.get('taxonGroup')?.value?.id;
-    const isOpen = this.showTaxonGroupColumn && isNil(taxonGroupId);
-    if (isOpen && (isNilOrBlank(value) || value === '*')) return { data: [], total: 0 };
-    return this.programs.suggestTaxonNames(value, {
-      ...options,
-      programLabel: this.programLabel ?? undefined,
-      taxonGroupId,
-    });
-  }
-
-  /** The scientific name was one of the former species. */
-  private onTaxonGroupChange(group: ReferentialRef | null): void {
-    const row = this.editedRow;
-    if (!row || isNil(group?.id)) return;
-    const former = this.chosenGroup?.row === row ? this.chosenGroup.id : group.id;
-    this.chosenGroup = { row, id: group.id };
-    if (group.id !== former) row.validator?.get('taxonName')?.reset();
+    const { data } = await modal.onDidDismiss<unknown>();
+    return data instanceof Batch ? data : undefined;
   }
 }
 
-function numberOf({ rankOrder, label }: Batch): number {
-  return Math.max(rankOrder ?? 0, Number(label?.split('#')[1]) || 0);
+/** They are in the modal, which knows how a batch was weighed. */
+function withoutWeights(pmfms: DenormalizedPmfmStrategy[]): DenormalizedPmfmStrategy[] {
+  return pmfms.filter((pmfm) => !PmfmUtils.isWeight(pmfm));
 }
