@@ -20,7 +20,7 @@ import { PlatformService } from '@core/platform/platform.service';
 import { prepareFilter, readCriteria } from './criteria/criteria';
 import { ExtractionCriteriaForm } from './criteria/extraction-criteria.form';
 import { ExtractionUtils } from './criteria/extraction-utils';
-import { ExtractionFilter } from './model/extraction-filter';
+import { Criterion, ExtractionFilter } from './model/extraction-filter';
 import {
   ExtractionQuestion,
   hasSameCriteria,
@@ -127,14 +127,17 @@ export abstract class ExtractionAbstractPage<T extends ExtractionType, A> implem
   }
 
   /** Another type begins without criteria. One that is not offered to the user is not asked for. */
-  async setType(wanted: Pick<T, 'category' | 'label'>, sheetName?: string): Promise<boolean> {
+  async setType(
+    wanted: Pick<T, 'category' | 'label'>,
+    change: Partial<ExtractionQuestion<T>> = {},
+  ): Promise<boolean> {
     const type = this.types()?.find((other) => ExtractionType.equals(other, wanted));
     if (!type) {
       this.fail({ message: 'ERROR.DATA_NO_FOUND' });
       return false;
     }
     this.criteriaForm.type = type;
-    return this.ask({ type, sheetName });
+    return this.ask({ ...change, type });
   }
 
   /** The file has all sheets. */
@@ -183,8 +186,18 @@ export abstract class ExtractionAbstractPage<T extends ExtractionType, A> implem
 
   /** Name what was asked last, here or on the other page. */
   protected getQueryParams(): Params {
-    const criteria = this.criteriaForm.getValueAsCriteriaArray();
+    const criteria = this.getAddressCriteria();
     return ExtractionUtils.asQueryParams(this.type(), { sheetName: this.sheetName(), criteria });
+  }
+
+  protected getAddressCriteria(): Criterion[] {
+    return this.criteriaForm.getValueAsCriteriaArray();
+  }
+
+  /** Takes over the criteria of the address; gives what else it asks for. */
+  protected useAddressCriteria(criteria: Criterion[]): Partial<ExtractionQuestion<T>> {
+    this.criteriaForm.setCriteria(criteria);
+    return {};
   }
 
   /** Applies criteria that wait for it, so that files and products hold what is on screen. */
@@ -213,8 +226,8 @@ export abstract class ExtractionAbstractPage<T extends ExtractionType, A> implem
     if (!wanted) return;
     const type = types.find((other) => ExtractionType.equals(other, wanted));
     this.criteriaForm.type = type;
-    if (q) this.criteriaForm.setCriteria(readCriteria(q, sheet ?? type?.sheetNames?.[0] ?? ''));
-    await this.setType(wanted, sheet);
+    const criteria = readCriteria(q ?? '', sheet ?? type?.sheetNames?.[0] ?? '');
+    await this.setType(wanted, { ...this.useAddressCriteria(criteria), sheetName: sheet });
   }
 
   private loadTypes(): void {

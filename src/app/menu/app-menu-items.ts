@@ -30,6 +30,7 @@ export const APP_MENU_ITEMS: MenuItem[] = [
     profile: 'SUPERVISOR',
   },
   { title: 'MENU.EXTRACTIONS', path: '/extraction/data', icon: 'stats-chart', profile: 'GUEST' },
+  { title: 'MENU.MAP', path: '/extraction/map', icon: 'map', profile: 'USER' },
   { title: 'MENU.REFERENTIAL', path: '/referential/list', icon: 'list', profile: 'ADMIN' },
   { title: 'MENU.USERS', path: '/admin/users', icon: 'people', profile: 'ADMIN' },
   { title: 'MENU.SERVER', path: '/admin/config', icon: 'server', profile: 'ADMIN' },

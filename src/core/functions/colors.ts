@@ -29,7 +29,7 @@ export function tintColor(color: string): string {
   return mixHexColors('#ffffff', color, 10);
 }
 
-function rgbToHex(components: number[]): string {
+export function rgbToHex(components: number[]): string {
   return '#' + components.map((value) => value.toString(16).padStart(2, '0')).join('');
 }
 

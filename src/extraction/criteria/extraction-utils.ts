@@ -22,8 +22,12 @@ export interface DispatchedColumns {
 }
 
 export class ExtractionUtils {
+  static isTimeColumn(columnName: string | null | undefined): boolean {
+    return TIME_COLUMN_NAMES.includes(columnName ?? '');
+  }
+
   static dispatchColumns(columns: ExtractionColumn[]): DispatchedColumns {
-    const isTime = ({ columnName }: ExtractionColumn) => TIME_COLUMN_NAMES.includes(columnName);
+    const isTime = ({ columnName }: ExtractionColumn) => ExtractionUtils.isTimeColumn(columnName);
     const isSpatial = ({ columnName }: ExtractionColumn) =>
       SPATIAL_COLUMN_NAMES.includes(columnName);
     const criteriaColumns = columns.filter(

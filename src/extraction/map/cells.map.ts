@@ -1,0 +1,143 @@
+import {
+  ChangeDetectionStrategy,
+  Component,
+  computed,
+  effect,
+  inject,
+  input,
+  output,
+  signal,
+  untracked,
+} from '@angular/core';
+import type { FeatureCollection } from 'geojson';
+import {
+  GeoJSON,
+  LatLngBounds,
+  LeafletEvent,
+  LeafletMouseEvent,
+  Map as LeafletMap,
+  MapOptions,
+  PathOptions,
+  Polygon,
+} from 'leaflet';
+import { ENVIRONMENT } from '@core/config/environment';
+import { Cell } from '@extraction/model/cell';
+import { BaseLayer, createMapLayers } from '@shared/map/map-layers';
+import { MapComponent } from '@shared/map/map.component';
+
+const MAX_ZOOM = 10;
+
+/** Draws cells on the map, each in its colour, and tells which one the pointer is on. */
+@Component({
+  selector: 'app-cells-map',
+  template: `<app-map [options]="options" (ready)="map.set($event)" />`,
+  styles: `
+    :host {
+      display: block;
+      height: 100%;
+    }
+  `,
+  imports: [MapComponent],
+  changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class CellsMap {
+  readonly cells = input<Cell[]>([]);
+  /** Gives the colour of a cell; one without colour is not filled. */
+  readonly getColor = input.required<(cell: Cell) => string | undefined>();
+  /** Names what the cells are of: those of something else are brought into view. */
+  readonly subject = input<string>();
+  /** The cells are those of an earlier choice. */
+  readonly outdated = input(false);
+  readonly pointed = output<Cell | undefined>();
+
+  readonly layers = createMapLayers(inject(ENVIRONMENT).mapLayers);
+  readonly baseLayer = signal<BaseLayer | undefined>(this.layers.bases[0]);
+  readonly showGraticule = signal(false);
+  readonly showCountriesLayer = signal(true);
+
+  protected readonly options: MapOptions = {
+    maxZoom: MAX_ZOOM,
+    zoom: 5,
+    center: [46.879966, -10],
+    // Some ten thousand cells are too much for vector graphics.
+    preferCanvas: true,
+  };
+  protected readonly map = signal<LeafletMap | undefined>(undefined);
+  private readonly shapes = computed(() => this.createShapes(this.cells()));
+  private fittedSubject?: string;
+
+  constructor() {
+    const { graticule, land } = this.layers;
+    effect((onCleanup) => {
+      const map = this.map();
+      const layer = this.baseLayer()?.layer;
+      if (!map || !layer) return;
+      layer.addTo(map).bringToBack();
+      onCleanup(() => layer.remove());
+    });
+    effect(() => {
+      const map = this.map();
+      if (map && this.showGraticule()) graticule?.addTo(map);
+      else graticule?.remove();
+    });
+    effect(() => {
+      const map = this.map();
+      if (map && this.showCountriesLayer()) land?.addTo(map);
+      else land?.remove();
+    });
+    effect(() => {
+      const getColor = this.getColor();
+      this.shapes().setStyle((cell) => toStyle(getColor(cell as Cell)));
+    });
+    effect((onCleanup) => {
+      const map = this.map();
+      const shapes = this.shapes();
+      if (!map) return;
+      shapes.addTo(map);
+      untracked(() => this.showSubject());
+      onCleanup(() => shapes.remove());
+    });
+    effect(() => {
+      const pane = this.map()?.getPane('overlayPane');
+      if (pane) pane.style.opacity = this.outdated() ? '0.5' : '';
+    });
+  }
+
+  toggleGraticule(): void {
+    this.showGraticule.update((isShown) => !isShown);
+  }
+
+  /** Without the land, cells are whole that it hides in part. */
+  toggleShowCountriesLayer(): void {
+    this.showCountriesLayer.update((isShown) => !isShown);
+  }
+
+  fitToBounds(): void {
+    const bounds: LatLngBounds = this.shapes().getBounds();
+    if (bounds.isValid()) this.map()?.fitBounds(bounds, { maxZoom: MAX_ZOOM });
+  }
+
+  private showSubject(): void {
+    const subject = this.subject();
+    if (!this.cells().length || subject === this.fittedSubject) return;
+    this.fittedSubject = subject;
+    this.fitToBounds();
+  }
+
+  private createShapes(cells: Cell[]): GeoJSON {
+    const collection: FeatureCollection = { type: 'FeatureCollection', features: cells };
+    const shapes = new GeoJSON(collection);
+    const getCell = ({ propagatedFrom }: LeafletEvent) => (propagatedFrom as Polygon).feature;
+    return shapes.on({
+      mouseover: (event: LeafletMouseEvent) => this.pointed.emit(getCell(event) as Cell),
+      // A tap is no move.
+      click: (event: LeafletMouseEvent) => this.pointed.emit(getCell(event) as Cell),
+      mouseout: () => this.pointed.emit(undefined),
+    });
+  }
+}
+
+function toStyle(color: string | undefined): PathOptions {
+  // Without a colour, the canvas would take the one it has used last.
+  return { stroke: false, fill: !!color, fillColor: color ?? 'transparent', fillOpacity: 1 };
+}

@@ -1,0 +1,101 @@
+import { ChangeDetectionStrategy, Component, inject, input, model, signal } from '@angular/core';
+import {
+  AbstractControl,
+  FormBuilder,
+  ReactiveFormsModule,
+  ValidationErrors,
+  Validators,
+} from '@angular/forms';
+import { MatButton } from '@angular/material/button';
+import { MatFormFieldModule } from '@angular/material/form-field';
+import { MatIcon } from '@angular/material/icon';
+import { MatInput } from '@angular/material/input';
+import { IonCard } from '@ionic/angular';
+import { TranslatePipe } from '@ngx-translate/core';
+import { hexToRgbArray, rgbToHex } from '@core/functions/colors';
+import { fadeInAnimation } from '@shared/animations';
+import { ErrorTextPipe } from '@shared/fields/error-text.pipe';
+import { Color } from './color';
+import { ColorScale } from './color-scale';
+import { LegendOptions } from './legend-options';
+
+/** Says which values the colours of the map stand for, and lets the user choose both. */
+@Component({
+  selector: 'app-map-legend',
+  templateUrl: './map-legend.component.html',
+  styleUrl: './map-legend.component.scss',
+  imports: [
+    ErrorTextPipe,
+    IonCard,
+    MatButton,
+    MatFormFieldModule,
+    MatIcon,
+    MatInput,
+    ReactiveFormsModule,
+    TranslatePipe,
+  ],
+  changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class MapLegendComponent {
+  readonly scale = input.required<ColorScale>();
+  readonly options = model.required<LegendOptions>();
+
+  protected readonly fadeInAnimation = fadeInAnimation;
+  protected readonly bounds = [
+    {
+      value: 'min',
+      color: 'startColor',
+      label: 'EXTRACTION.MAP.LEGEND_FORM.MIN',
+      placeholder: 'Min',
+    },
+    {
+      value: 'max',
+      color: 'endColor',
+      label: 'EXTRACTION.MAP.LEGEND_FORM.MAX',
+      placeholder: 'Max',
+    },
+  ] as const;
+  protected readonly showLegendForm = signal(false);
+  protected readonly legendForm = inject(FormBuilder).nonNullable.group({
+    min: [0, [Validators.required, Validators.min(0)]],
+    max: [1000, [Validators.required, isAboveMin]],
+    startColor: ['', Validators.required],
+    endColor: ['', Validators.required],
+    opacity: [1],
+  });
+
+  protected openLegendForm(): void {
+    const { startColor, endColor } = this.options();
+    const { min, max } = this.scale();
+    this.legendForm.reset({
+      min,
+      max,
+      startColor: toHex(startColor),
+      endColor: toHex(endColor),
+      opacity: Color.parseRgba(endColor)?.opacity,
+    });
+    this.showLegendForm.set(true);
+  }
+
+  protected cancelLegendForm(): void {
+    this.showLegendForm.set(false);
+  }
+
+  protected applyLegendForm(): void {
+    this.legendForm.markAllAsTouched();
+    this.legendForm.controls.max.updateValueAndValidity();
+    if (this.legendForm.invalid) return;
+    const { min, max, startColor, endColor, opacity } = this.legendForm.getRawValue();
+    const toText = (hex: string) => new Color(hexToRgbArray(hex), opacity).rgba();
+    this.options.set({ min, max, startColor: toText(startColor), endColor: toText(endColor) });
+    this.showLegendForm.set(false);
+  }
+}
+
+function toHex(color: string): string {
+  return rgbToHex(Color.parseRgba(color)?.rgb ?? [0, 0, 0]);
+}
+
+function isAboveMin(max: AbstractControl): ValidationErrors | null {
+  return Validators.min((max.parent?.value.min ?? 0) + 1)(max);
+}
