@@ -113,8 +113,12 @@ export class CellsMap {
   }
 
   fitToBounds(): void {
+    const map = this.map();
     const bounds: LatLngBounds = this.shapes().getBounds();
-    if (bounds.isValid()) this.map()?.fitBounds(bounds, { maxZoom: MAX_ZOOM });
+    if (!map || !bounds.isValid()) return;
+    // On phones, what lies over the map takes its whole width.
+    const covered = map.getSize().x < 600 ? 220 : 0;
+    map.fitBounds(bounds, { maxZoom: MAX_ZOOM, paddingBottomRight: [0, covered] });
   }
 
   private showSubject(): void {

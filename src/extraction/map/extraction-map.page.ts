@@ -132,7 +132,8 @@ export class ExtractionMapPage extends ExtractionAbstractPage<AggregationType, M
     );
   });
 
-  readonly showTechChart = signal(true);
+  /** Phones have no room for it beside the map, unless the user wants it. */
+  readonly showTechChart = signal(matchMedia('(width >= 768px)').matches);
   readonly animation = new YearlyAnimation((year) => super.ask({ year }));
 
   /** Names what the range of the legend was chosen for. */
