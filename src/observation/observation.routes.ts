@@ -12,6 +12,9 @@ export const LandedTripRoutingModule: Routes = [
   recordRoute(':observedLocationId/landing/:landingId', 'USER', () =>
     import('./landing/landing.page').then((m) => m.LandingPage),
   ),
+  recordRoute(':observedLocationId/trip/:tripId', 'USER', () =>
+    import('@trip/landed-trip/landed-trip.page').then((m) => m.LandedTripPage),
+  ),
   recordRoute(':observedLocationId', 'USER', () =>
     import('./location/observed-location.page').then((m) => m.ObservedLocationPage),
   ),

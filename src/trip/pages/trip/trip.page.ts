@@ -1,5 +1,4 @@
-import { ChangeDetectionStrategy, Component, inject, OnInit, ViewChild } from '@angular/core';
-import { FormGroup } from '@angular/forms';
+import { ChangeDetectionStrategy, Component, inject, ViewChild } from '@angular/core';
 import { MatTabChangeEvent } from '@angular/material/tabs';
 import { ModalController } from '@ionic/angular/modal-controller';
 import dayjs from 'dayjs';
@@ -7,7 +6,6 @@ import { addIcons } from 'ionicons';
 import { add, informationCircle, navigate, settings } from 'ionicons/icons';
 import { firstValueFrom } from 'rxjs';
 import { openModal } from '@app/open-modal';
-import { ENVIRONMENT } from '@core/config/environment';
 import { FormUpdateOptions } from '@core/form/child-form';
 import {
   isNil,
@@ -18,14 +16,7 @@ import {
   PromiseEvent,
 } from '@core/functions';
 import { Alerts } from '@core/messages/alerts';
-import { escapeMessageParams } from '@core/messages/message-params';
 import { EntitySource, ReferentialRef } from '@core/model';
-import { AcquisitionLevelCodes } from '@core/model/model-constants';
-import { NetworkService } from '@core/network/network.service';
-import { DataServiceOptions } from '@core/services/data-service';
-import { UsageMode } from '@core/settings/local-settings';
-import { LocalSettingsService } from '@core/settings/local-settings.service';
-import { AppRootDataEditor } from '@data/editor/root-data-editor';
 import { MeasurementsForm } from '@data/measurement/measurements.form';
 import {
   SynchronizationStatus,
@@ -34,7 +25,6 @@ import {
 import { DataStateComponent } from '@data/quality/data-state.component';
 import { EntityQualityForm } from '@data/quality/entity-quality.form';
 import { Program } from '@referential/model/program';
-import { ProgramProperties } from '@referential/model/program-options';
 import { VesselSnapshot } from '@referential/model/vessel-snapshot';
 import { EntityMetadataComponent } from '@shared/editor/entity-metadata.component';
 import { TabLabelComponent } from '@shared/editor/tab-label.component';
@@ -50,10 +40,11 @@ import { Trip } from '@trip/model/trip';
 import { TripsPageSettingsEnum } from '@trip/model/trips-page-settings';
 import { OperationsTable } from '@trip/operation/list/operations.table';
 import { OperationService } from '@trip/services/operation.service';
-import { TripService } from '@trip/services/trip.service';
 import { SaleForm } from './sale.form';
 import { SAMPLE_TRIP } from './sample-trip';
 import { TripForm } from './trip.form';
+import { TripEditor } from './trip-editor';
+
 /** What the list of trips keeps of its filter. */
 interface TripsFilterRecord {
   program?: EntitySource<ReferentialRef> | null;
@@ -87,43 +78,24 @@ const TABS = { general: 0, gears: 1, operations: 2 };
   host: { class: 'ion-page' },
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
-export class TripPage extends AppRootDataEditor<Trip> implements OnInit {
-  @ViewChild('tripForm', { static: true }) readonly tripForm!: TripForm;
+export class TripPage extends TripEditor {
   @ViewChild('saleForm', { static: true }) readonly saleForm!: SaleForm;
-  @ViewChild('measurementsForm', { static: true }) readonly measurementsForm!: MeasurementsForm;
-
   @ViewChild('physicalGearsTable', { static: true })
   readonly physicalGearsTable!: PhysicalGearTable;
   @ViewChild('operationsTable', { static: true }) readonly operationsTable!: OperationsTable;
 
-  readonly acquisitionLevel = AcquisitionLevelCodes.TRIP;
   showSaleForm = false;
   showGearTable = false;
   showOperationTable = false;
   showMap = false;
 
-  protected readonly network = inject(NetworkService);
-  private readonly trips: TripService;
   private readonly operations = inject(OperationService);
   private readonly modalCtrl = inject(ModalController);
 
   constructor() {
-    const trips = inject(TripService);
-    super(Trip, trips, {
-      pathIdAttribute: 'tripId',
-      tabCount: 3,
-      autoOpenNextTab: !inject(LocalSettingsService).mobile,
-      i18nPrefix: 'TRIP.',
-    });
-    this.trips = trips;
+    super(3);
     this.defaultBackHref = '/trips';
-    this.historyIcon = { icon: 'boat' };
-    this.debug = !inject(ENVIRONMENT).production;
     addIcons({ add, informationCircle, navigate, settings });
-  }
-
-  get form(): FormGroup {
-    return this.tripForm.form;
   }
 
   protected get isGeneralTabInvalid(): boolean {
@@ -140,32 +112,11 @@ export class TripPage extends AppRootDataEditor<Trip> implements OnInit {
     return table?.enabled ? table : undefined;
   }
 
-  /** Says what has to be filled in, and shows it. */
-  override get usageMode(): UsageMode | undefined {
-    return super.usageMode;
-  }
-  override set usageMode(usageMode: UsageMode | undefined) {
-    super.usageMode = usageMode;
-    if (usageMode) this.tripForm.usageMode = usageMode;
-    this.updateMeasurementRules();
-  }
-
   /** The operations of a new trip need it to be saved; at sea nobody is asked. */
   override onTabChange(event: MatTabChangeEvent, paramName?: string): boolean {
     const isChanged = super.onTabChange(event, paramName);
     if (event.index === TABS.operations && this.isNewData && this.isOnFieldMode) void this.save();
     return isChanged;
-  }
-
-  /** What an early completion has asked for may still be unknown at sea. */
-  override save(event?: Event, options?: DataServiceOptions): Promise<boolean> {
-    this.restoreUsageMode();
-    return super.save(event, options);
-  }
-
-  override confirmLeave(): Promise<boolean> {
-    this.restoreUsageMode();
-    return super.confirmLeave();
   }
 
   protected registerForms(): void {
@@ -233,28 +184,10 @@ export class TripPage extends AppRootDataEditor<Trip> implements OnInit {
     else detail.error('CANCELLED');
   }
 
-  /** For developers, as the next two. */
+  /** For developers. */
   protected devFillFakeTrip(): void {
     this.form.patchValue(SAMPLE_TRIP);
     this.form.markAsDirty();
-  }
-
-  /** The page goes on with the trip of the server. */
-  protected async copyLocally(): Promise<void> {
-    if (isNotNil(this.data?.id)) await this.trips.copyLocallyById(this.data.id);
-  }
-
-  protected async devToggleOfflineMode(): Promise<void> {
-    await this.network.setForceOffline(this.network.online);
-  }
-
-  protected override computeUsageMode(trip: Trip): UsageMode {
-    const isOnDevice = trip.synchronizationStatus === SynchronizationStatusEnum.DIRTY;
-    return isOnDevice ? 'FIELD' : super.computeUsageMode(trip);
-  }
-
-  protected override canUserWrite(trip: Trip): boolean {
-    return !trip.validationDate && this.trips.canUserWrite(trip);
   }
 
   /** At sea, a new trip begins now, with what the list of trips was last filtered by. */
@@ -274,21 +207,19 @@ export class TripPage extends AppRootDataEditor<Trip> implements OnInit {
   }
 
   protected override setProgram(program: Program | undefined): void {
+    super.setProgram(program);
     if (!program) return;
-    if (this.debug) console.debug(`[trip] Program ${program.label}`, program.properties);
-    const isOn = (name: keyof typeof ProgramProperties) =>
-      !!program.getPropertyAsBoolean(ProgramProperties[name]);
-    this.showSaleForm = isOn('TRIP_SALE_ENABLE');
+    this.showSaleForm = this.isOn('TRIP_SALE_ENABLE');
     if (this.enabled) this.saleForm.enable();
     else this.saleForm.disable();
-    this.tripForm.showObservers = isOn('TRIP_OBSERVERS_ENABLE');
-    this.tripForm.showMetiers = isOn('TRIP_METIERS_ENABLE');
-    this.physicalGearsTable.canEditRankOrder = isOn('TRIP_PHYSICAL_GEAR_RANK_ORDER_ENABLE');
-    this.showMap = isOn('TRIP_MAP_ENABLE');
-    this.updateMeasurementRules();
+    this.physicalGearsTable.canEditRankOrder = this.isOn('TRIP_PHYSICAL_GEAR_RANK_ORDER_ENABLE');
+    this.showMap = this.isOn('TRIP_MAP_ENABLE');
     if (this.data) this.updateTabsState(this.data);
-    this.startListenProgramRemoteChanges(program);
-    this.markForCheck();
+  }
+
+  protected updateMeasurementRules(): void {
+    this.measurementsForm.forceOptional =
+      this.isOn('TRIP_ON_BOARD_MEASUREMENTS_OPTIONAL') && this.isOnFieldMode;
   }
 
   protected override updateViewState(trip: Trip, options?: FormUpdateOptions): void {
@@ -303,46 +234,22 @@ export class TripPage extends AppRootDataEditor<Trip> implements OnInit {
     this.markForCheck();
   }
 
-  protected setValue(trip: Trip): void {
-    const programLabel = trip.program?.label;
-    if (isNotNil(trip.id)) {
-      // Until its program says what it asks for, a trip shows what it has.
-      if (this.program?.label !== programLabel) {
-        this.tripForm.showObservers = isNotEmptyArray(trip.observers);
-        this.tripForm.showMetiers = isNotEmptyArray(trip.metiers);
-      }
-      this.$programLabel.next(programLabel);
-    }
-    this.tripForm.value = trip;
+  protected override setValue(trip: Trip): void {
+    super.setValue(trip);
     if (trip.sale) this.saleForm.value = trip.sale;
     else this.saleForm.reset();
-    this.measurementsForm.value = trip.measurements;
     this.physicalGearsTable.value = [...(trip.gears ?? [])];
     this.operationsTable.setTripId(trip.id);
   }
 
   protected override async getJsonValueToSave(): Promise<EntitySource<Trip>> {
-    const { observers, metiers } = this.tripForm.value;
     if (this.physicalGearsTable.dirty) await this.physicalGearsTable.save();
     return {
       ...(await super.getJsonValueToSave()),
-      // Lists that the program hides are to be emptied.
-      observers,
-      metiers,
       sale: this.getSale(),
       measurements: this.measurementsForm.completeValue,
       gears: this.physicalGearsTable.value,
     } as EntitySource<Trip>;
-  }
-
-  protected async computeTitle(trip: Trip): Promise<string> {
-    if (isNil(trip.id)) return this.translate.instant('TRIP.NEW.TITLE');
-    const { exteriorMarking, name } = trip.vesselSnapshot ?? {};
-    const departureDateTime = this.dateFormat.transform(trip.departureDateTime);
-    return this.translate.instant(
-      'TRIP.EDIT.TITLE',
-      escapeMessageParams({ vessel: exteriorMarking || name, departureDateTime }),
-    );
   }
 
   protected getFirstInvalidTabIndex(): number {
@@ -374,18 +281,5 @@ export class TripPage extends AppRootDataEditor<Trip> implements OnInit {
     const { data, saleForm } = this;
     if (!this.showSaleForm) return data?.sale as EntitySource<Sale> | undefined;
     return saleForm.empty ? undefined : overlayForm(data?.sale, saleForm.form);
-  }
-
-  private updateMeasurementRules(): void {
-    const isOptional = this.program?.getPropertyAsBoolean(
-      ProgramProperties.TRIP_ON_BOARD_MEASUREMENTS_OPTIONAL,
-    );
-    this.measurementsForm.forceOptional = !!isOptional && this.isOnFieldMode;
-  }
-
-  private restoreUsageMode(): void {
-    if (this.data && !this.loading && !this.saving) {
-      this.usageMode = this.computeUsageMode(this.data);
-    }
   }
 }

@@ -1,0 +1,300 @@
+import { ChangeDetectionStrategy, Component, inject, OnInit, ViewChild } from '@angular/core';
+import { MatTabChangeEvent } from '@angular/material/tabs';
+import dayjs from 'dayjs';
+import { addIcons } from 'ionicons';
+import { add, informationCircle, locate, scan } from 'ionicons/icons';
+import { BehaviorSubject, merge } from 'rxjs';
+import { FormUpdateOptions } from '@core/form/child-form';
+import { ErrorCodes, isNil, isNotEmptyArray, isNotNil, PromiseEvent, toInt } from '@core/functions';
+import { Alerts } from '@core/messages/alerts';
+import { EntitySource, ReferentialRef, ReferentialUtils } from '@core/model';
+import { AcquisitionLevelCodes } from '@core/model/model-constants';
+import { DataServiceOptions } from '@core/services/data-service';
+import { MeasurementsForm } from '@data/measurement/measurements.form';
+import { PmfmsSource } from '@data/measurement/pmfms-source';
+import { Measurement } from '@data/model/measurement';
+import { SynchronizationStatusEnum } from '@data/model/synchronization-status';
+import { DataStateComponent } from '@data/quality/data-state.component';
+import { EntityQualityForm } from '@data/quality/entity-quality.form';
+import { VesselSnapshotService } from '@referential/services/vessel-snapshot.service';
+import { EntityMetadataComponent } from '@shared/editor/entity-metadata.component';
+import { TabLabelComponent } from '@shared/editor/tab-label.component';
+import { SharedModule } from '@shared/shared.module';
+import { NEW_ROW_ID, TableElement } from '@shared/table/table-element';
+import { isSameValue } from '@shared/table/same-value';
+import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
+import { gearsOf } from '@trip/model/group-catch';
+import { joinMeasurements } from '@trip/model/landed-trip';
+import { Landing } from '@trip/model/landing';
+import { ObservedLocation } from '@trip/model/observed-location';
+import { OperationGroup } from '@trip/model/operation-group';
+import { Trip } from '@trip/model/trip';
+import { TripEditor } from '@trip/pages/trip/trip-editor';
+import { TripForm } from '@trip/pages/trip/trip.form';
+import { ObservedLocationService } from '@trip/services/observed-location.service';
+import { TripLoadOptions, TripSaveOptions } from '@trip/services/trip.service';
+import { LandedCatchComponent } from './landed-catch.component';
+import { OperationGroupTable } from './products/operation-group.table';
+
+interface RouteOptions extends DataServiceOptions {
+  observedLocationId?: number | string;
+}
+
+type BeforeDeleteGroups = PromiseEvent<boolean, { rows: TableElement<OperationGroup>[] }>;
+
+const TABS = { general: 0, operationGroups: 1, catch: 2 };
+
+/** A trip as it is told at its landing, seen from a port: effort by metier, what was landed and how it was sold. */
+@Component({
+  selector: 'app-landed-trip-page',
+  templateUrl: './landed-trip.page.html',
+  styleUrl: '../pages/trip/trip.page.scss',
+  imports: [
+    DataStateComponent,
+    EntityMetadataComponent,
+    EntityQualityForm,
+    ErrorLineComponent,
+    LandedCatchComponent,
+    MeasurementsForm,
+    OperationGroupTable,
+    SharedModule,
+    TabLabelComponent,
+    TripForm,
+  ],
+  host: { class: 'ion-page' },
+  changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class LandedTripPage extends TripEditor implements OnInit {
+  @ViewChild('operationGroupTable', { static: true })
+  readonly operationGroupTable!: OperationGroupTable;
+  @ViewChild('landedCatch', { static: true }) readonly landedCatch!: LandedCatchComponent;
+
+  readonly $metiers = new BehaviorSubject<ReferentialRef[] | null>(null);
+  observedLocationId?: number;
+  showOperationGroupTab = false;
+  showCatchTab = false;
+
+  protected readonly productSales = new PmfmsSource();
+  private readonly observedLocations = inject(ObservedLocationService);
+  private readonly vessels = inject(VesselSnapshotService);
+  /** What the save under way sends beside the trip itself. */
+  private readonly parts: TripSaveOptions = { withLanding: true };
+
+  constructor() {
+    super(3);
+    addIcons({ add, informationCircle, locate, scan });
+  }
+
+  protected get isGeneralTabInvalid(): boolean {
+    return this.tripForm.invalid || this.measurementsForm.invalid;
+  }
+
+  /** That of the tab on screen, when rows can be added to it. */
+  protected get fabTable(): OperationGroupTable | LandedCatchComponent | undefined {
+    const { operationGroups, catch: landedCatch } = TABS;
+    const table = { [operationGroups]: this.operationGroupTable, [landedCatch]: this.landedCatch }[
+      this.selectedTabIndex
+    ];
+    return table?.enabled ? table : undefined;
+  }
+
+  override ngOnInit(): void {
+    super.ngOnInit();
+    this.registerSubscription(
+      this.tripForm.metiersForm.valueChanges.subscribe(() => this.followMetiers()),
+    );
+    const { onAfterDeletedRows, onCancelOrDeleteRow, onConfirmEditCreateRow } =
+      this.operationGroupTable;
+    this.registerSubscription(
+      merge(onAfterDeletedRows, onCancelOrDeleteRow, onConfirmEditCreateRow).subscribe(() =>
+        this.landedCatch.offerGroups(this.shownGroups),
+      ),
+    );
+    this.registerSubscription(
+      this.$programLabel.subscribe((programLabel) =>
+        this.productSales.set({
+          programLabel,
+          acquisitionLevel: AcquisitionLevelCodes.PRODUCT_SALE,
+        }),
+      ),
+    );
+  }
+
+  /** The trip is read whole, also when the page is loaded again. */
+  override async load(id?: number, options?: RouteOptions): Promise<void> {
+    this.observedLocationId = toInt(options?.observedLocationId) ?? this.observedLocationId;
+    this.defaultBackHref = `/observations/${this.observedLocationId}?tab=1`;
+    const fetchPolicy = this.network.online ? 'network-only' : undefined;
+    const reading: TripLoadOptions = { ...options, isLandedTrip: true, fetchPolicy };
+    await super.load(id, reading);
+  }
+
+  override save(event?: Event, options?: DataServiceOptions): Promise<boolean> {
+    return super.save(event, Object.assign(this.parts, options));
+  }
+
+  /** The program is that of the observed location, the vessel that of the landing, unless none was chosen. */
+  override enable(options?: FormUpdateOptions): void {
+    super.enable(options);
+    const { program, vesselSnapshot } = this.form.controls;
+    program.disable({ emitEvent: false });
+    const isOpen = this.isNewData && ReferentialUtils.isEmpty(this.data?.vesselSnapshot);
+    if (!isOpen) vesselSnapshot.disable({ emitEvent: false });
+  }
+
+  /** What was caught can name an effort as soon as it is left. */
+  override onTabChange(event: MatTabChangeEvent, paramName?: string): boolean {
+    if (event.index !== TABS.operationGroups) this.operationGroupTable.confirmEditCreate();
+    return super.onTabChange(event, paramName);
+  }
+
+  /** The catch of a group is deleted with it. */
+  async onBeforeDeleteGroups({ detail }: BeforeDeleteGroups): Promise<void> {
+    const { landedCatch, operationGroupTable } = this;
+    // Changes of a row are only taken back.
+    const isDeletion = !operationGroupTable.selection.isEmpty();
+    const groups = isDeletion ? detail.rows.map((row) => operationGroupTable.toEntity(row)) : [];
+    try {
+      await landedCatch.save();
+    } catch {
+      detail.success(false);
+      this.setSelectedTabIndex(TABS.catch);
+      return;
+    }
+    const { products, packets } = landedCatch.countOf(groups);
+    if (!products && !packets) {
+      detail.success(await operationGroupTable.askDeleteConfirmation());
+      return;
+    }
+    const isConfirmed = await Alerts.askConfirmation(
+      'TRIP.LANDED_CATCH.CONFIRM_DELETE_OPERATION_GROUP',
+      this.alertCtrl,
+      this.translate,
+      undefined,
+      { products, packets },
+    );
+    if (isConfirmed) await landedCatch.deleteOf(groups);
+    detail.success(!!isConfirmed);
+  }
+
+  protected registerForms(): void {
+    this.addChildForms([
+      this.tripForm,
+      this.measurementsForm,
+      this.operationGroupTable,
+      this.landedCatch,
+    ]);
+  }
+
+  protected updateMeasurementRules(): void {
+    this.measurementsForm.forceOptional = this.isOnFieldMode;
+  }
+
+  /** A new trip begins with what is known from the port, and in the address. */
+  protected override async onNewEntity(trip: Trip): Promise<void> {
+    const { observedLocationId } = this;
+    if (isNil(observedLocationId)) {
+      throw new Error('[landedTrip-page] the observedLocationId must be present');
+    }
+    const parent = await this.observedLocations.load(observedLocationId, {
+      fetchPolicy: 'cache-first',
+    });
+    if (!parent) throw { code: ErrorCodes.DATA_NOT_FOUND_ERROR, message: 'ERROR.DATA_NO_FOUND' };
+    fillFromPort(trip, parent);
+    const { vessel, landing, rankOrder } = this.route.snapshot.queryParams;
+    if (isNotNil(vessel)) {
+      trip.vesselSnapshot = await this.vessels.load(Number(vessel), { fetchPolicy: 'cache-first' });
+    }
+    if (isNotNil(landing) || isNotNil(rankOrder)) {
+      trip.landing = Landing.fromObject({
+        id: toInt(landing),
+        rankOrderOnVessel: toInt(rankOrder),
+      });
+    }
+    // What is above it has to be sent first.
+    if ([observedLocationId, trip.landing?.id].some((id) => isNotNil(id) && id < 0)) {
+      trip.synchronizationStatus = SynchronizationStatusEnum.DIRTY;
+    }
+    if (this.isOnFieldMode) {
+      trip.departureDateTime = dayjs().startOf('minute');
+      trip.returnDateTime = trip.departureDateTime;
+    }
+  }
+
+  protected override updateViewState(trip: Trip, options?: FormUpdateOptions): void {
+    super.updateViewState(trip, options);
+    this.showOperationGroupTab = this.showCatchTab = isNotNil(trip.id);
+  }
+
+  protected override setValue(trip: Trip): void {
+    super.setValue(trip);
+    this.$metiers.next(trip.metiers);
+    this.landedCatch.value = trip.operationGroups;
+    this.operationGroupTable.value = trip.operationGroups.map((group) =>
+      Object.assign(new OperationGroup(), group, { products: [], packets: [] }),
+    );
+  }
+
+  /** Only what was changed takes the place of what is stored. */
+  protected override async getJsonValueToSave(): Promise<EntitySource<Trip>> {
+    const { landedCatch, operationGroupTable } = this;
+    const json = { ...(await super.getJsonValueToSave()), measurements: this.getMeasurements() };
+    this.parts.withOperationGroup = operationGroupTable.dirty || landedCatch.dirty;
+    if (!this.parts.withOperationGroup) return json as EntitySource<Trip>;
+    await landedCatch.save();
+    if (operationGroupTable.dirty) await operationGroupTable.save();
+    const operationGroups = landedCatch.giveTo(operationGroupTable.value ?? []);
+    const gears = gearsOf(operationGroups, this.data!);
+    return { ...json, operationGroups, gears } as EntitySource<Trip>;
+  }
+
+  protected override computePageUrl(id: number | 'new'): string {
+    return `${this.getParentPageUrl()}/trip/${id}`;
+  }
+
+  protected getFirstInvalidTabIndex(): number {
+    if (this.isGeneralTabInvalid) return TABS.general;
+    if (this.operationGroupTable.invalid) return TABS.operationGroups;
+    return this.landedCatch.invalid ? TABS.catch : this.selectedTabIndex;
+  }
+
+  protected override async copyLocally(): Promise<void> {
+    const options = { isLandedTrip: true, withOperationGroup: true };
+    if (isNotNil(this.data?.id)) await this.trips.copyLocallyById(this.data.id, options);
+  }
+
+  private get shownGroups(): OperationGroup[] {
+    const { dataSource } = this.operationGroupTable;
+    return dataSource!.rows
+      .filter(({ id }) => id !== NEW_ROW_ID)
+      .map((row) => this.operationGroupTable.toEntity(row));
+  }
+
+  private followMetiers(): void {
+    if (!this.tripForm.showMetiers) return;
+    const metiers = this.tripForm.metiersForm.value.filter(ReferentialUtils.isNotEmpty);
+    if (!isSameValue(metiers, this.$metiers.value)) this.$metiers.next(metiers);
+  }
+
+  private getMeasurements(): Measurement[] {
+    const { data, measurementsForm } = this;
+    const forms = [measurementsForm].filter(({ dirty }) => dirty || this.isNewData);
+    return joinMeasurements(
+      data?.measurements ?? [],
+      forms.map(({ $pmfms, value }) => ({
+        pmfmIds: ($pmfms.value ?? []).map(({ id }) => id!),
+        values: value,
+      })),
+    );
+  }
+}
+
+function fillFromPort(trip: Trip, { id, program, location, observers }: ObservedLocation): void {
+  Object.assign(trip, {
+    observedLocationId: id,
+    program,
+    departureLocation: location,
+    returnLocation: location,
+    ...(isNotEmptyArray(observers) && { observers }),
+  });
+}

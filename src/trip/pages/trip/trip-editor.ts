@@ -1,0 +1,142 @@
+import { Directive, inject, ViewChild } from '@angular/core';
+import { FormGroup } from '@angular/forms';
+import { ENVIRONMENT } from '@core/config/environment';
+import { isNil, isNotEmptyArray, isNotNil } from '@core/functions';
+import { escapeMessageParams } from '@core/messages/message-params';
+import { EntitySource } from '@core/model';
+import { AcquisitionLevelCodes } from '@core/model/model-constants';
+import { NetworkService } from '@core/network/network.service';
+import { DataServiceOptions } from '@core/services/data-service';
+import { UsageMode } from '@core/settings/local-settings';
+import { LocalSettingsService } from '@core/settings/local-settings.service';
+import { AppRootDataEditor } from '@data/editor/root-data-editor';
+import { MeasurementsForm } from '@data/measurement/measurements.form';
+import { SynchronizationStatusEnum } from '@data/model/synchronization-status';
+import { Program } from '@referential/model/program';
+import { ProgramProperties } from '@referential/model/program-options';
+import { Trip } from '@trip/model/trip';
+import { TripService } from '@trip/services/trip.service';
+import { TripForm } from './trip.form';
+
+/** Base of the pages that edit a trip, whether it is recorded at sea or told at its landing. */
+@Directive()
+export abstract class TripEditor extends AppRootDataEditor<Trip> {
+  @ViewChild('tripForm', { static: true }) readonly tripForm!: TripForm;
+  @ViewChild('measurementsForm', { static: true }) readonly measurementsForm!: MeasurementsForm;
+
+  readonly acquisitionLevel = AcquisitionLevelCodes.TRIP;
+
+  protected readonly network = inject(NetworkService);
+  protected readonly trips: TripService;
+
+  constructor(tabCount: number) {
+    const trips = inject(TripService);
+    super(Trip, trips, {
+      pathIdAttribute: 'tripId',
+      tabCount,
+      autoOpenNextTab: !inject(LocalSettingsService).mobile,
+      i18nPrefix: 'TRIP.',
+    });
+    this.trips = trips;
+    this.historyIcon = { icon: 'boat' };
+    this.debug = !inject(ENVIRONMENT).production;
+  }
+
+  get form(): FormGroup {
+    return this.tripForm.form;
+  }
+
+  /** Says what has to be filled in, and shows it. */
+  override get usageMode(): UsageMode | undefined {
+    return super.usageMode;
+  }
+  override set usageMode(usageMode: UsageMode | undefined) {
+    super.usageMode = usageMode;
+    if (usageMode) this.tripForm.usageMode = usageMode;
+    this.updateMeasurementRules();
+  }
+
+  /** What an early completion has asked for may still be unknown at sea. */
+  override save(event?: Event, options?: DataServiceOptions): Promise<boolean> {
+    this.restoreUsageMode();
+    return super.save(event, options);
+  }
+
+  override confirmLeave(): Promise<boolean> {
+    this.restoreUsageMode();
+    return super.confirmLeave();
+  }
+
+  /** Says what has to be measured at sea and what at a desk. */
+  protected abstract updateMeasurementRules(): void;
+
+  protected override computeUsageMode(trip: Trip): UsageMode {
+    const isOnDevice = trip.synchronizationStatus === SynchronizationStatusEnum.DIRTY;
+    return isOnDevice ? 'FIELD' : super.computeUsageMode(trip);
+  }
+
+  protected override canUserWrite(trip: Trip): boolean {
+    return !trip.validationDate && this.trips.canUserWrite(trip);
+  }
+
+  protected override setProgram(program: Program | undefined): void {
+    if (!program) return;
+    if (this.debug) console.debug(`[trip] Program ${program.label}`, program.properties);
+    this.tripForm.showObservers = this.isOn('TRIP_OBSERVERS_ENABLE');
+    this.tripForm.showMetiers = this.isOn('TRIP_METIERS_ENABLE');
+    this.updateMeasurementRules();
+    this.startListenProgramRemoteChanges(program);
+    this.markForCheck();
+  }
+
+  protected setValue(trip: Trip): void {
+    const programLabel = trip.program?.label;
+    if (isNotNil(trip.id)) {
+      // Until its program says what it asks for, a trip shows what it has.
+      if (this.program?.label !== programLabel) {
+        this.tripForm.showObservers = isNotEmptyArray(trip.observers);
+        this.tripForm.showMetiers = isNotEmptyArray(trip.metiers);
+      }
+      this.$programLabel.next(programLabel);
+    }
+    this.tripForm.value = trip;
+    this.measurementsForm.value = trip.measurements;
+  }
+
+  protected override async getJsonValueToSave(): Promise<EntitySource<Trip>> {
+    const { observers, metiers } = this.tripForm.value;
+    // Lists that the program hides are to be emptied.
+    return { ...(await super.getJsonValueToSave()), observers, metiers };
+  }
+
+  protected async computeTitle(trip: Trip): Promise<string> {
+    if (isNil(trip.id)) return this.translate.instant('TRIP.NEW.TITLE');
+    const { exteriorMarking, name } = trip.vesselSnapshot ?? {};
+    const departureDateTime = this.dateFormat.transform(trip.departureDateTime);
+    return this.translate.instant(
+      'TRIP.EDIT.TITLE',
+      escapeMessageParams({ vessel: exteriorMarking || name, departureDateTime }),
+    );
+  }
+
+  /** An option of the program. */
+  protected isOn(name: keyof typeof ProgramProperties): boolean {
+    return !!this.program?.getPropertyAsBoolean(ProgramProperties[name]);
+  }
+
+  /** For developers: the page goes on with the trip of the server. */
+  protected async copyLocally(): Promise<void> {
+    if (isNotNil(this.data?.id)) await this.trips.copyLocallyById(this.data.id);
+  }
+
+  /** For developers, too. */
+  protected async devToggleOfflineMode(): Promise<void> {
+    await this.network.setForceOffline(this.network.online);
+  }
+
+  private restoreUsageMode(): void {
+    if (this.data && !this.loading && !this.saving) {
+      this.usageMode = this.computeUsageMode(this.data);
+    }
+  }
+}
