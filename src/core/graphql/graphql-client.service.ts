@@ -7,6 +7,7 @@ import { Subject, firstValueFrom, merge, skip, throttleTime } from 'rxjs';
 import { TabLogin } from '@core/account/tab-login';
 import { ENVIRONMENT } from '@core/config/environment';
 import { GRAPHQL_TYPE_POLICIES } from '@core/config/graphql-type-policies';
+import { pageHidden } from '@core/device/page-hidden';
 import { AppError, ErrorCodes } from '@core/functions';
 import { Toasts } from '@core/messages/toasts';
 import { ConnectionSequence } from '@core/network/connection-sequence';
@@ -17,7 +18,6 @@ import { EarlierReadings } from './earlier-readings';
 import { createAppErrorByCode, mapFailure } from './error-mapping';
 import { GraphqlTransport } from './graphql-transport';
 import { RefusedMutation } from './links/mutation-tracker-link';
-import { pageHidden } from './page-hidden';
 import { CachePersistence, ObservableCache } from './persistent-cache';
 
 /**

@@ -101,6 +101,15 @@ describe('LocalSettingsService', () => {
     expect(writes).toBe(2);
   });
 
+  it('writes when the page is left, which may be the end of the application', async () => {
+    const service = await startWith();
+    void service.savePageSetting('trips', 'Nordet', 'filter');
+    vi.spyOn(document, 'hidden', 'get').mockReturnValueOnce(true);
+    document.dispatchEvent(new Event('visibilitychange'));
+    await vi.advanceTimersByTimeAsync(0);
+    expect(stored).toContain('Nordet');
+  });
+
   it('does not overwrite the stored record before it has been read', async () => {
     stored = '{"locale":"fr"}';
     const service = create();

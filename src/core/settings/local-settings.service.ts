@@ -3,7 +3,7 @@ import { Platform } from '@ionic/angular/platform';
 import { ToastController } from '@ionic/angular/toast-controller';
 import { TranslateService } from '@ngx-translate/core';
 import { Dayjs } from 'dayjs';
-import { debounceTime, filter, Observable, Subject } from 'rxjs';
+import { debounce, filter, Observable, race, Subject, timer } from 'rxjs';
 import { ENVIRONMENT, LatLongFormat } from '@core/config/environment';
 import {
   optionAsBoolean,
@@ -12,6 +12,7 @@ import {
   optionAsStrings,
 } from '@core/config/option-values';
 import { TabLogin } from '@core/account/tab-login';
+import { pageHidden } from '@core/device/page-hidden';
 import { hasTouchInterface } from '@core/device/touch-interface';
 import {
   DateValue,
@@ -80,7 +81,7 @@ export class LocalSettingsService {
     this.resetData();
     this.persistRequests
       .pipe(
-        debounceTime(PERSIST_DELAY_MS),
+        debounce(() => race(timer(PERSIST_DELAY_MS), pageHidden)),
         filter(() => this._started),
       )
       .subscribe(() => {

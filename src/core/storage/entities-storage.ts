@@ -19,6 +19,7 @@ import {
   timer,
 } from 'rxjs';
 import { ENVIRONMENT } from '@core/config/environment';
+import { pageHidden } from '@core/device/page-hidden';
 import { AppError, ErrorCodes, LoadResult } from '@core/functions';
 import { ProgressBarService } from '@core/messages/progress-bar.service';
 import { Toasts } from '@core/messages/toasts';
@@ -556,11 +557,7 @@ export class EntitiesStorage {
       filter(() => this.dirty),
       throttleTime(WRITE_PERIOD_MS, asyncScheduler, { leading: true, trailing: true }),
     );
-    const leaving = merge(
-      fromEvent(document, 'visibilitychange').pipe(filter(() => document.hidden)),
-      fromEvent(document, 'pause'),
-      fromEvent(window, 'pagehide'),
-    );
+    const leaving = merge(pageHidden, fromEvent(document, 'pause'), fromEvent(window, 'pagehide'));
     const subscription = changes.subscribe(() => {
       this.writeChanges().catch(() => console.warn('[entities-storage] Will try again'));
     });

@@ -1,7 +1,7 @@
 import { ApolloLink } from '@apollo/client/link';
 import { Observable, Subject, debounce, race, tap, timer } from 'rxjs';
+import { pageHidden } from '@core/device/page-hidden';
 import { isRefusal } from '../error-mapping';
-import { pageHidden } from '../page-hidden';
 import { TrackedMutationStorage, TrackedQuery } from '../tracked-mutation-storage';
 import { Mutation, replaces, serializationKey } from './mutation-record';
 
