@@ -1,0 +1,292 @@
+import { ComponentFixture, TestBed } from '@angular/core/testing';
+import { ActivatedRoute, Params, provideRouter, Router } from '@angular/router';
+import { provideIonicAngular } from '@ionic/angular/provide';
+import { provideTranslateService } from '@ngx-translate/core';
+import { NEVER, of } from 'rxjs';
+import { AccountService } from '@core/account/account.service';
+import { ENVIRONMENT } from '@core/config/environment';
+import { sleep } from '@core/functions';
+import { EntitySource } from '@core/model';
+import { PmfmIds } from '@core/model/model-constants';
+import { NetworkService } from '@core/network/network.service';
+import { PlatformService } from '@core/platform/platform.service';
+import { UsageMode } from '@core/settings/local-settings';
+import { LocalSettingsService } from '@core/settings/local-settings.service';
+import { UserEventService } from '@core/social/user-event.service';
+import { Outbox } from '@data/services/outbox';
+import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
+import { Pmfm } from '@referential/model/pmfm';
+import { Program, ProgramSource } from '@referential/model/program';
+import { Strategy } from '@referential/model/strategy';
+import { PersonService } from '@referential/services/person.service';
+import { PmfmService } from '@referential/services/pmfm.service';
+import { ProgramRefService } from '@referential/services/program-ref.service';
+import { ReferentialRefService } from '@referential/services/referential-ref.service';
+import { StrategyRefService } from '@referential/services/strategy-ref.service';
+import { VesselSnapshotService } from '@referential/services/vessel-snapshot.service';
+import { Landing } from '@trip/model/landing';
+import { ObservedLocation } from '@trip/model/observed-location';
+import { Trip } from '@trip/model/trip';
+import { LandingService } from '@trip/services/landing.service';
+import { ObservedLocationService } from '@trip/services/observed-location.service';
+import { TripService } from '@trip/services/trip.service';
+import { LandingPage } from './landing.page';
+
+const { STRATEGY_LABEL } = PmfmIds;
+const LENGTH = 101;
+const AGE = 102;
+const PROGRAM = { id: 1, label: 'VISITS' };
+const VISIT = {
+  id: 12,
+  program: PROGRAM,
+  location: { id: 14, label: 'FRDRZ', name: 'Douarnenez' },
+  startDateTime: '2026-05-04T06:00:00.000Z',
+  observers: [{ id: 2, lastName: 'Le Bris' }],
+};
+const TRIP = {
+  id: 5,
+  program: PROGRAM,
+  vesselSnapshot: { id: 9, exteriorMarking: 'GV 9' },
+  departureLocation: { id: 14, label: 'FRDRZ' },
+  returnLocation: { id: 15, label: 'FRGVC' },
+  departureDateTime: '2026-05-01T06:00:00.000Z',
+  returnDateTime: '2026-05-03T18:00:00.000Z',
+};
+const SAVED = {
+  id: 7,
+  observedLocationId: 12,
+  tripId: 5,
+  program: PROGRAM,
+  vesselSnapshot: { id: 9 },
+  location: { id: 14, label: 'FRDRZ' },
+  dateTime: '2026-05-04T07:00:00.000Z',
+  observers: [{ id: 3, lastName: 'Tregear' }],
+  measurementValues: { [LENGTH]: '40' },
+  samples: [
+    { id: 1, rankOrder: 1, sampleDate: '2026-05-04T07:00:00.000Z' },
+    { id: 2, rankOrder: 2, sampleDate: '2026-05-02T07:00:00.000Z' },
+  ],
+};
+const WITH_STRATEGY = { 'brenthal.landing.strategy.enable': 'true' };
+const WITH_DATE = { 'brenthal.landing.dateTime.enable': 'true' };
+const BELOW_VISIT = { observedLocationId: '12' };
+
+interface OpenOptions {
+  record?: object;
+  params?: Params;
+  queryParams?: Params;
+  properties?: ProgramSource['properties'];
+  usageMode?: UsageMode;
+  visit?: object;
+  online?: boolean;
+}
+
+describe('The page of a landing', () => {
+  const save = vi.fn(async (landing: Landing) => Object.assign(landing, { id: landing.id ?? 8 }));
+  let fixture: ComponentFixture<LandingPage>;
+
+  async function open(options: OpenOptions = {}): Promise<LandingPage> {
+    const { record, params = BELOW_VISIT, queryParams = {}, properties = {}, visit = {} } = options;
+    const { usageMode = 'DESK', online = true } = options;
+    const strategies = ['A1', 'A12'].map((label, index) => ({
+      id: index + 1,
+      label,
+      programId: 1,
+      denormalizedPmfms: [pmfmAt('SAMPLE', LENGTH)],
+    }));
+    const program = Program.fromObject({ ...PROGRAM, properties, strategies } as never);
+    const settings = {
+      usageMode,
+      mobile: false,
+      isUsageMode: (mode: UsageMode) => mode === usageMode,
+      isOnFieldMode: (mode?: UsageMode) => (mode ?? usageMode) === 'FIELD',
+      getFieldDisplayAttributes: (_: string, attributes?: string[]) => attributes ?? ['label'],
+      getPageSettings: () => undefined,
+      addToPageHistory: async () => undefined,
+      onChange: NEVER,
+    };
+    const landings = {
+      load: async () => Landing.fromObject(structuredClone(record) as EntitySource<Landing>),
+      save,
+      listenChanges: () => NEVER,
+    };
+    TestBed.configureTestingModule({
+      providers: [
+        provideIonicAngular(),
+        provideRouter([]),
+        provideTranslateService(),
+        {
+          provide: ActivatedRoute,
+          useValue: {
+            snapshot: { params: { ...params, landingId: record ? '7' : 'new' }, queryParams },
+            queryParams: of(queryParams),
+          },
+        },
+        { provide: LandingService, useValue: landings },
+        {
+          provide: ObservedLocationService,
+          useValue: {
+            load: async () => ObservedLocation.fromObject({ ...VISIT, ...visit } as never),
+          },
+        },
+        {
+          provide: TripService,
+          useValue: { load: async () => Trip.fromObject(TRIP as never) },
+        },
+        { provide: VesselSnapshotService, useValue: { load: async (id: number) => ({ id }) } },
+        {
+          provide: PmfmService,
+          useValue: {
+            load: async (id: number) => Pmfm.fromObject({ id, type: 'integer' } as never),
+          },
+        },
+        { provide: LocalSettingsService, useValue: settings },
+        { provide: ENVIRONMENT, useValue: { production: true } },
+        { provide: PlatformService, useValue: { mobile: false } },
+        { provide: UserEventService, useValue: {} },
+        { provide: Outbox, useValue: { watch: () => of([]) } },
+        { provide: AccountService, useValue: { onLogin: NEVER, isSupervisor: () => false } },
+        {
+          provide: NetworkService,
+          useValue: { online, offline: !online, onNetworkStatusChanges: of('wifi') },
+        },
+        {
+          provide: ProgramRefService,
+          useValue: {
+            watchByLabel: () => of(program),
+            loadByLabel: async () => program,
+            listenChanges: () => NEVER,
+            canUserWrite: () => true,
+            loadProgramPmfms: async (
+              _: string,
+              { acquisitionLevel }: { acquisitionLevel: string },
+            ) => [pmfmAt(acquisitionLevel, LENGTH)],
+          },
+        },
+        {
+          provide: StrategyRefService,
+          useValue: {
+            listenChangesByProgram: () => NEVER,
+            loadByLabel: async (label: string) =>
+              Strategy.fromObject(strategies.find((strategy) => strategy.label === label) as never),
+          },
+        },
+        ...[ReferentialRefService, PersonService].map((provide) => ({
+          provide,
+          useValue: { suggest: async () => [] },
+        })),
+      ],
+    });
+    vi.spyOn(TestBed.inject(Router), 'navigate').mockResolvedValue(true);
+    fixture = TestBed.createComponent(LandingPage);
+    fixture.detectChanges();
+    await settle();
+    return fixture.componentInstance;
+  }
+
+  const settle = async (delay = 20) => {
+    await sleep(delay);
+    await fixture.whenStable();
+  };
+  const lastSaved = () => JSON.parse(JSON.stringify(save.mock.lastCall![0].asObject()));
+
+  beforeEach(() => {
+    vi.clearAllMocks();
+    for (const level of ['error', 'warn'] as const) vi.spyOn(console, level).mockReturnValue();
+  });
+
+  it.each([
+    [
+      'an observed location',
+      { queryParams: { vessel: '7', rankOrder: '3' } },
+      { vesselSnapshot: { id: 7 }, location: { id: 14 }, rankOrder: 3, observedLocationId: 12 },
+      ['2026-05-04T06:00:00.000Z', '/observations/12?tab=1'],
+    ],
+    [
+      'a trip',
+      { params: { tripId: '5' } },
+      { vesselSnapshot: { id: 9 }, location: { id: 15 }, rankOrder: 1, tripId: 5 },
+      ['2026-05-03T18:00:00.000Z', '/trips/5?tab=2'],
+    ],
+  ])('begins a landing with what is known of %s', async (_, options, expected, [date, way]) => {
+    const page = await open(options);
+    expect(page.data).toMatchObject({ program: { id: 1 }, ...expected });
+    expect([page.data!.dateTime!.toISOString(), page.defaultBackHref]).toEqual([date, way]);
+    expect(page.dirty).toBe(false);
+  });
+
+  it('dates a landing in the field to the present minute, where the program asks for a date', async () => {
+    const page = await open({ usageMode: 'FIELD', properties: WITH_DATE });
+    expect(Date.now() - page.data!.dateTime!.valueOf()).toBeLessThan(120_000);
+  });
+
+  it.each([
+    ['/observations/12', BELOW_VISIT],
+    ['/trips/5', { tripId: '5' }],
+  ])(
+    'returns to %s, and keeps what a landing belongs to and what is hidden',
+    async (way, params) => {
+      const page = await open({ record: SAVED, params });
+      expect(page.defaultBackHref).toContain(way);
+      page.form.controls['comments'].setValue('Late');
+      page.form.markAsDirty();
+      await page.save();
+      expect(lastSaved()).toMatchObject({
+        comments: 'Late',
+        observedLocationId: 12,
+        tripId: 5,
+        observers: [{ id: 3 }],
+        measurementValues: { [LENGTH]: '40' },
+        samples: [{ id: 1 }, { id: 2 }],
+      });
+    },
+  );
+
+  it('moves the samples of its date with it, and no others', async () => {
+    const page = await open({ record: SAVED, properties: WITH_DATE });
+    const { dateTime } = page.form.controls;
+    for (const day of ['05', '06']) dateTime.setValue(`2026-05-${day}T07:00:00.000Z`);
+    dateTime.markAsDirty();
+    await page.save();
+    const dates = lastSaved().samples.map(({ sampleDate }: { sampleDate: string }) => sampleDate);
+    expect(dates).toEqual(['2026-05-06T07:00:00.000Z', '2026-05-02T07:00:00.000Z']);
+  });
+
+  it.each([{ record: SAVED }, {}])('stays closed below a validated parent: %o', async (options) => {
+    const page = await open({ ...options, visit: { validationDate: '2026-06-01T00:00:00.000Z' } });
+    expect([page.enabled, page.landingForm.enabled]).toEqual([false, false]);
+  });
+
+  it('takes only a strategy of the program, and shows the vessel before there is one', async () => {
+    const page = await open({ queryParams: { vessel: '7' }, properties: WITH_STRATEGY });
+    const { landingForm } = page;
+    expect(landingForm.form.value.vesselSnapshot).toMatchObject({ id: 7 });
+    expect([landingForm.pending, landingForm.valid]).toEqual([false, false]);
+    landingForm.strategyControl.setValue('A');
+    landingForm.strategyControl.markAsDirty();
+    expect(await page.save()).toBe(false);
+    landingForm.strategyControl.setValue('A1');
+    expect(await page.save()).toBe(true);
+    expect(lastSaved().measurementValues).toEqual({ [STRATEGY_LABEL]: 'A1' });
+  });
+
+  it('offers the imported strategies without network', async () => {
+    const { landingForm } = await open({ properties: WITH_STRATEGY, online: false });
+    const suggest = landingForm.autocompleteFields['strategy'].suggestFn!;
+    expect(await suggest('a12')).toMatchObject({ data: [{ label: 'A12' }] });
+  });
+
+  it('keeps the strategy of samples, and shows all that they were measured by', async () => {
+    const measured = { [STRATEGY_LABEL]: 'A1' };
+    const samples = [{ id: 1, rankOrder: 1, measurementValues: { [LENGTH]: '30', [AGE]: '4' } }];
+    const record = { ...SAVED, measurementValues: measured, samples };
+    const { landingForm, samplesTable } = await open({ record, properties: WITH_STRATEGY });
+    await settle();
+    expect([landingForm.strategyControl.enabled, landingForm.valid]).toEqual([false, true]);
+    expect(samplesTable.shownPmfms.map(({ id }) => id)).toEqual([LENGTH, AGE]);
+  });
+});
+
+function pmfmAt(acquisitionLevel: string, id: number): DenormalizedPmfmStrategy {
+  return DenormalizedPmfmStrategy.fromObject({ id, type: 'integer', acquisitionLevel } as never);
+}
