@@ -30,6 +30,7 @@ type Row = TableElement<Packet>;
 @Component({
   selector: 'app-packets-table',
   templateUrl: './packets.table.html',
+  styles: '.missing { color: var(--app-error-color); }',
   imports: [
     MatAutocompleteField,
     MatBadge,
