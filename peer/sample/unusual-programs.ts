@@ -77,6 +77,7 @@ function fillSamplingStrategy(store: Store, programId: number): void {
       maxValue: 90,
       defaultValue: 25,
     },
+    { pmfmId: idOf(store, 'Pmfm', 'INDIVIDUAL_WEIGHT'), acquisitionLevel: 'SAMPLE' },
     { parameter: { id: idOf(store, 'Parameter', 'MATURITY') }, acquisitionLevel: 'SAMPLE' },
     { fraction: { id: scale.id }, acquisitionLevel: 'SAMPLE' },
     { pmfmId: PmfmIds.SEX, acquisitionLevel: formerLevel.label },
@@ -96,7 +97,10 @@ function fillSamplingStrategy(store: Store, programId: number): void {
       levelId: programId,
       gears: [{ id: idOf(store, 'Gear', 'OTB') }],
       taxonGroups: [],
-      taxonNames: [],
+      taxonNames: store
+        .all('TaxonName')
+        .filter(({ name }) => name === 'Solea solea')
+        .map(({ id }) => ({ strategyId, priorityLevel: 1, taxonName: { id } })),
       appliedStrategies: [
         { id: strategyId, strategyId, location: location('FRA'), appliedPeriods: [] },
         {

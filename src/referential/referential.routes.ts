@@ -31,4 +31,7 @@ export const ReferentialRoutingModule: Routes = [
   recordRoute('programs/:programId/strategy/legacy/:strategyId', 'SUPERVISOR', () =>
     import('./program/legacy/strategy.page').then((m) => m.StrategyPage),
   ),
+  recordRoute('programs/:programId/strategy/sampling/:strategyId', 'SUPERVISOR', () =>
+    import('./program/sampling/sampling-strategy.page').then((m) => m.SamplingStrategyPage),
+  ),
 ];

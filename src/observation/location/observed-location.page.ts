@@ -28,7 +28,7 @@ import { EntityQualityForm } from '@data/quality/entity-quality.form';
 import { LandingEditor, LandingsTable } from '@observation/landings/landings.table';
 import { ObservedLocationsPageSettingsEnum } from '@observation/observed-locations-page-settings';
 import { Program } from '@referential/model/program';
-import { ProgramProperties } from '@referential/model/program-options';
+import { i18nSuffixOf, ProgramProperties } from '@referential/model/program-options';
 import { VesselSnapshot } from '@referential/model/vessel-snapshot';
 import { EntityMetadataComponent } from '@shared/editor/entity-metadata.component';
 import { TabLabelComponent } from '@shared/editor/tab-label.component';
@@ -252,8 +252,7 @@ export class ObservedLocationPage extends AppRootDataEditor<ObservedLocation> im
     this.allowAddNewVessel = this.isOn('OBSERVED_LOCATION_CREATE_VESSEL_ENABLE');
     this.addLandingUsingHistoryModal = this.isOn('OBSERVED_LOCATION_SHOW_LANDINGS_HISTORY');
     this.landingEditor = program.getProperty(ProgramProperties.LANDING_EDITOR) as LandingEditor;
-    const suffix = program.getProperty(ProgramProperties.I18N_SUFFIX) as string | undefined;
-    this.i18nContext.suffix = !suffix || suffix === 'legacy' ? '' : suffix;
+    this.i18nContext.suffix = i18nSuffixOf(program);
     this.showTable(this.isOn('OBSERVED_LOCATION_AGGREGATED_LANDINGS_ENABLE'));
     void this.updateTitle();
     this.startListenProgramRemoteChanges(program);

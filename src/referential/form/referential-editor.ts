@@ -1,14 +1,11 @@
 import { Directive, inject, OnInit, ViewChild } from '@angular/core';
 import { AccountService } from '@core/account/account.service';
-import { ENVIRONMENT } from '@core/config/environment';
 import { FormUpdateOptions } from '@core/form/child-form';
 import { escapeHtmlParameters, isNil } from '@core/functions';
 import { Entity, EntitySource } from '@core/model';
-import { NetworkService } from '@core/network/network.service';
-import { DataServiceOptions } from '@core/services/data-service';
 import { HistoryPageReference } from '@core/settings/local-settings';
 import { entityNameKey } from '@referential/model/entity-name';
-import { AppEntityEditor } from '@shared/editor/entity-editor';
+import { OnlineEditor } from './online-editor';
 import { ReferentialForm } from './referential.form';
 import { uniqueValidator } from './unique.validator';
 
@@ -20,16 +17,11 @@ export type Coded = Entity & { label?: string; name?: string };
  * other records may refer to it. The texts NEW.TITLE and EDIT.TITLE follow the option `i18nPrefix`.
  */
 @Directive()
-export abstract class ReferentialEditor<T extends Coded>
-  extends AppEntityEditor<T>
-  implements OnInit
-{
+export abstract class ReferentialEditor<T extends Coded> extends OnlineEditor<T> implements OnInit {
   /** The head of the record, in the page's template. */
   @ViewChild('referentialForm', { static: true }) readonly referentialForm!: ReferentialForm;
 
-  override debug = !inject(ENVIRONMENT).production;
   protected readonly account = inject(AccountService);
-  private readonly network = inject(NetworkService);
   /** Name of the reference table. */
   protected abstract readonly entityName: string;
 
@@ -40,20 +32,6 @@ export abstract class ReferentialEditor<T extends Coded>
   override ngOnInit(): void {
     super.ngOnInit();
     this.referentialForm.entityName = this.entityName;
-  }
-
-  /** Never from the cache: an administrator must not edit what another one has changed meanwhile. */
-  override load(id?: number, options?: DataServiceOptions): Promise<void> {
-    return super.load(id, { ...options, fetchPolicy: 'network-only' });
-  }
-
-  /** Reference data is written on the server only: while there is none, the save would wait without a word. */
-  override async save(event?: Event, options?: DataServiceOptions): Promise<boolean> {
-    if (this.dirty && this.network.offline) {
-      this.setError({ message: 'ERROR.NETWORK_REQUIRED' });
-      return false;
-    }
-    return super.save(event, options);
   }
 
   override enable(options?: FormUpdateOptions): void {

@@ -1,6 +1,7 @@
 import { defineOptions } from '@core/config/define-options';
 import { StatusIds } from '@core/model';
 import { LocationLevelIds } from '@core/model/model-constants';
+import type { Program } from './program';
 
 /** The options of a program, in the order in which its editor lists them. Read them through the getters of `Program`. */
 export const ProgramProperties = defineOptions({
@@ -290,3 +291,9 @@ export const ProgramProperties = defineOptions({
     defaultValue: 10,
   },
 });
+
+/** Under which name the program's own texts stand: those of its strategies, for example. Most have none. */
+export function i18nSuffixOf(program: Program | null | undefined): string {
+  const suffix = program?.getProperty<string>(ProgramProperties.I18N_SUFFIX);
+  return !suffix || suffix === 'legacy' ? '' : suffix;
+}

@@ -84,6 +84,7 @@ const SORT_PATHS: Record<string, string> = {
     TranslatePipe,
   ],
   providers: [PmfmStrategyValidatorService],
+  host: { '[class.without-header]': '!showHeaderRow' },
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class PmfmStrategiesTable

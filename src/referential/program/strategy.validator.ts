@@ -19,5 +19,5 @@ export class StrategyValidatorService extends ReferentialValidatorService<Strate
   }
 }
 
-const withoutUnderscore: ValidatorFn = ({ value }): ValidationErrors | null =>
+export const withoutUnderscore: ValidatorFn = ({ value }): ValidationErrors | null =>
   String(value ?? '').includes('_') ? { pattern: { pattern: false } } : null;

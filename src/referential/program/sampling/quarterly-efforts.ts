@@ -94,7 +94,7 @@ function wholeQuarter(year: number, index: number): AppliedPeriod {
 }
 
 /** Days are stored as 00:00 in UTC. */
-function yearOf(day: Dayjs | undefined): number | undefined {
+export function yearOf(day: Dayjs | undefined): number | undefined {
   return day?.utc().year();
 }
 

@@ -132,7 +132,8 @@ function isSameQuantity(a: EntitySource<PmfmStrategy>, b: EntitySource<PmfmStrat
   );
 }
 
-function isFilled(row: PmfmStrategy): boolean {
+/** A row that names nothing to measure yet is no choice. */
+export function isFilled(row: PmfmStrategy): boolean {
   return isNotNil(pmfmIdOf(row)) || ReferentialUtils.isNotEmpty(row.parameter);
 }
 

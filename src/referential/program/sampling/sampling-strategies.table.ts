@@ -4,7 +4,7 @@ import { DepartmentToStringPipe } from '@core/pipes/department-to-string.pipe';
 import { ReferentialToStringPipe } from '@core/pipes/referential-to-string.pipe';
 import { TranslateContextPipe } from '@core/pipes/translate.pipes';
 import { Program } from '@referential/model/program';
-import { ProgramProperties } from '@referential/model/program-options';
+import { i18nSuffixOf } from '@referential/model/program-options';
 import { SamplingStrategy } from '@referential/model/sampling-strategy';
 import { SamplingStrategyService } from '@referential/services/sampling-strategy.service';
 import { TableElement } from '@shared/table/table-element';
@@ -60,8 +60,7 @@ export class SamplingStrategiesTable
   }
 
   override setProgram(program: Program): void {
-    const suffix = program.getProperty<string>(ProgramProperties.I18N_SUFFIX);
-    this.i18nColumnSuffix = suffix === 'legacy' ? undefined : suffix;
+    this.i18nColumnSuffix = i18nSuffixOf(program);
     super.setProgram(program);
   }
 

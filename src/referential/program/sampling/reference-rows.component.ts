@@ -1,0 +1,54 @@
+import {
+  booleanAttribute,
+  ChangeDetectionStrategy,
+  Component,
+  EventEmitter,
+  Input,
+  Output,
+} from '@angular/core';
+import { AbstractControl, FormControl, ReactiveFormsModule } from '@angular/forms';
+import { MatIconButton } from '@angular/material/button';
+import { MatIcon } from '@angular/material/icon';
+import { TranslatePipe } from '@ngx-translate/core';
+import { MatAutocompleteFieldConfig } from '@core/form/autocomplete-field-config';
+import { FormArrayHelper } from '@core/form/form-array-helper';
+import { MatAutocompleteField } from '@shared/fields/autocomplete.field';
+
+/** Fields for references below each other, each with a button that offers only what the program uses already. */
+@Component({
+  selector: 'app-reference-rows',
+  templateUrl: './reference-rows.component.html',
+  styles: `
+    button[aria-pressed='true'] {
+      color: var(--ion-color-primary);
+    }
+  `,
+  imports: [MatAutocompleteField, MatIcon, MatIconButton, ReactiveFormsModule, TranslatePipe],
+  // Shows the controls of its form, and so is checked with it.
+  // eslint-disable-next-line @angular-eslint/prefer-on-push-component-change-detection
+  changeDetection: ChangeDetectionStrategy.Default,
+})
+export class ReferenceRowsComponent {
+  @Input() label = '';
+  /** Ends with the number of the row, where rows can be added. */
+  @Input({ required: true }) placeholder!: string;
+  @Input({ required: true }) config!: MatAutocompleteFieldConfig;
+  /** The one control, or the controls of each row. */
+  @Input({ required: true }) controls!: AbstractControl[];
+  /** Where a row is a group of controls: which of them holds the reference. */
+  @Input() name?: string;
+  /** Rows can be added and removed. */
+  @Input() helper?: Pick<FormArrayHelper<never>, 'add' | 'removeAt'>;
+  /** Only what the program uses already is offered. */
+  @Input({ transform: booleanAttribute }) isNarrowed = false;
+  @Output() readonly isNarrowedChange = new EventEmitter<boolean>();
+
+  protected referenceOf(control: AbstractControl): FormControl {
+    return (this.name ? control.get(this.name) : control) as FormControl;
+  }
+
+  protected toggleFilter(field: MatAutocompleteField): void {
+    this.isNarrowedChange.emit(!this.isNarrowed);
+    field.reloadItems();
+  }
+}

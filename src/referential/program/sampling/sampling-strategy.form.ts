@@ -1,0 +1,356 @@
+import {
+  ChangeDetectionStrategy,
+  Component,
+  computed,
+  inject,
+  input,
+  OnInit,
+  signal,
+} from '@angular/core';
+import { AbstractControl, ValidationErrors } from '@angular/forms';
+import { filter, merge } from 'rxjs';
+import { MatAutocompleteFieldAddOptions, SuggestFn } from '@core/form/autocomplete-field-config';
+import { FormUpdateOptions } from '@core/form/child-form';
+import { FormArrayHelper } from '@core/form/form-array-helper';
+import { isNotNil, suggestFromArray, SuggestOptions } from '@core/functions';
+import { ReferentialRef, ReferentialUtils, StatusIds } from '@core/model';
+import {
+  LocationLevelIds,
+  ParameterLabelGroups,
+  TaxonomicLevelIds,
+} from '@core/model/model-constants';
+import { COMMENTS_MAX_LENGTH } from '@referential/form/referential.validator';
+import { AppliedStrategy, StrategyDepartment } from '@referential/model/applied-strategy';
+import { Program } from '@referential/model/program';
+import { i18nSuffixOf } from '@referential/model/program-options';
+import { SamplingStrategy, StrategyEffort } from '@referential/model/sampling-strategy';
+import { Strategy } from '@referential/model/strategy';
+import { TaxonNameStrategy } from '@referential/model/taxon-strategy';
+import { ReferentialRefService } from '@referential/services/referential-ref.service';
+import { SamplingStrategyService } from '@referential/services/sampling-strategy.service';
+import { StrategyService } from '@referential/services/strategy.service';
+import { MatBooleanField } from '@shared/fields/boolean.field';
+import { ErrorTextPipe } from '@shared/fields/error-text.pipe';
+import { DIGIT, Mask, MaskedInput } from '@shared/fields/masked-input';
+import { NumberInput } from '@shared/fields/number-input';
+import { MatDateShortField } from '@shared/fields/year.field';
+import { AppForm } from '@shared/forms/app-form';
+import { SharedModule } from '@shared/shared.module';
+import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
+import { yearOf } from './quarterly-efforts';
+import { ReferenceRowsComponent } from './reference-rows.component';
+import { SamplePmfmsField } from './sample-pmfms.field';
+import { SamplingChoices } from './sampling-choices';
+import { SamplingLabel } from './sampling-label';
+import {
+  createDepartmentRow,
+  createFractionRow,
+  createLocationRow,
+  createSamplingForm,
+  createTaxonNameRow,
+  SamplingControls,
+  yearIn,
+} from './sampling-strategy.controls';
+import { mergeSampling, readSampling } from './sampling-strategy.merge';
+import { ReferenceName, UsedReferences, UsedReferencesService } from './used-references.service';
+
+const SILENTLY = { emitEvent: false };
+
+/** One line of a sampling plan: what to sample, where, how much in each quarter, and what to measure on each sample. */
+@Component({
+  selector: 'app-sampling-strategy-form',
+  templateUrl: './sampling-strategy.form.html',
+  styleUrl: './sampling-strategy.form.scss',
+  imports: [
+    ErrorLineComponent,
+    ErrorTextPipe,
+    MaskedInput,
+    MatBooleanField,
+    MatDateShortField,
+    NumberInput,
+    ReferenceRowsComponent,
+    SamplePmfmsField,
+    SharedModule,
+  ],
+  providers: [SamplingLabel],
+  changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class SamplingStrategyForm extends AppForm<Strategy> implements OnInit {
+  readonly program = input<Program | null>(null);
+
+  readonly controls: SamplingControls;
+  readonly departmentsHelper: FormArrayHelper<StrategyDepartment>;
+  readonly appliedStrategiesHelper: FormArrayHelper<AppliedStrategy>;
+  readonly taxonNamesHelper: FormArrayHelper<TaxonNameStrategy>;
+  readonly calcifiedFractionsHelper: FormArrayHelper<ReferentialRef>;
+  /** Fields that offer only what the program uses already. */
+  readonly autocompleteFilters: Partial<Record<ReferenceName, boolean>> = {};
+
+  protected readonly label = inject(SamplingLabel);
+  protected readonly i18nSuffix = computed(() => i18nSuffixOf(this.program()));
+  protected readonly effortError = signal<string | null>(null);
+  protected readonly commentsMaxLength = COMMENTS_MAX_LENGTH;
+  protected readonly pmfmFilters = {
+    weight: { levelLabels: ParameterLabelGroups.WEIGHT },
+    length: { levelLabels: ParameterLabelGroups.LENGTH },
+    maturity: { levelLabels: ParameterLabelGroups.MATURITY },
+  };
+
+  private readonly strategies = inject(StrategyService);
+  private readonly samplingStrategies = inject(SamplingStrategyService);
+  private readonly referentialRefs = inject(ReferentialRefService);
+  private readonly usedReferences = inject(UsedReferencesService);
+  private usedByProgram?: Promise<UsedReferences>;
+  private data = new Strategy();
+  private efforts: StrategyEffort[] = [];
+  /** Samples were taken, or may have been: what they rely on can't be changed. */
+  private isUsed = false;
+
+  constructor() {
+    const form = createSamplingForm();
+    super(form);
+    this.controls = form.controls;
+    this.departmentsHelper = new FormArrayHelper<StrategyDepartment>(
+      this.controls.departments,
+      createDepartmentRow,
+      (a, b) => ReferentialUtils.equals(a.department, b.department),
+      (row) => ReferentialUtils.isEmpty(row?.department),
+    );
+    this.appliedStrategiesHelper = new FormArrayHelper<AppliedStrategy>(
+      this.controls.appliedStrategies,
+      createLocationRow,
+      (a, b) => ReferentialUtils.equals(a.location, b.location),
+      (row) => ReferentialUtils.isEmpty(row?.location),
+    );
+    this.taxonNamesHelper = new FormArrayHelper<TaxonNameStrategy>(
+      this.controls.taxonNames,
+      createTaxonNameRow,
+      (a, b) => ReferentialUtils.equals(a.taxonName, b.taxonName),
+      (row) => ReferentialUtils.isEmpty(row?.taxonName),
+    );
+    this.calcifiedFractionsHelper = new FormArrayHelper<ReferentialRef>(
+      this.controls.pmfmsFraction,
+      createFractionRow,
+      ReferentialUtils.equals,
+      ReferentialUtils.isEmpty,
+    );
+  }
+
+  override get pending(): boolean {
+    return super.pending || this.label.isPending;
+  }
+
+  override ngOnInit(): void {
+    super.ngOnInit();
+    const { efforts, sex, age } = this.controls;
+    this.label.connect(this.controls);
+    efforts.addValidators(() => this.checkRealizedEfforts());
+    this.registerAutocompleteFields();
+    this.registerSubscription(
+      merge(sex.valueChanges, age.valueChanges)
+        .pipe(filter(() => this.enabled))
+        .subscribe(() => this.enableDependents()),
+    );
+  }
+
+  /** The strategy itself stays as it is. */
+  override setValue(strategy: Strategy | null | undefined): void {
+    if (!strategy) return;
+    this.data = strategy;
+    const choices = readSampling(strategy);
+    const { analyticReference, locations, fractions, year, ...others } = choices;
+    this.departmentsHelper.resize(choices.departments.length || 1);
+    this.appliedStrategiesHelper.resize(locations.length || 1);
+    this.taxonNamesHelper.resize(choices.taxonNames.length || 1);
+    this.calcifiedFractionsHelper.resize(fractions.length || 1);
+    this.form.reset(
+      {
+        ...others,
+        analyticReference: analyticReference && { label: analyticReference },
+        year: new Date(Date.UTC(year, 0)).toISOString(),
+        appliedStrategies: locations,
+        pmfms: [choices.weights, choices.lengths, choices.maturities],
+        pmfmsFraction: fractions,
+      },
+      SILENTLY,
+    );
+    this.label.show(strategy, year);
+    void this.nameAnalyticReference(analyticReference);
+    void this.loadEfforts(strategy);
+  }
+
+  /** The strategy to save: the one that is shown, with what the user has changed. */
+  getValue(): Strategy {
+    return mergeSampling(this.data, this.getChoices());
+  }
+
+  override enable(options?: FormUpdateOptions): void {
+    super.enable(options);
+    if (this.isUsed) this.lockUsed();
+    this.enableDependents();
+  }
+
+  /** Only the number is typed: the rest of the code is given. */
+  protected selectMask(field: HTMLInputElement, mask: Mask): void {
+    field.setSelectionRange(mask.indexOf(DIGIT), mask.length, 'backward');
+  }
+
+  private getChoices(): SamplingChoices {
+    const value = this.controls;
+    const [weights, lengths, maturities] = value.pmfms.getRawValue().map((rows) => rows ?? []);
+    return {
+      label: value.label.value ?? undefined,
+      comments: value.comments.value ?? undefined,
+      analyticReference: this.getAnalyticReference(),
+      year: yearIn(value)!,
+      departments: value.departments.getRawValue().map((row) => StrategyDepartment.fromObject(row)),
+      taxonNames: value.taxonNames.getRawValue().map((row) => TaxonNameStrategy.fromObject(row)),
+      locations: value.appliedStrategies
+        .getRawValue()
+        .map((row) => AppliedStrategy.fromObject(row)),
+      efforts: value.efforts.getRawValue() as SamplingChoices['efforts'],
+      weights,
+      lengths,
+      maturities,
+      fractions: value.pmfmsFraction.getRawValue().filter(isNotNil),
+      sex: value.sex.value ?? undefined,
+      age: value.age.value ?? undefined,
+    };
+  }
+
+  private getAnalyticReference(): string | undefined {
+    const { value } = this.controls.analyticReference;
+    const label = typeof value === 'string' ? value : value?.label;
+    // An empty text clears the stored one.
+    return label ?? (this.data.analyticReference && '');
+  }
+
+  /** The strategy only has its label. */
+  private async nameAnalyticReference(label: string | undefined): Promise<void> {
+    if (!label) return;
+    const control = this.controls.analyticReference;
+    const shown = control.value;
+    try {
+      const found = await this.usedReferences.findAnalyticReference(label);
+      if (found && control.value === shown) control.setValue(found, SILENTLY);
+    } catch (error) {
+      console.debug('[sampling-strategy-form] Error on load AnalyticReference', error);
+    }
+  }
+
+  /** Until it is known that no samples were taken, the strategy counts as used. */
+  private async loadEfforts(strategy: Strategy): Promise<void> {
+    this.efforts = [];
+    this.isUsed = isNotNil(strategy.id);
+    this.effortError.set(null);
+    if (!this.isUsed) return;
+    const sampled = new SamplingStrategy();
+    sampled.fromObject(strategy);
+    try {
+      const isUsed = await this.samplingStrategies.hasEffort(sampled);
+      if (this.data !== strategy) return;
+      this.isUsed = isUsed;
+    } catch (error) {
+      console.error('[sampling-strategy-form] Cannot load the efforts', error);
+      if (this.data === strategy) this.effortError.set('PROGRAM.STRATEGY.ERROR.LOAD_EFFORT_ERROR');
+    }
+    this.efforts = sampled.efforts;
+    this.controls.efforts.updateValueAndValidity(SILENTLY);
+    // A page that saves meanwhile stays closed.
+    if (this.enabled) this.enable(SILENTLY);
+    this.markForCheck();
+  }
+
+  private lockUsed(): void {
+    const { label, year, analyticReference, taxonNames, pmfms, sex, age } = this.controls;
+    const locked = [label, year, analyticReference, taxonNames, pmfms, sex, age];
+    locked.forEach((control: AbstractControl) => control.disable(SILENTLY));
+  }
+
+  /** What nobody sees takes no part in the checks. */
+  private enableDependents(): void {
+    const { sex, age, pmfms, pmfmsFraction } = this.controls;
+    const maturities = pmfms.at(2);
+    if (sex.value && !this.isUsed) maturities.enable(SILENTLY);
+    else maturities.disable(SILENTLY);
+    if (age.value) pmfmsFraction.enable(SILENTLY);
+    else pmfmsFraction.disable(SILENTLY);
+  }
+
+  private checkRealizedEfforts(): ValidationErrors | null {
+    const { efforts } = this.controls;
+    const quarters = [1, 2, 3, 4].filter(
+      (quarter) => !(Number(efforts.at(quarter - 1).value) >= 1) && this.hasSamples(quarter),
+    );
+    return quarters.length ? { hasRealizedEffort: { quarters: quarters.join(', ') } } : null;
+  }
+
+  private hasSamples(quarter: number): boolean {
+    const year = yearIn(this.controls);
+    return this.efforts.some(
+      (effort) =>
+        effort.hasRealizedEffort && effort.quarter === quarter && yearOf(effort.startDate) === year,
+    );
+  }
+
+  private registerAutocompleteFields(): void {
+    const { ENABLE, TEMPORARY } = StatusIds;
+    const statusIds = [ENABLE, TEMPORARY];
+    const byName = { attributes: ['name'], columnNames: ['REFERENTIAL.NAME'] };
+    const suggestReferences: SuggestFn<ReferentialRef, object> = (value, filterBy) =>
+      this.referentialRefs.suggest(value, filterBy);
+
+    this.registerField(
+      'analyticReference',
+      (value, filterBy) => this.strategies.suggestAnalyticReferences(value, filterBy),
+      { columnSizes: [4, 6], compareWith: hasSameLabel, filter: { statusIds } },
+    );
+    this.registerField('department', suggestReferences, {
+      columnSizes: [4, 8],
+      filter: { entityName: 'Department', statusIds },
+    });
+    this.registerField('location', suggestReferences, {
+      filter: { entityName: 'Location', statusIds, levelIds: [LocationLevelIds.ICES_DIVISION] },
+    });
+    this.registerField(
+      'taxonName',
+      (value, filterBy) => this.referentialRefs.suggestTaxonNames(value, filterBy),
+      {
+        ...byName,
+        filter: {
+          statusIds: [ENABLE],
+          levelIds: [TaxonomicLevelIds.SPECIES, TaxonomicLevelIds.SUBSPECIES],
+        },
+      },
+    );
+    this.registerField('fraction', suggestReferences, {
+      ...byName,
+      filter: { entityName: 'Fraction', statusIds },
+    });
+  }
+
+  private registerField(
+    name: ReferenceName,
+    suggestAll: SuggestFn<ReferentialRef, object>,
+    options: MatAutocompleteFieldAddOptions<ReferentialRef, object>,
+  ): void {
+    this.registerAutocompleteField<ReferentialRef, object>(name, {
+      ...options,
+      mobile: this.settings.mobile,
+      suggestFn: async (value, filterBy) => {
+        if (!this.autocompleteFilters[name]) return suggestAll(value, filterBy);
+        this.usedByProgram ??= this.usedReferences.load(this.data.programId!);
+        return suggestFromArray(
+          (await this.usedByProgram)[name],
+          value,
+          filterBy as SuggestOptions,
+        );
+      },
+    });
+  }
+}
+
+/** All that a strategy holds of its analytic reference. */
+function hasSameLabel(a: unknown, b: unknown): boolean {
+  return (a as ReferentialRef | null)?.label === (b as ReferentialRef | null)?.label;
+}
