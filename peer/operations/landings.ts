@@ -12,6 +12,7 @@ import {
   type RootDoc,
   type RootFilter,
 } from '../root-data';
+import { withMarking } from './vessels';
 
 interface Reference {
   id: number;
@@ -128,7 +129,13 @@ export function deleteLanding(context: Context, id: number): void {
 export const landingOperations = {
   landing: ({ id }: Reference, { store }: Context) => store.get('Landing', id),
   landings: (args: ListArgs, context: Context) =>
-    pageOf(context.store, select(context, args), args),
+    pageOf(
+      context.store,
+      select(context, args).map((landing) =>
+        withMarking(context.store, landing, landing.dateTime ?? context.store.now()),
+      ),
+      args,
+    ),
   landingsCount: (args: ListArgs, context: Context) => select(context, args).length,
 
   saveLanding: ({ landing }: { landing: Input }, context: Context) => saveLanding(landing, context),

@@ -19,7 +19,7 @@ import { saveLanding, type Landing } from './landings';
 import type { Pmfm } from './pmfms';
 import { typeOf } from './strategy';
 import { trashOf } from './messages';
-import { vesselAtDate, type Vessel } from './vessels';
+import { withMarking } from './vessels';
 
 interface Reference {
   id: number;
@@ -96,16 +96,6 @@ function select(context: Context, { filter, trash }: ListArgs): Trip[] {
           [trip.departureLocation?.id, trip.returnLocation?.id].includes(locationId)) &&
         isFound(trip),
     );
-}
-
-/** Lists are sorted by the vessel as it was on the day of the trip. */
-function withVessel({ store }: Context): (trip: Trip) => Trip {
-  return (trip) => {
-    const vessel = store.get<Vessel>('Vessel', trip.vesselSnapshot?.id);
-    if (!vessel) return trip;
-    const { exteriorMarking } = vesselAtDate(vessel, trip.departureDateTime).snapshot;
-    return { ...trip, vessel: exteriorMarking };
-  };
 }
 
 /** Gears without a number are those of the same kind and rank that the trip has already. */
@@ -297,7 +287,11 @@ interface GearFilter {
 export const tripOperations = {
   trip: ({ id }: Reference, { store }: Context) => store.get('Trip', id),
   trips: (args: ListArgs, context: Context) =>
-    pageOf(context.store, select(context, args).map(withVessel(context)), args),
+    pageOf(
+      context.store,
+      select(context, args).map((trip) => withMarking(context.store, trip, trip.departureDateTime)),
+      args,
+    ),
   tripsCount: (args: ListArgs, context: Context) => select(context, args).length,
 
   /** Those that a vessel used on trips that ended before a date. */

@@ -108,6 +108,18 @@ function select(store: Store, filter: VesselFilter = {}): VesselAtDate[] {
     .filter(({ snapshot }) => isFound(snapshot));
 }
 
+/** For lists of data, which are sorted by the vessel as it was on the day of each record. */
+export function withMarking<T extends { vesselSnapshot?: { id: number } | null }>(
+  store: Store,
+  record: T,
+  date: string,
+): T {
+  const vessel = store.get<Vessel>('Vessel', record.vesselSnapshot?.id);
+  return vessel
+    ? { ...record, vessel: vesselAtDate(vessel, date).snapshot.exteriorMarking }
+    : record;
+}
+
 /** The next free number among the periods of all vessels. */
 export function nextPeriodId(store: Store): number {
   let last = 0;

@@ -61,6 +61,11 @@ export abstract class AppRootTable<T extends RootDataEntity, F extends RootFilte
   @Input() canEdit?: boolean;
   /** By default for administrators. */
   @Input() canDelete?: boolean;
+  /**
+   * Holds whatever the user searches for. A list with one begins with the server's records, and neither takes the filter
+   * of an earlier visit nor keeps its own.
+   */
+  @Input() ownFilter?: F;
 
   readonly synchronizationStatusList: readonly SynchronizationStatus[] = ['DIRTY', 'SYNC'];
   readonly $importProgression = new BehaviorSubject(0);
@@ -157,8 +162,7 @@ export abstract class AppRootTable<T extends RootDataEntity, F extends RootFilte
 
   /** Loads the list as the user left it. For the end of the subclass's initialisation. */
   async restoreFilterOrLoad(): Promise<void> {
-    const stored = this.settings.getPageSettings<FilterValue>(this.settingsId, FILTER_SETTING_KEY);
-    const { synchronizationStatus, ...criteria } = stored ?? {};
+    const { synchronizationStatus, ...criteria } = this.findStoredFilter();
     this.filterForm.patchValue(criteria, { emitEvent: false });
     // The panel applies no invalid value, and so would never load the list.
     if (this.filterForm.invalid) this.filterForm.reset(undefined, { emitEvent: false });
@@ -295,7 +299,8 @@ export abstract class AppRootTable<T extends RootDataEntity, F extends RootFilte
   }
 
   private withStatus(filter: F | null | undefined): F {
-    return { ...filter, synchronizationStatus: this.synchronizationStatus } as F;
+    const { ownFilter, synchronizationStatus } = this;
+    return { ...filter, ...ownFilter, synchronizationStatus } as F;
   }
 
   /** Also while the form is invalid, whose value no search would apply. */
@@ -305,7 +310,13 @@ export abstract class AppRootTable<T extends RootDataEntity, F extends RootFilte
     this.applyFilter(this.withStatus(this.filter), { emitEvent: true });
   }
 
+  private findStoredFilter(): FilterValue {
+    if (this.ownFilter) return { synchronizationStatus: 'SYNC' };
+    return this.settings.getPageSettings<FilterValue>(this.settingsId, FILTER_SETTING_KEY) ?? {};
+  }
+
   private storeFilter(): void {
+    if (this.ownFilter) return;
     const value: FilterValue = {
       ...this.filterForm.value,
       synchronizationStatus: this.chosenStatus,

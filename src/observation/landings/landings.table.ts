@@ -8,11 +8,19 @@ import {
   OnInit,
   Output,
 } from '@angular/core';
+import { MatIconButton } from '@angular/material/button';
+import { IonIcon } from '@ionic/angular';
+import { TranslatePipe } from '@ngx-translate/core';
 import { Dayjs } from 'dayjs';
+import { addIcons } from 'ionicons';
+import { boat } from 'ionicons/icons';
 import { ENVIRONMENT } from '@core/config/environment';
+import { isNil, isNotNil } from '@core/functions';
 import { personsToString, personToString } from '@core/model';
 import { AcquisitionLevelCodes } from '@core/model/model-constants';
+import { NetworkService } from '@core/network/network.service';
 import { DateFormatPipe } from '@core/pipes/date.pipes';
+import { MathAbsPipe } from '@core/pipes/number.pipes';
 import { ReferentialToStringPipe } from '@core/pipes/referential-to-string.pipe';
 import { BaseMeasurementsTable } from '@data/measurement/base-measurements.table';
 import { PmfmColumnComponent } from '@data/measurement/pmfm-column.component';
@@ -38,26 +46,41 @@ export type LandingEditor = 'landing' | 'control' | 'trip' | 'sampling';
   imports: [
     DataStateComponent,
     DateFormatPipe,
+    IonIcon,
+    MathAbsPipe,
+    MatIconButton,
     PmfmColumnComponent,
     ReferentialToStringPipe,
     TABLE_IMPORTS,
+    TranslatePipe,
   ],
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class LandingsTable extends BaseMeasurementsTable<Landing, LandingFilter> implements OnInit {
   @Input({ transform: booleanAttribute }) canEdit = true;
   @Input({ transform: booleanAttribute }) canDelete = true;
+  /** Where the table is not the only one of its page: its columns and sort are kept apart under this name. */
+  @Input() name = '';
 
   /** The landing of the row has no trip yet. */
   @Output() readonly onNewTrip = new EventEmitter<{ id: null; row: TableElement<Landing> }>();
 
   protected readonly personToString = personToString;
   protected readonly personsToString = personsToString;
+  protected readonly vesselAttributes = this.settings.getFieldDisplayAttributes('vesselSnapshot', [
+    'exteriorMarking',
+    'name',
+  ]);
+  protected readonly portAttributes = this.settings.getFieldDisplayAttributes('location');
+  private readonly landings: LandingService;
+  private readonly network = inject(NetworkService);
   private _detailEditor?: LandingEditor;
   private parentDateTime?: Dayjs;
 
   constructor() {
-    super(Landing, inject(LandingService), inject(LandingValidatorService), {
+    const landings = inject(LandingService);
+    super(Landing, landings, inject(LandingValidatorService), {
+      dataServiceOptions: { saveOnlyDirtyRows: true, fetchPolicy: 'cache-and-network' },
       suppressErrors: inject(ENVIRONMENT).production,
       reservedStartColumns: [
         'vessel',
@@ -72,6 +95,7 @@ export class LandingsTable extends BaseMeasurementsTable<Landing, LandingFilter>
       reservedEndColumns: ['comments'],
       mapPmfms: (pmfms) => pmfms.filter(({ required }) => required),
     });
+    this.landings = landings;
     this.acquisitionLevel = AcquisitionLevelCodes.LANDING;
     this.i18nColumnPrefix = 'LANDING.TABLE.';
     this.inlineEdition = false;
@@ -81,6 +105,8 @@ export class LandingsTable extends BaseMeasurementsTable<Landing, LandingFilter>
     this.defaultSortBy = 'id';
     this.defaultSortDirection = 'asc';
     this.defaultPageSize = 20;
+    this.setShowColumn('actions', false);
+    addIcons({ boat });
   }
 
   /** In the editor "trip", measured values are edited in the table, and only a button leads further. */
@@ -88,6 +114,7 @@ export class LandingsTable extends BaseMeasurementsTable<Landing, LandingFilter>
   set detailEditor(detailEditor: LandingEditor | undefined) {
     this._detailEditor = detailEditor;
     this.inlineEdition = this.isTripDetailEditor;
+    this.setShowColumn('actions', this.inlineEdition);
   }
   get detailEditor(): LandingEditor | undefined {
     return this._detailEditor;
@@ -161,9 +188,34 @@ export class LandingsTable extends BaseMeasurementsTable<Landing, LandingFilter>
     return this.detailEditor === 'trip';
   }
 
+  /** On the device, records are sorted by what their columns show. */
+  override get sortActive(): string | undefined {
+    const column = super.sortActive;
+    const parentId = this.filter?.observedLocationId ?? this.filter?.tripId;
+    const isOnDevice = isNil(parentId) ? this.network.offline : parentId < 0;
+    if (!isOnDevice) return column;
+    switch (column) {
+      case 'vessel':
+        return `vesselSnapshot.${this.vesselAttributes[0]}`;
+      case 'observers':
+        return 'observers.0.lastName';
+      case 'recorderPerson':
+        return 'recorderPerson.lastName';
+      default:
+        return column;
+    }
+  }
+
   override ngOnInit(): void {
     if (!this.canEdit) this.disable();
     super.ngOnInit();
+    this.setShowColumn('select', this.canEdit);
+    // The service has deleted them: nothing is left to save.
+    this.registerSubscription(this.onAfterDeletedRows.subscribe(() => this.markAsPristine()));
+  }
+
+  override generateTableId(): string {
+    return super.generateTableId() + this.name;
   }
 
   /** Lists the landings of this record. */
@@ -185,11 +237,11 @@ export class LandingsTable extends BaseMeasurementsTable<Landing, LandingFilter>
     return this.totalRowCount;
   }
 
-  async getMaxRankOrderOnVessel(vessel: VesselSnapshot): Promise<number> {
-    const ranks = this.dataSource!.rows.map(({ currentData }) => currentData)
-      .filter(({ vesselSnapshot }) => vesselSnapshot?.id === vessel.id)
-      .map(({ rankOrderOnVessel }) => rankOrderOnVessel ?? 0);
-    return Math.max(0, ...ranks);
+  /** Over all pages, too. Those that the server has not numbered yet take the next numbers. */
+  async getMaxRankOrderOnVessel({ id }: VesselSnapshot): Promise<number> {
+    const landings = await this.findLandingsOfVessel(id!);
+    const ranks = landings.map(({ rankOrderOnVessel }) => rankOrderOnVessel).filter(isNotNil);
+    return Math.max(0, ...ranks) + landings.length - ranks.length;
   }
 
   /** Nothing when it is the date of the parent. */
@@ -201,5 +253,28 @@ export class LandingsTable extends BaseMeasurementsTable<Landing, LandingFilter>
   override addRow(event?: Event): boolean {
     if (this.enabled) void this.openNewRowDetail(event);
     return false;
+  }
+
+  /** The trip of a landing, or a new one. False while the edited row can't be closed. */
+  confirmAndEditTrip(event: Event | undefined, row: TableElement<Landing>): boolean {
+    // The row beneath would be edited.
+    event?.stopPropagation();
+    if (!this.confirmEditCreate()) return false;
+    const { tripId } = row.currentData;
+    if (isNotNil(tripId)) this.onOpenRow.emit({ id: tripId, row });
+    else this.onNewTrip.emit({ id: null, row });
+    return true;
+  }
+
+  /** Without network, those that are listed have to do. */
+  private async findLandingsOfVessel(vesselId: number): Promise<Landing[]> {
+    try {
+      return await this.landings.loadAllOfVessel({ ...this.filter, vesselId });
+    } catch (error) {
+      if (this.network.online) throw error;
+      return this.dataSource!.rows.map(({ currentData }) => currentData).filter(
+        ({ vesselSnapshot }) => vesselSnapshot?.id === vesselId,
+      );
+    }
   }
 }

@@ -1,48 +1,150 @@
+import { SelectionModel } from '@angular/cdk/collections';
 import {
   AfterViewInit,
   booleanAttribute,
   ChangeDetectionStrategy,
   Component,
+  DestroyRef,
   inject,
   Input,
+  OnInit,
+  signal,
   viewChild,
 } from '@angular/core';
-import { ModalController } from '@ionic/angular';
+import { takeUntilDestroyed, toSignal } from '@angular/core/rxjs-interop';
+import { ModalController } from '@ionic/angular/modal-controller';
+import { addIcons } from 'ionicons';
+import { add, search, time } from 'ionicons/icons';
+import { map } from 'rxjs';
 import { isNotNil } from '@core/functions';
+import { NetworkService } from '@core/network/network.service';
 import { VesselSnapshot } from '@referential/model/vessel-snapshot';
+import { TabLabelComponent } from '@shared/editor/tab-label.component';
 import { SharedModule } from '@shared/shared.module';
-import { TableElement } from '@shared/table/table-element';
-import { Landing } from '@trip/model/landing';
 import { LandingFilter } from '@trip/model/landing-filter';
+import { NewVesselService } from '@vessel/form/new-vessel.service';
+import { VesselForm } from '@vessel/form/vessel.form';
+import { VesselsTable } from '@vessel/list/vessels.table';
+import { VesselFilter } from '@vessel/model/vessel-filter';
 import { LandingsTable } from './landings.table';
+import { VesselSearchForm } from './vessel-search.form';
+
+const TABS = { landings: 0, vessels: 1, newVessel: 2 };
 
 /** Asks for the vessel of a new landing. Its result is a list of `VesselSnapshot`, or nothing when the user cancels. */
 @Component({
   selector: 'app-select-vessel-modal',
   templateUrl: './select-vessel.modal.html',
-  imports: [LandingsTable, SharedModule],
+  imports: [
+    LandingsTable,
+    SharedModule,
+    TabLabelComponent,
+    VesselForm,
+    VesselSearchForm,
+    VesselsTable,
+  ],
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
-export class SelectVesselModal implements AfterViewInit {
+export class SelectVesselModal implements OnInit, AfterViewInit {
   /** Chooses the recent landings whose vessels are offered first. */
   @Input() landingFilter: LandingFilter = {};
+  /** Chooses the vessels of the register that can be found. */
+  @Input() vesselFilter: VesselFilter = {};
   @Input({ transform: booleanAttribute }) allowMultiple = false;
   @Input({ transform: booleanAttribute }) allowAddNewVessel = true;
   @Input({ transform: booleanAttribute }) showVesselTypeColumn = false;
 
+  selectedTabIndex = TABS.landings;
   readonly landingsTable = viewChild.required(LandingsTable);
+  readonly vesselsTable = viewChild(VesselsTable);
+  readonly vesselForm = viewChild.required(VesselForm);
+
+  /** The register is on the server. */
+  protected readonly offline: () => boolean;
+  protected readonly saving = signal(false);
+  private readonly newVessels = inject(NewVesselService);
   private readonly modalCtrl = inject(ModalController);
+  private readonly destroyRef = inject(DestroyRef);
+
+  constructor() {
+    const network = inject(NetworkService);
+    this.offline = toSignal(network.onNetworkStatusChanges.pipe(map(() => network.offline)), {
+      initialValue: network.offline,
+    });
+    addIcons({ add, search, time });
+  }
+
+  get isNewVessel(): boolean {
+    return this.selectedTabIndex === TABS.newVessel;
+  }
+
+  get loading(): boolean {
+    if (this.isNewVessel) return this.saving();
+    const isOnLandings = this.selectedTabIndex === TABS.landings;
+    return (isOnLandings ? this.landingsTable() : this.vesselsTable())?.loading ?? false;
+  }
+
+  get canValidate(): boolean {
+    return this.isNewVessel ? this.vesselForm().valid : this.hasSelection();
+  }
+
+  ngOnInit(): void {
+    this.vesselForm().enable();
+    this.newVessels.defaultStatus$
+      .pipe(takeUntilDestroyed(this.destroyRef))
+      .subscribe((status) => (this.vesselForm().defaultStatus = status));
+  }
 
   ngAfterViewInit(): void {
     void this.landingsTable().setFilter(this.landingFilter, { emitEvent: true });
   }
 
-  async selectRow({ row }: { row?: TableElement<Landing> }): Promise<void> {
-    const vessels = [row?.currentData.vesselSnapshot].filter(isNotNil);
-    await this.modalCtrl.dismiss(vessels.map((vessel) => VesselSnapshot.fromObject(vessel)));
+  hasSelection(): boolean {
+    const { length } = this.selectedVessels;
+    return this.allowMultiple ? length > 0 : length === 1;
+  }
+
+  /** A single vessel is chosen by one tap. */
+  async selectRow<R>(selection: SelectionModel<R>, row: R): Promise<void> {
+    if (!this.allowMultiple) selection.clear();
+    selection.select(row);
+    if (!this.allowMultiple) await this.close();
+  }
+
+  /** False: the modal stays open. */
+  async close(_event?: Event): Promise<boolean> {
+    const vessels = this.isNewVessel ? await this.createVessels() : this.selectedVessels;
+    return vessels.length > 0 && this.closeWith(vessels);
   }
 
   async cancel(): Promise<void> {
-    await this.modalCtrl.dismiss();
+    if (!this.saving()) await this.modalCtrl.dismiss();
+  }
+
+  protected closeWith(vessels: VesselSnapshot[]): Promise<boolean> {
+    return this.modalCtrl.dismiss(vessels);
+  }
+
+  private get selectedVessels(): VesselSnapshot[] {
+    const vessels =
+      this.selectedTabIndex === TABS.landings
+        ? this.landingsTable().selection.selected.map(({ currentData }) =>
+            VesselSnapshot.fromObject(currentData.vesselSnapshot),
+          )
+        : this.vesselsTable()?.selection.selected.map(({ currentData }) =>
+            VesselSnapshot.fromVessel(currentData),
+          );
+    return vessels?.filter(isNotNil) ?? [];
+  }
+
+  /** None when the form has told what is wrong. */
+  private async createVessels(): Promise<VesselSnapshot[]> {
+    this.saving.set(true);
+    try {
+      const vessel = VesselSnapshot.fromVessel(await this.newVessels.save(this.vesselForm()));
+      return vessel ? [vessel] : [];
+    } finally {
+      this.saving.set(false);
+    }
   }
 }

@@ -1,5 +1,14 @@
 import { inject, Injectable } from '@angular/core';
-import { BehaviorSubject, combineLatest, EMPTY, map, Observable, of, catchError } from 'rxjs';
+import {
+  BehaviorSubject,
+  catchError,
+  combineLatest,
+  EMPTY,
+  firstValueFrom,
+  map,
+  Observable,
+  of,
+} from 'rxjs';
 import {
   AppError,
   isNil,
@@ -178,6 +187,24 @@ export class LandingService extends BaseRootDataService<Landing, LandingFilter> 
     options?: LandingListOptions,
   ): Promise<LoadResult<Landing>> {
     return this.loadAll(0, -1, null, null, filter, options);
+  }
+
+  /** Those of one vessel, which the filter names, with those that still wait to be sent. Their ranks are as stored. */
+  async loadAllOfVessel(filter: LandingFilter): Promise<Landing[]> {
+    const { data } = await this.loadAll(0, -1, null, null, filter, {
+      computeRankOrder: false,
+      fetchPolicy: 'no-cache',
+    });
+    const parentId = parentOf(filter);
+    if (isNil(parentId) || parentId < 0) return data;
+    const waiting = await firstValueFrom(
+      this.outbox.watch<LandingRecord>(Landing.TYPENAME, parentId),
+    );
+    const created = waiting
+      .filter(({ record, sent }) => record.id < 0 && !sent)
+      .map(({ record }) => new Landing().fromObject(record as LandingSource))
+      .filter(({ vesselSnapshot }) => vesselSnapshot?.id === filter.vesselId);
+    return [...data, ...created];
   }
 
   watchAllLocally(

@@ -10,13 +10,9 @@ import {
 } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { ModalController } from '@ionic/angular/modal-controller';
-import { ConfigService } from '@core/config/config.service';
-import { CoreConfigOptions } from '@core/config/core-config-options';
-import { AppFormUtils } from '@core/form/app-form-utils';
-import { isNotNil, isNotNilOrBlank, messageOf } from '@core/functions';
+import { isNotNil } from '@core/functions';
 import { SharedModule } from '@shared/shared.module';
-import { Vessel } from '@vessel/model/vessel';
-import { VesselService } from '@vessel/services/vessel.service';
+import { NewVesselService } from './new-vessel.service';
 import { VesselForm } from './vessel.form';
 
 /** Creates one vessel, on the device when there is no network. Its result is the saved `Vessel`. */
@@ -27,8 +23,7 @@ import { VesselForm } from './vessel.form';
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class VesselModal implements OnInit {
-  private readonly vesselService = inject(VesselService);
-  private readonly configService = inject(ConfigService);
+  private readonly newVessels = inject(NewVesselService);
   private readonly modalCtrl = inject(ModalController);
   private readonly destroyRef = inject(DestroyRef);
 
@@ -55,18 +50,11 @@ export class VesselModal implements OnInit {
   }
 
   async onSave(_event?: Event): Promise<void> {
-    console.debug('[vessel-modal] Saving new vessel...');
-    const form = this.form();
-    if (form.disabled || this.loading()) return;
+    if (this.loading()) return;
     this.loading.set(true);
     try {
-      await AppFormUtils.waitWhilePending(form);
-      if (!form.valid) {
-        form.markAsTouched({ emitEvent: true });
-        AppFormUtils.logFormErrors(form.form, '[vessel-modal] ');
-        return;
-      }
-      await this.save(form);
+      const saved = await this.newVessels.save(this.form());
+      if (saved) await this.modalCtrl.dismiss(saved);
     } finally {
       this.loading.set(false);
     }
@@ -84,23 +72,9 @@ export class VesselModal implements OnInit {
     this.form().disable();
   }
 
-  private async save(form: VesselForm): Promise<void> {
-    const vessel = Vessel.fromObject({ ...form.value });
-    form.disable();
-    try {
-      const saved = await this.vesselService.save(vessel);
-      await this.modalCtrl.dismiss(saved);
-      form.error = null;
-    } catch (error) {
-      form.error = messageOf(error);
-      form.enable();
-    }
-  }
-
   private followDefaultStatus(): void {
-    this.configService.config.pipe(takeUntilDestroyed(this.destroyRef)).subscribe((config) => {
-      const status = config.properties[CoreConfigOptions.VESSEL_DEFAULT_STATUS.key];
-      if (isNotNilOrBlank(status)) this.form().defaultStatus = Number(status);
-    });
+    this.newVessels.defaultStatus$
+      .pipe(takeUntilDestroyed(this.destroyRef))
+      .subscribe((status) => (this.form().defaultStatus = status));
   }
 }
