@@ -1,4 +1,5 @@
 import { Routes } from '@angular/router';
+import { recordRoute } from '@shared/routing/record-route';
 
 /** Tables, products and maps of the collected data. The guard above these routes reads their `profile`. */
 export const ExtractionModule: Routes = [
@@ -8,12 +9,9 @@ export const ExtractionModule: Routes = [
     data: { profile: 'GUEST' },
     loadComponent: () => import('./table/extraction-table.page').then((m) => m.ExtractionTablePage),
   },
-  {
-    path: 'aggregation/:aggregationTypeId',
-    data: { profile: 'SUPERVISOR', pathIdParam: 'aggregationTypeId' },
-    loadComponent: () =>
-      import('./product/aggregation-type.page').then((m) => m.AggregationTypePage),
-  },
+  recordRoute('aggregation/:aggregationTypeId', 'SUPERVISOR', () =>
+    import('./product/aggregation-type.page').then((m) => m.AggregationTypePage),
+  ),
   {
     path: 'map',
     pathMatch: 'full',
