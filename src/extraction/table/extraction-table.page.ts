@@ -176,6 +176,22 @@ export class ExtractionTablePage extends ExtractionAbstractPage<ExtractionType, 
     });
   }
 
+  /** Makes a product for the map, and opens it for its layers to be chosen. */
+  async aggregateAndSave(): Promise<void> {
+    if (!this.canCreateProduct || !(await this.applyFilter())) return;
+    const { type, filter } = this.shown()!.question;
+    await this.run(async () => {
+      const product = AggregationType.fromObject({
+        // The service replaces the last part.
+        label: `${type.label}-new`,
+        category: type.category,
+        name: this.translate.instant('EXTRACTION.AGGREGATION.NEW_NAME', { name: type.name }),
+      });
+      const saved = await this.products.save(product, { criteria: filter.criteria });
+      await this.openAggregationType(saved);
+    });
+  }
+
   async delete(event?: Event): Promise<void> {
     const type = this.type();
     if (!type || !this.canEdit()) return;
@@ -186,6 +202,10 @@ export class ExtractionTablePage extends ExtractionAbstractPage<ExtractionType, 
       const [first] = this.types() ?? [];
       if (first) await this.setType(first);
     });
+  }
+
+  async openAggregationType(type = this.type()): Promise<void> {
+    await this.router.navigate(['/extraction/aggregation', type?.id]);
   }
 
   protected watchTypes(): Observable<ExtractionType[]> {
