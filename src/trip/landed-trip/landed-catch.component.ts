@@ -1,18 +1,30 @@
-import { ChangeDetectionStrategy, Component, Input, OnInit, ViewChild } from '@angular/core';
+import {
+  ChangeDetectionStrategy,
+  Component,
+  EventEmitter,
+  Input,
+  OnInit,
+  Output,
+  ViewChild,
+} from '@angular/core';
 import { FormControl, FormGroup, ReactiveFormsModule } from '@angular/forms';
+import { MatTabChangeEvent, MatTabsModule } from '@angular/material/tabs';
 import { TranslatePipe } from '@ngx-translate/core';
 import { BehaviorSubject } from 'rxjs';
 import { Entity } from '@core/model';
 import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
 import { AppTabEditor } from '@shared/editor/tab-editor';
+import { TabLabelComponent } from '@shared/editor/tab-label.component';
 import { MatAutocompleteFieldConfigHolder } from '@shared/fields/autocomplete-config-holder';
 import { MatAutocompleteField } from '@shared/fields/autocomplete.field';
-import { giveCatch, takeCatch } from '@trip/model/group-catch';
+import { giveCatch, LandedCatch, takeCatch } from '@trip/model/group-catch';
 import { isSameParent, parentOf } from '@trip/model/group-parent';
 import { OperationGroup } from '@trip/model/operation-group';
 import { Packet } from '@trip/model/packet';
 import { Product } from '@trip/model/product';
+import { PacketFilter } from '@trip/model/packet-utils';
 import { ProductFilter } from '@trip/model/product-utils';
+import { PacketsTable } from './packets/packets.table';
 import { ProductsTable } from './products/products.table';
 
 /**
@@ -27,14 +39,25 @@ import { ProductsTable } from './products/products.table';
       padding: 8px 16px 0;
     }
   `,
-  imports: [MatAutocompleteField, ProductsTable, ReactiveFormsModule, TranslatePipe],
+  imports: [
+    MatAutocompleteField,
+    MatTabsModule,
+    PacketsTable,
+    ProductsTable,
+    ReactiveFormsModule,
+    TabLabelComponent,
+    TranslatePipe,
+  ],
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class LandedCatchComponent extends AppTabEditor implements OnInit {
   @Input() programLabel?: string | null;
   @Input() productSalePmfms?: DenormalizedPmfmStrategy[] | null;
+  @Input() packetSalePmfms?: DenormalizedPmfmStrategy[] | null;
+  @Output() readonly selectedTabChange = new EventEmitter<MatTabChangeEvent>();
 
   @ViewChild('productsTable', { static: true }) readonly productsTable!: ProductsTable;
+  @ViewChild('packetsTable', { static: true }) readonly packetsTable!: PacketsTable;
 
   readonly $operationGroups = new BehaviorSubject<OperationGroup[]>([]);
   readonly operationGroupAttributes = ['metier.label', 'metier.name'];
@@ -51,17 +74,15 @@ export class LandedCatchComponent extends AppTabEditor implements OnInit {
       showAllOnFocus: true,
     },
   );
-  private packets: Packet[] = [];
 
   constructor() {
-    super({ tabCount: 1 });
-    this.queryTabIndexParamName = 'subtab';
+    super({ tabCount: 2 });
   }
 
   set value(groups: OperationGroup[]) {
     const { products, packets } = takeCatch(groups);
     this.productsTable.value = products;
-    this.packets = packets;
+    this.packetsTable.value = packets;
     this.offerGroups(groups);
     this.markAsLoaded();
   }
@@ -71,7 +92,7 @@ export class LandedCatchComponent extends AppTabEditor implements OnInit {
   }
 
   private get catchTables() {
-    return [this.productsTable];
+    return [this.productsTable, this.packetsTable];
   }
 
   override ngOnInit(): void {
@@ -101,7 +122,7 @@ export class LandedCatchComponent extends AppTabEditor implements OnInit {
 
   /** The groups with their catch. Fails when something belongs to none of them. */
   giveTo(groups: readonly OperationGroup[]): OperationGroup[] {
-    return giveCatch(groups, { products: this.productsTable.value ?? [], packets: this.packets });
+    return giveCatch(groups, this.landed);
   }
 
   /** To choose from. What belongs to a group shows it as it is now. */
@@ -118,34 +139,56 @@ export class LandedCatchComponent extends AppTabEditor implements OnInit {
       }
       table.markForCheck();
     }
-    const { operationGroup } = this.catchFilterForm.controls;
-    const shown = find(operationGroup.value) ?? null;
-    if (!shown === !operationGroup.value) {
-      operationGroup.setValue(shown, { emitEvent: false });
-      this.productsTable.applyFilter(new ProductFilter(shown), { emitEvent: false });
-    } else {
-      operationGroup.setValue(shown);
-    }
+    this.renewFilter(find(this.catchFilterForm.value.operationGroup) ?? null);
   }
 
   /** How many products and packets the groups have. */
   countOf(groups: readonly OperationGroup[]): { products: number; packets: number } {
     const isOwn = isOfOneOf(groups);
-    return {
-      products: (this.productsTable.value ?? []).filter(isOwn).length,
-      packets: this.packets.filter(isOwn).length,
-    };
+    const { products, packets } = this.landed;
+    return { products: products.filter(isOwn).length, packets: packets.filter(isOwn).length };
   }
 
   async deleteOf(groups: readonly OperationGroup[]): Promise<void> {
     const isOwn = isOfOneOf(groups);
-    const products = (this.productsTable.value ?? []).filter(isOwn);
-    await this.productsTable.dataSource!.dataService.deleteAll(products);
-    this.packets = this.packets.filter((packet) => !isOwn(packet));
+    const { products, packets } = this.landed;
+    await this.productsTable.dataSource!.dataService.deleteAll(products.filter(isOwn));
+    await this.packetsTable.dataSource!.dataService.deleteAll(packets.filter(isOwn));
+  }
+
+  /** Leads to what is wrong, unless the user is already there. */
+  selectInvalidTab(): void {
+    const isInvalid = this.catchTables.map(({ invalid }) => invalid);
+    if (!isInvalid[this.selectedTabIndex]) this.setSelectedTabIndex(isInvalid.indexOf(true));
+  }
+
+  override markAsTouched(): void {
+    this.submitted = true;
+    super.markAsTouched();
+  }
+
+  /** The page writes the tab into the address, where others have theirs, too. */
+  protected override get hasAddress(): boolean {
+    return false;
+  }
+
+  private get landed(): LandedCatch {
+    return { products: this.productsTable.value ?? [], packets: this.packetsTable.value ?? [] };
+  }
+
+  /** Without a reload, as long as it is the same group. */
+  private renewFilter(group: OperationGroup | null): void {
+    const { operationGroup } = this.catchFilterForm.controls;
+    const emitEvent = !group !== !operationGroup.value;
+    operationGroup.setValue(group, { emitEvent });
+    if (emitEvent) return;
+    this.productsTable.applyFilter(new ProductFilter(group), { emitEvent });
+    this.packetsTable.applyFilter(new PacketFilter(group), { emitEvent });
   }
 
   private showGroup(group: OperationGroup | null): void {
     this.productsTable.parentFilter = new ProductFilter(group);
+    this.packetsTable.parentFilter = new PacketFilter(group);
   }
 }
 

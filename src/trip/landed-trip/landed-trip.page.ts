@@ -2,9 +2,9 @@ import { ChangeDetectionStrategy, Component, inject, OnInit, ViewChild } from '@
 import { MatTabChangeEvent } from '@angular/material/tabs';
 import dayjs from 'dayjs';
 import { addIcons } from 'ionicons';
-import { add, informationCircle, locate, scan } from 'ionicons/icons';
+import { add, card, informationCircle, locate, scan } from 'ionicons/icons';
 import { BehaviorSubject, merge } from 'rxjs';
-import { FormUpdateOptions } from '@core/form/child-form';
+import { ChildForm, FormUpdateOptions } from '@core/form/child-form';
 import { ErrorCodes, isNil, isNotEmptyArray, isNotNil, PromiseEvent, toInt } from '@core/functions';
 import { Alerts } from '@core/messages/alerts';
 import { EntitySource, ReferentialRef, ReferentialUtils } from '@core/model';
@@ -16,6 +16,8 @@ import { Measurement } from '@data/model/measurement';
 import { SynchronizationStatusEnum } from '@data/model/synchronization-status';
 import { DataStateComponent } from '@data/quality/data-state.component';
 import { EntityQualityForm } from '@data/quality/entity-quality.form';
+import { Program } from '@referential/model/program';
+import { ProgramProperties } from '@referential/model/program-options';
 import { VesselSnapshotService } from '@referential/services/vessel-snapshot.service';
 import { EntityMetadataComponent } from '@shared/editor/entity-metadata.component';
 import { TabLabelComponent } from '@shared/editor/tab-label.component';
@@ -23,6 +25,7 @@ import { SharedModule } from '@shared/shared.module';
 import { NEW_ROW_ID, TableElement } from '@shared/table/table-element';
 import { isSameValue } from '@shared/table/same-value';
 import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
+import { FishingArea } from '@trip/model/fishing-area';
 import { gearsOf } from '@trip/model/group-catch';
 import { joinMeasurements } from '@trip/model/landed-trip';
 import { Landing } from '@trip/model/landing';
@@ -33,6 +36,8 @@ import { TripEditor } from '@trip/pages/trip/trip-editor';
 import { TripForm } from '@trip/pages/trip/trip.form';
 import { ObservedLocationService } from '@trip/services/observed-location.service';
 import { TripLoadOptions, TripSaveOptions } from '@trip/services/trip.service';
+import { ExpenseForm } from './expenses/expense.form';
+import { FishingAreaForm } from './fishing-area/fishing-area.form';
 import { LandedCatchComponent } from './landed-catch.component';
 import { OperationGroupTable } from './products/operation-group.table';
 
@@ -42,7 +47,7 @@ interface RouteOptions extends DataServiceOptions {
 
 type BeforeDeleteGroups = PromiseEvent<boolean, { rows: TableElement<OperationGroup>[] }>;
 
-const TABS = { general: 0, operationGroups: 1, catch: 2 };
+const TABS = { general: 0, operationGroups: 1, catch: 2, expenses: 3 };
 
 /** A trip as it is told at its landing, seen from a port: effort by metier, what was landed and how it was sold. */
 @Component({
@@ -54,6 +59,8 @@ const TABS = { general: 0, operationGroups: 1, catch: 2 };
     EntityMetadataComponent,
     EntityQualityForm,
     ErrorLineComponent,
+    ExpenseForm,
+    FishingAreaForm,
     LandedCatchComponent,
     MeasurementsForm,
     OperationGroupTable,
@@ -65,6 +72,8 @@ const TABS = { general: 0, operationGroups: 1, catch: 2 };
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class LandedTripPage extends TripEditor implements OnInit {
+  @ViewChild('fishingAreaForm', { static: true }) readonly fishingAreaForm!: FishingAreaForm;
+  @ViewChild('expenseForm', { static: true }) readonly expenseForm!: ExpenseForm;
   @ViewChild('operationGroupTable', { static: true })
   readonly operationGroupTable!: OperationGroupTable;
   @ViewChild('landedCatch', { static: true }) readonly landedCatch!: LandedCatchComponent;
@@ -73,20 +82,23 @@ export class LandedTripPage extends TripEditor implements OnInit {
   observedLocationId?: number;
   showOperationGroupTab = false;
   showCatchTab = false;
+  showExpenseTab = false;
 
   protected readonly productSales = new PmfmsSource();
+  protected readonly packetSales = new PmfmsSource();
   private readonly observedLocations = inject(ObservedLocationService);
   private readonly vessels = inject(VesselSnapshotService);
   /** What the save under way sends beside the trip itself. */
   private readonly parts: TripSaveOptions = { withLanding: true };
 
   constructor() {
-    super(3);
-    addIcons({ add, informationCircle, locate, scan });
+    super(4);
+    addIcons({ add, card, informationCircle, locate, scan });
   }
 
   protected get isGeneralTabInvalid(): boolean {
-    return this.tripForm.invalid || this.measurementsForm.invalid;
+    const { fishingAreaForm, measurementsForm, tripForm } = this;
+    return tripForm.invalid || measurementsForm.invalid || fishingAreaForm.invalid;
   }
 
   /** That of the tab on screen, when rows can be added to it. */
@@ -111,13 +123,13 @@ export class LandedTripPage extends TripEditor implements OnInit {
       ),
     );
     this.registerSubscription(
-      this.$programLabel.subscribe((programLabel) =>
-        this.productSales.set({
-          programLabel,
-          acquisitionLevel: AcquisitionLevelCodes.PRODUCT_SALE,
-        }),
-      ),
+      this.$programLabel.subscribe((programLabel) => {
+        const { PACKET_SALE, PRODUCT_SALE } = AcquisitionLevelCodes;
+        this.productSales.set({ programLabel, acquisitionLevel: PRODUCT_SALE });
+        this.packetSales.set({ programLabel, acquisitionLevel: PACKET_SALE });
+      }),
     );
+    this.openSubTab();
   }
 
   /** The trip is read whole, also when the page is loaded again. */
@@ -142,10 +154,17 @@ export class LandedTripPage extends TripEditor implements OnInit {
     if (!isOpen) vesselSnapshot.disable({ emitEvent: false });
   }
 
-  /** What was caught can name an effort as soon as it is left. */
+  /** What was caught can name an effort as soon as that is left. */
   override onTabChange(event: MatTabChangeEvent, paramName?: string): boolean {
+    const isChanged = super.onTabChange(event, paramName);
+    if (paramName) return isChanged;
     if (event.index !== TABS.operationGroups) this.operationGroupTable.confirmEditCreate();
-    return super.onTabChange(event, paramName);
+    // Hidden tabs had no width.
+    this.later(() => {
+      this.landedCatch.tabGroup!.realignInkBar();
+      this.expenseForm.realignInkBar();
+    });
+    return isChanged;
   }
 
   /** The catch of a group is deleted with it. */
@@ -181,6 +200,8 @@ export class LandedTripPage extends TripEditor implements OnInit {
     this.addChildForms([
       this.tripForm,
       this.measurementsForm,
+      this.fishingAreaForm,
+      this.expenseForm,
       this.operationGroupTable,
       this.landedCatch,
     ]);
@@ -188,6 +209,13 @@ export class LandedTripPage extends TripEditor implements OnInit {
 
   protected updateMeasurementRules(): void {
     this.measurementsForm.forceOptional = this.isOnFieldMode;
+    this.expenseForm.forceOptional = this.isOnFieldMode;
+  }
+
+  protected override setProgram(program: Program | undefined): void {
+    super.setProgram(program);
+    const levels = ProgramProperties.LANDED_TRIP_FISHING_AREA_LOCATION_LEVEL_IDS;
+    if (program) this.fishingAreaForm.locationLevelIds = program.getPropertyAsNumbers(levels) ?? [];
   }
 
   /** A new trip begins with what is known from the port, and in the address. */
@@ -223,11 +251,14 @@ export class LandedTripPage extends TripEditor implements OnInit {
 
   protected override updateViewState(trip: Trip, options?: FormUpdateOptions): void {
     super.updateViewState(trip, options);
-    this.showOperationGroupTab = this.showCatchTab = isNotNil(trip.id);
+    const isSaved = isNotNil(trip.id);
+    this.showOperationGroupTab = this.showCatchTab = this.showExpenseTab = isSaved;
   }
 
   protected override setValue(trip: Trip): void {
     super.setValue(trip);
+    this.fishingAreaForm.value = trip.fishingArea ?? new FishingArea();
+    this.expenseForm.value = trip.measurements;
     this.$metiers.next(trip.metiers);
     this.landedCatch.value = trip.operationGroups;
     this.operationGroupTable.value = trip.operationGroups.map((group) =>
@@ -238,7 +269,11 @@ export class LandedTripPage extends TripEditor implements OnInit {
   /** Only what was changed takes the place of what is stored. */
   protected override async getJsonValueToSave(): Promise<EntitySource<Trip>> {
     const { landedCatch, operationGroupTable } = this;
-    const json = { ...(await super.getJsonValueToSave()), measurements: this.getMeasurements() };
+    const json = {
+      ...(await super.getJsonValueToSave()),
+      measurements: this.getMeasurements(),
+      fishingArea: this.getFishingArea(),
+    };
     this.parts.withOperationGroup = operationGroupTable.dirty || landedCatch.dirty;
     if (!this.parts.withOperationGroup) return json as EntitySource<Trip>;
     await landedCatch.save();
@@ -255,7 +290,11 @@ export class LandedTripPage extends TripEditor implements OnInit {
   protected getFirstInvalidTabIndex(): number {
     if (this.isGeneralTabInvalid) return TABS.general;
     if (this.operationGroupTable.invalid) return TABS.operationGroups;
-    return this.landedCatch.invalid ? TABS.catch : this.selectedTabIndex;
+    if (this.landedCatch.invalid) {
+      this.landedCatch.selectInvalidTab();
+      return TABS.catch;
+    }
+    return this.expenseForm.invalid ? TABS.expenses : this.selectedTabIndex;
   }
 
   protected override async copyLocally(): Promise<void> {
@@ -277,15 +316,29 @@ export class LandedTripPage extends TripEditor implements OnInit {
   }
 
   private getMeasurements(): Measurement[] {
-    const { data, measurementsForm } = this;
-    const forms = [measurementsForm].filter(({ dirty }) => dirty || this.isNewData);
-    return joinMeasurements(
-      data?.measurements ?? [],
-      forms.map(({ $pmfms, value }) => ({
-        pmfmIds: ($pmfms.value ?? []).map(({ id }) => id!),
-        values: value,
-      })),
-    );
+    const forms = [this.measurementsForm, this.expenseForm]
+      .filter((form) => this.isToSave(form))
+      .map(({ pmfmIds, value }) => ({ pmfmIds, values: value }));
+    return joinMeasurements(this.data?.measurements ?? [], forms);
+  }
+
+  private getFishingArea(): FishingArea | null | undefined {
+    const { data, fishingAreaForm } = this;
+    if (!this.isToSave(fishingAreaForm)) return data?.fishingArea;
+    return fishingAreaForm.empty ? null : fishingAreaForm.value;
+  }
+
+  /** A new trip also takes what a form begins with. */
+  private isToSave({ dirty }: ChildForm): boolean {
+    return dirty || this.isNewData;
+  }
+
+  /** That of the address, when it belongs to the open tab. */
+  private openSubTab(): void {
+    const { tab, subtab } = this.route.snapshot.queryParams;
+    const index = toInt(subtab) ?? 0;
+    if (toInt(tab) === TABS.catch) this.landedCatch.selectedTabIndex = index;
+    if (toInt(tab) === TABS.expenses) this.expenseForm.selectedTabIndex = index;
   }
 }
 
