@@ -35,10 +35,8 @@ export class PacketUtils {
   }
 
   /** A line for each species group. */
-  static getComposition(packet: Packet): string {
-    return (packet.composition ?? [])
-      .map(({ taxonGroup }) => referentialToString(taxonGroup))
-      .join('\n');
+  static getComposition({ composition }: Pick<Packet, 'composition'>): string {
+    return composition.map(({ taxonGroup }) => referentialToString(taxonGroup)).join('\n');
   }
 
   /** From 0 to 1. */

@@ -9,6 +9,7 @@ import {
 import { FormGroupConfig } from '@shared/table/validator.service';
 import { Packet } from '@trip/model/packet';
 import { PACKET_INDEXES, PacketComposition } from '@trip/model/packet-composition';
+import { readPacketSales } from '@trip/model/packet-sales';
 import { SaleProduct } from '@trip/model/sale-product';
 import { PacketCompositionValidatorService } from './packet-composition-validator.service';
 
@@ -88,8 +89,8 @@ export class PacketValidatorService extends DataEntityValidatorService<
   }
 
   getSaleProductsFormArray(packet?: Packet | null): FormArray {
-    const lines = packet?.saleProducts.length ? packet.saleProducts : [null];
-    return this.formBuilder.array(lines.map(() => this.getSaleProductControl()));
+    const lines = packet?.saleProducts.length ? readPacketSales(packet) : [null];
+    return this.formBuilder.array(lines.map((line) => this.getSaleProductControl(line)));
   }
 
   getSaleProductControl(line?: SaleProduct | null): FormGroup {

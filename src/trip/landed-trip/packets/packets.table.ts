@@ -91,7 +91,7 @@ export class PacketsTable extends AppInMemoryTable<Packet, PacketFilter> impleme
   }
 
   getComposition(row: Row): string {
-    return PacketUtils.getComposition(row.currentData);
+    return PacketUtils.getComposition({ composition: this.fieldOf(row, 'composition') });
   }
 
   async onCompositionClick(event: Event, row: Row): Promise<void> {
