@@ -133,7 +133,7 @@ export class ExtractionMapPage extends ExtractionAbstractPage<AggregationType, M
   });
 
   /** Phones have no room for it beside the map, unless the user wants it. */
-  readonly showTechChart = signal(matchMedia('(width >= 768px)').matches);
+  readonly showTechChart = signal(this.platform.width() >= 768);
   readonly animation = new YearlyAnimation((year) => super.ask({ year }));
 
   /** Names what the range of the legend was chosen for. */

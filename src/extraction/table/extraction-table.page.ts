@@ -73,6 +73,7 @@ export class ExtractionTablePage extends ExtractionAbstractPage<ExtractionType, 
   protected readonly pageSizeOptions = [...DEFAULT_PAGE_SIZE_OPTIONS];
   protected readonly privateStatus = StatusIds.TEMPORARY;
   protected readonly canCreateProduct = this.accounts.isSupervisor();
+  protected readonly canOpenMap = this.accounts.hasMinProfile('USER');
 
   readonly typesByCategory = computed(() => [...(arrayGroupBy(this.types(), 'category') ?? [])]);
   readonly title = computed(() => {
@@ -206,6 +207,9 @@ export class ExtractionTablePage extends ExtractionAbstractPage<ExtractionType, 
 
   async openAggregationType(type = this.type()): Promise<void> {
     await this.router.navigate(['/extraction/aggregation', type?.id]);
+
+  async openMap(): Promise<void> {
+    await this.router.navigate(['/extraction/map'], { queryParams: this.getQueryParams() });
   }
 
   protected watchTypes(): Observable<ExtractionType[]> {
