@@ -44,6 +44,9 @@ const NAME_AND_UNIT = /^([^(]+?)(?: ?\(([^()]+)\))?$/;
     ion-card {
       margin: 0;
     }
+    .name {
+      margin-inline-end: 4px;
+    }
     small,
     .name {
       color: var(--ion-color-medium);
