@@ -207,6 +207,7 @@ export class ExtractionTablePage extends ExtractionAbstractPage<ExtractionType, 
 
   async openAggregationType(type = this.type()): Promise<void> {
     await this.router.navigate(['/extraction/aggregation', type?.id]);
+  }
 
   async openMap(): Promise<void> {
     await this.router.navigate(['/extraction/map'], { queryParams: this.getQueryParams() });
