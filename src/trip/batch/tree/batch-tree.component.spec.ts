@@ -1,8 +1,8 @@
 import { ComponentFixture, TestBed } from '@angular/core/testing';
-import { provideRouter } from '@angular/router';
+import { ActivatedRoute, Params, provideRouter } from '@angular/router';
 import { AlertController, ModalController } from '@ionic/angular';
 import { provideTranslateService } from '@ngx-translate/core';
-import { of } from 'rxjs';
+import { of, Subject } from 'rxjs';
 import { AccountService } from '@core/account/account.service';
 import { PmfmIds, QualitativeValueIds } from '@core/model/model-constants';
 import { PlatformService } from '@core/platform/platform.service';
@@ -48,8 +48,10 @@ const weightOf = (tree: Batch | null) => [
 describe('The catch of a haul', () => {
   let fixture: ComponentFixture<BatchTreeComponent>;
   let tree: BatchTreeComponent;
+  let address: Subject<Params>;
 
   beforeEach(() => {
+    address = new Subject();
     const programs = {
       loadProgramPmfms: async (_: string, { acquisitionLevel }: { acquisitionLevel: string }) =>
         acquisitionLevel === 'SORTING_BATCH' ? PMFMS : [],
@@ -62,6 +64,7 @@ describe('The catch of a haul', () => {
     TestBed.configureTestingModule({
       providers: [
         provideRouter([]),
+        { provide: ActivatedRoute, useValue: { queryParams: address } },
         provideTranslateService(),
         { provide: AlertController, useValue: {} },
         { provide: ModalController, useValue: {} },
@@ -99,5 +102,13 @@ describe('The catch of a haul', () => {
     await expect(tree.setValue(strange)).rejects.toThrow('label=CATCH_BATCH');
     await tree.save();
     expect([tree.value, tree.batchGroupsTable!.value]).toEqual([strange, []]);
+  });
+
+  it('keeps its tab when the page around it changes its own', async () => {
+    await fixture.whenStable();
+    address.next({ tab: 1 });
+    expect(tree.selectedTabIndex).toBe(0);
+    address.next({ tab: 1, subtab: 1 });
+    expect(tree.selectedTabIndex).toBe(1);
   });
 });

@@ -75,6 +75,7 @@ export class BatchTreeComponent extends AppTabEditor implements AfterViewInit {
 
   constructor() {
     super({ tabCount: 2 });
+    this.queryTabIndexParamName = 'subtab';
     addIcons({ fileTray, fish });
   }
 
