@@ -68,7 +68,7 @@ const SILENTLY = { emitEvent: false };
 @Component({
   selector: 'app-landing-form',
   templateUrl: './landing.form.html',
-  styleUrl: './landing.form.scss',
+  styleUrl: '../location/observed-location.form.scss',
   imports: [ErrorLineComponent, ErrorTextPipe, ObserversComponent, PmfmFormField, SharedModule],
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
