@@ -104,8 +104,9 @@ describe('ExtractionMapPage', () => {
     const page = await open();
     expect(asked.map(askedOf)).toEqual([['CT', 'weight', 'year=2019']]);
     expect([page.sheetNames(), page.year(), page.cells().length]).toEqual([['OP', 'CT'], 2019, 3]);
+    page.setYear(2018);
     await page.ask({ sheetName: 'OP' });
-    expect(askedOf(asked[1])).toEqual(['OP', 'fishing_time', 'year=2019']);
+    expect(askedOf(asked.at(-1)!)).toEqual(['OP', 'fishing_time', 'year=2018']);
   });
 
   it('begins as its address says, and tells which periods it leaves out', async () => {

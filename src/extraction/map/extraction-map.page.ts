@@ -100,7 +100,12 @@ export class ExtractionMapPage extends ExtractionAbstractPage<AggregationType, M
   });
   /** As the user is choosing it: some changes wait to be applied. */
   readonly strata = linkedSignal(() => this.question()?.strata);
-  readonly year = computed(() => this.question()?.year ?? this.shown()?.answer.year);
+  readonly year = computed(() => {
+    const shown = this.shown()?.answer.year;
+    const asked = this.question()?.year;
+    // An animation changes the year together with the map.
+    return this.animation.running() ? (shown ?? asked) : (asked ?? shown);
+  });
   private readonly loadedSheet = signal<{ question: Question; sheet: MapSheet } | null>(null);
   /** Nothing while another one is loading. */
   readonly sheet = computed(() => {
@@ -123,13 +128,10 @@ export class ExtractionMapPage extends ExtractionAbstractPage<AggregationType, M
   );
   readonly selectedCell = computed(() => {
     const pointed = this.pointed();
+    if (!pointed || !this.animation.running()) return this.cells().find((cell) => cell === pointed);
+    // The details follow the years.
     const place = this.shownStrata()?.spatialColumnName ?? '';
-    return this.cells().find(
-      (cell) =>
-        cell === pointed ||
-        // The details follow the years.
-        (this.animation.running() && cell.properties[place] === pointed?.properties[place]),
-    );
+    return this.cells().find(({ properties }) => properties[place] === pointed.properties[place]);
   });
 
   /** Phones have no room for it beside the map, unless the user wants it. */
@@ -175,7 +177,7 @@ export class ExtractionMapPage extends ExtractionAbstractPage<AggregationType, M
     return super.isFilterApplied && this.strata() === this.shownStrata();
   }
 
-  /** Another type or sheet begins with its own layer and its last year. */
+  /** Another sheet begins with its own layer, another type also with its last year. */
   override ask(change: Partial<Question> = {}): Promise<boolean> {
     const type = change.type ?? this.type();
     if (!type || !(change.type || change.sheetName)) {
@@ -183,7 +185,8 @@ export class ExtractionMapPage extends ExtractionAbstractPage<AggregationType, M
     }
     this.animation.stop();
     const strata = findStrata(type, change.sheetName);
-    return super.ask({ ...change, sheetName: strata?.sheetName, strata });
+    const year = change.type ? undefined : this.year();
+    return super.ask({ year, ...change, sheetName: strata?.sheetName, strata });
   }
 
   setAggStrata(aggColumnName: string): void {

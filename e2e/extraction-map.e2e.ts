@@ -1,0 +1,45 @@
+import { TestClient } from '../peer/test-client';
+import { expect, login, test } from './fixtures';
+
+const CREATE = `mutation { saveAggregation(type: { label: "catches-new", name: "Catches by square", statusId: 1 }) { label } }`;
+const ROWS = `{ extractionRows(type: { category: "LIVE", label: "catches" }, filter: { sheetName: "CT" }, size: 100000) {
+  columns { columnName } rows } }`;
+
+interface Rows {
+  columns: { columnName: string }[];
+  rows: (string | number)[][];
+}
+
+test('shows on the map what the rows of the table add up to, and no old data after a failure', async ({
+  page,
+  control,
+}) => {
+  const { url, accounts, password } = control.peer;
+  const client = await TestClient.login(url, accounts[1]);
+  const { label } = await client.read<{ label: string }>(CREATE);
+  const { columns, rows } = await client.read<Rows>(ROWS);
+  const cellOf = (row: (string | number)[], name: string) =>
+    row[columns.findIndex(({ columnName }) => columnName === name)];
+  const names = ['gear', 'species', 'square', 'year'];
+  const total = rows
+    .filter((row) => names.every((name) => cellOf(row, name) === cellOf(rows[0], name)))
+    .reduce((sum, row) => sum + Number(cellOf(row, 'weight')), 0);
+
+  await login(page, accounts[1], password);
+  const q = names.map((name) => `${name}=${cellOf(rows[0], name)}`).join(';');
+  const address = new URLSearchParams({ category: 'PRODUCT', label, sheet: 'CT', q });
+  await page.goto(`/extraction/map?${address}`);
+  const legend = page.locator('app-map-legend');
+  await expect(legend).toBeVisible();
+  await expect(page.getByRole('img', { name: 'Weight (kg) by Species' })).toBeVisible();
+  // The only cell lies in the middle.
+  await page.locator('app-map').hover();
+  const text = total.toLocaleString('en-US', { maximumFractionDigits: 2 });
+  await expect(page.locator('app-cell-details')).toContainText(`${text} kg`);
+
+  await control.set({ failures: [{ operation: 'AggregationGeoJson' }] });
+  await page.getByRole('button', { name: 'Filter' }).click();
+  await page.getByRole('button', { name: 'Apply' }).click();
+  await expect(page.getByRole('alert')).toContainText('Error while loading spatial data');
+  await expect(legend).toHaveCount(0);
+});
