@@ -1,33 +1,17 @@
 import type { MockInstance } from 'vitest';
 import { ComponentFixture, TestBed } from '@angular/core/testing';
 import { MatTabChangeEvent } from '@angular/material/tabs';
-import { ActivatedRoute, provideRouter, Router } from '@angular/router';
-import { AlertController } from '@ionic/angular';
-import { provideIonicAngular } from '@ionic/angular/provide';
-import { provideTranslateService } from '@ngx-translate/core';
-import { NEVER, of, Subject, throwError } from 'rxjs';
-import { AccountService } from '@core/account/account.service';
-import { ENVIRONMENT } from '@core/config/environment';
+import { Router } from '@angular/router';
+import { of, Subject, throwError } from 'rxjs';
 import { sleep } from '@core/functions';
 import { EntitySource } from '@core/model';
-import { NetworkService } from '@core/network/network.service';
-import { PlatformService } from '@core/platform/platform.service';
 import { UsageMode } from '@core/settings/local-settings';
-import { LocalSettingsService } from '@core/settings/local-settings.service';
-import { UserEventService } from '@core/social/user-event.service';
-import { Outbox } from '@data/services/outbox';
 import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
 import { Program, ProgramSource } from '@referential/model/program';
-import { MetierRefService } from '@referential/services/metier-ref.service';
-import { PersonService } from '@referential/services/person.service';
-import { ProgramRefService } from '@referential/services/program-ref.service';
-import { ReferentialRefService } from '@referential/services/referential-ref.service';
-import { StrategyRefService } from '@referential/services/strategy-ref.service';
-import { VesselSnapshotService } from '@referential/services/vessel-snapshot.service';
 import { PhysicalGear } from '@trip/model/physical-gear';
 import { Trip } from '@trip/model/trip';
 import { OperationService } from '@trip/services/operation.service';
-import { TripService } from '@trip/services/trip.service';
+import { provideTripPage, TripServiceFixture } from './trip-page-fixture';
 import { TripPage } from './trip.page';
 
 const PORT = { id: 14, label: 'FRDRZ', name: 'Douarnenez' };
@@ -55,74 +39,30 @@ describe('TripPage', () => {
   const program$ = new Subject<Program>();
   const showProgram = (properties: ProgramSource['properties'] = {}) =>
     program$.next(Program.fromObject({ id: 1, label: 'SEA', properties }));
-  const service = {
-    trip: undefined as Trip | undefined,
-    load: vi.fn(async () => service.trip),
-    save: vi.fn(async (trip: Trip) => Object.assign(trip, { id: trip.id ?? -1 })),
-    listenChanges: () => NEVER,
-    canUserWrite: () => true,
-    control: vi.fn(),
-    terminate: vi.fn(),
-    validate: vi.fn(),
-    unvalidate: vi.fn(),
-    qualify: vi.fn(),
-  };
+  let service: TripServiceFixture;
   const watchAllByTrip = vi.fn();
   const alerts: string[] = [];
   let answer: string;
   let navigate: MockInstance<Router['navigate']>;
   let fixture: ComponentFixture<TripPage>;
 
-  async function open({ trip, usageMode = 'DESK', filter }: OpenOptions = {}): Promise<TripPage> {
+  async function open({ trip, usageMode, filter }: OpenOptions = {}): Promise<TripPage> {
     service.trip = Trip.fromObject(trip);
-    const alert = { present: async () => undefined, onDidDismiss: async () => ({ role: answer }) };
-    const suggest = { suggest: async () => [], loadAll: async () => ({ data: [] }) };
-    const settings = {
-      usageMode,
-      mobile: false,
-      isUsageMode: (mode: UsageMode) => mode === usageMode,
-      isOnFieldMode: (mode?: UsageMode) => (mode ?? usageMode) === 'FIELD',
-      getFieldDisplayAttributes: (_: string, attributes?: string[]) => attributes ?? ['label'],
-      getPageSettings: (_: string, name: string) => (name === 'filter' ? filter : undefined),
-      addToPageHistory: async () => undefined,
-      onChange: NEVER,
-    };
     TestBed.configureTestingModule({
       providers: [
-        provideIonicAngular(),
-        provideRouter([]),
-        provideTranslateService(),
-        {
-          provide: ActivatedRoute,
-          useValue: { snapshot: { params: { tripId: trip?.id } }, queryParams: of({}) },
-        },
-        { provide: TripService, useValue: service },
+        provideTripPage({
+          service,
+          program$,
+          loadPmfms: async () => [CREW],
+          answer: (question) => {
+            alerts.push(question);
+            return answer;
+          },
+          params: { tripId: trip?.id },
+          usageMode,
+          filter,
+        }),
         { provide: OperationService, useValue: { watchAllByTrip } },
-        { provide: LocalSettingsService, useValue: settings },
-        { provide: ENVIRONMENT, useValue: { production: true } },
-        { provide: PlatformService, useValue: {} },
-        { provide: UserEventService, useValue: {} },
-        { provide: StrategyRefService, useValue: { listenChangesByProgram: () => NEVER } },
-        { provide: Outbox, useValue: { watch: () => of([]) } },
-        { provide: AccountService, useValue: { onLogin: NEVER, isSupervisor: () => false } },
-        { provide: NetworkService, useValue: { online: true, onNetworkStatusChanges: of('wifi') } },
-        {
-          provide: ProgramRefService,
-          useValue: {
-            watchByLabel: () => program$,
-            listenChanges: () => NEVER,
-            loadProgramPmfms: async () => [CREW],
-          },
-        },
-        ...[ReferentialRefService, VesselSnapshotService, PersonService, MetierRefService].map(
-          (provide) => ({ provide, useValue: suggest }),
-        ),
-        {
-          provide: AlertController,
-          useValue: {
-            create: async ({ message }: { message: string }) => alerts.push(message) && alert,
-          },
-        },
       ],
     });
     fixture = TestBed.createComponent(TripPage);
@@ -142,6 +82,7 @@ describe('TripPage', () => {
   };
 
   beforeEach(() => {
+    service = new TripServiceFixture();
     vi.clearAllMocks();
     alerts.length = 0;
     answer = 'abort';

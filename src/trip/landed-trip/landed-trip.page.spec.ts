@@ -1,0 +1,200 @@
+import { ComponentFixture, TestBed } from '@angular/core/testing';
+import { Params, Router } from '@angular/router';
+import { ModalController } from '@ionic/angular';
+import { EMPTY } from 'rxjs';
+import { sleep } from '@core/functions';
+import { EntitySource } from '@core/model';
+import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
+import { ObservedLocation } from '@trip/model/observed-location';
+import { Trip } from '@trip/model/trip';
+import {
+  provideTripPage,
+  TripPageOptions,
+  TripServiceFixture,
+} from '@trip/pages/trip/trip-page-fixture';
+import { ObservedLocationService } from '@trip/services/observed-location.service';
+import { LandedTripPage } from './landed-trip.page';
+
+const PORT = { id: 14, label: 'FRDRZ', name: 'Douarnenez' };
+const [TRAWL, NET] = [1, 2].map((id) => ({
+  id,
+  rankOrderOnPeriod: id,
+  metier: { id, label: `M${id}` },
+  physicalGear: { id: 10 + id, rankOrder: id, gear: { id: 4 } },
+}));
+const TRIP = {
+  id: 3,
+  program: { id: 1, label: 'LANDED' },
+  observedLocationId: 6,
+  vesselSnapshot: { id: 5, name: 'Nordet' },
+  departureDateTime: '2026-05-01T06:00:00.000Z',
+  departureLocation: PORT,
+  returnDateTime: '2026-05-03T18:00:00.000Z',
+  returnLocation: PORT,
+  gears: [TRAWL.physicalGear, NET.physicalGear],
+  measurements: [
+    { id: 70, pmfmId: 7, numericalValue: 5, rankOrder: 3 },
+    { id: 71, pmfmId: 50, numericalValue: 480, rankOrder: 1 },
+  ],
+  fishingArea: { id: 6, location: { id: 60 } },
+  sale: { id: 8, startDateTime: '2026-05-03T20:00:00.000Z' },
+  operationGroups: [
+    {
+      ...TRAWL,
+      products: [{ id: 20, rankOrder: 1, taxonGroup: { id: 3 }, weight: 40, saleProducts: [{}] }],
+      packets: [{ id: 30, rankOrder: 1, number: 4, weight: 9, composition: [{}] }],
+    },
+    { ...NET, products: [{ id: 21, rankOrder: 2, taxonGroup: { id: 3 }, weight: 7 }] },
+  ],
+} as unknown as EntitySource<Trip>;
+
+describe('The page of a landed trip', () => {
+  let service: TripServiceFixture;
+  let fixture: ComponentFixture<LandedTripPage>;
+
+  async function open(
+    trip: EntitySource<Trip> | undefined,
+    options: Partial<TripPageOptions> = {},
+    port: object = {},
+  ): Promise<LandedTripPage> {
+    service.trip = Trip.fromObject(trip);
+    TestBed.configureTestingModule({
+      providers: [
+        provideTripPage({
+          service,
+          program$: EMPTY,
+          loadPmfms: async () => [],
+          answer: () => 'confirm',
+          params: { observedLocationId: '6', tripId: trip?.id ?? 'new' },
+          ...options,
+        }),
+        { provide: ModalController, useValue: {} },
+        {
+          provide: ObservedLocationService,
+          useValue: { load: async (id: number) => ObservedLocation.fromObject({ id, ...port }) },
+        },
+      ],
+    });
+    fixture = TestBed.createComponent(LandedTripPage);
+    vi.spyOn(TestBed.inject(Router), 'navigate').mockResolvedValue(true);
+    fixture.detectChanges();
+    await settle();
+    return fixture.componentInstance;
+  }
+
+  const settle = async () => {
+    await sleep(10);
+    await fixture.whenStable();
+  };
+  const comment = (page: LandedTripPage) => {
+    page.form.patchValue({ comments: 'Calm sea' });
+    page.form.markAsDirty();
+  };
+  const catchOf = ({ operationGroups }: Trip) =>
+    operationGroups.map(({ metier, products, packets }) => [
+      metier!.label,
+      ...[...products, ...packets].map(({ id }) => id),
+    ]);
+
+  beforeEach(() => {
+    service = new TripServiceFixture();
+    vi.spyOn(console, 'error').mockReturnValue();
+    vi.spyOn(console, 'warn').mockReturnValue();
+  });
+
+  it.each([
+    ['nothing is measured', async () => []],
+    ['it is not known what is measured', () => Promise.reject(new Error('LOST'))],
+    [
+      'its only measure is shown',
+      async () => [DenormalizedPmfmStrategy.fromObject({ id: 7, type: 'integer' } as never)],
+    ],
+  ])('changes nothing but the comment when %s', async (_, loadPmfms) => {
+    const page = await open(TRIP, { loadPmfms });
+    const { measurements, operationGroups, gears, sale, fishingArea } =
+      Trip.fromObject(TRIP).asObject();
+    comment(page);
+    expect(await page.save()).toBe(true);
+    const [saved, parts] = service.save.mock.calls[0];
+    expect(saved.asObject()).toMatchObject({
+      comments: 'Calm sea',
+      ...{ measurements, operationGroups, gears, sale, fishingArea },
+    });
+    expect(parts).toMatchObject({ withLanding: true, withOperationGroup: false });
+  });
+
+  it('keeps the catch with an effort whose metier is corrected, also when the first save fails', async () => {
+    const page = await open(TRIP);
+    const { operationGroupTable: table } = page;
+    const { dataSource } = table;
+    await vi.waitFor(() => expect(table.clickRow(undefined, dataSource!.rows[0])).toBe(true));
+    await fixture.whenStable();
+    const { metier } = dataSource!.rows[0].validator!.controls;
+    metier.clearAsyncValidators();
+    metier.setValue({ id: 9, label: 'M9' });
+    metier.markAsDirty();
+    service.save.mockRejectedValueOnce({ code: 1, message: 'REFUSED' });
+    expect([await page.save(), await page.save()]).toEqual([false, true]);
+    for (const [saved, parts] of service.save.mock.calls) {
+      expect(catchOf(saved)).toEqual([
+        ['M9', 20, 30],
+        ['M2', 21],
+      ]);
+      expect(parts).toMatchObject({ withOperationGroup: true });
+    }
+  });
+
+  it.each([
+    ['confirm', [['M2', 21]]],
+    [
+      'cancel',
+      [
+        ['M1', 20, 30],
+        ['M2', 21],
+      ],
+    ],
+  ])('asks before an effort is deleted with its catch: %s', async (role, expected) => {
+    const questions: string[] = [];
+    const answer = (question: string) => {
+      questions.push(question);
+      return role;
+    };
+    const page = await open(TRIP, { answer });
+    const { operationGroupTable: table } = page;
+    await vi.waitFor(() => expect(table.dataSource!.rows).toHaveLength(2));
+    table.selection.select(table.dataSource!.rows[0]);
+    await vi.waitFor(() => expect(table.loading).toBe(false));
+    await table.deleteSelection();
+    comment(page);
+    await page.save();
+    expect(questions).toEqual(['TRIP.LANDED_CATCH.CONFIRM_DELETE_OPERATION_GROUP']);
+    expect(catchOf(service.save.mock.calls[0][0])).toEqual(expected);
+  });
+
+  const port = { program: { id: 1, label: 'LANDED' }, location: PORT, observers: [{ id: 2 }] };
+  it.each<[string, Params, object]>([
+    [
+      'of a landing',
+      { vessel: '5', landing: '7' },
+      { vesselSnapshot: { id: 5 }, landing: { id: 7 } },
+    ],
+    ['of no landing yet', { rankOrder: '4' }, { landing: { rankOrderOnVessel: 4 } }],
+    [
+      'of a landing that waits on the device',
+      { landing: '-7' },
+      { landing: { id: -7 }, synchronizationStatus: 'DIRTY' },
+    ],
+  ])('begins a trip %s with what is known in the port', async (_, queryParams, expected) => {
+    const page = await open(undefined, { queryParams }, port);
+    expect(page.data).toMatchObject({
+      observedLocationId: 6,
+      program: port.program,
+      departureLocation: PORT,
+      returnLocation: PORT,
+      observers: port.observers,
+      ...expected,
+    });
+    const { program, vesselSnapshot } = page.form.controls;
+    expect([program.enabled, vesselSnapshot.enabled]).toEqual([false, !queryParams['vessel']]);
+  });
+});
