@@ -290,7 +290,8 @@ export abstract class AppEntityEditor<T extends Entity>
     this.updateTabIndex(options?.openTabIndex);
     if (!this.hasAddress) return;
     // The tab group reports the tab it is given: with the tab noted here, that report starts no rival navigation.
-    this.queryParams = { ...this.queryParams, tab: this.selectedTabIndex };
+    // What a new entity began with has no place in its own address.
+    this.queryParams = { tab: this.selectedTabIndex };
     const { queryParams } = this;
     if (isNotNil(data.id)) {
       await this.router.navigate(['.'], {
