@@ -17,6 +17,7 @@ import { addIcons } from 'ionicons';
 import { add, search, time } from 'ionicons/icons';
 import { map } from 'rxjs';
 import { isNotNil } from '@core/functions';
+import { StatusIds } from '@core/model';
 import { NetworkService } from '@core/network/network.service';
 import { VesselSnapshot } from '@referential/model/vessel-snapshot';
 import { TabLabelComponent } from '@shared/editor/tab-label.component';
@@ -90,6 +91,8 @@ export class SelectVesselModal implements OnInit, AfterViewInit {
 
   ngOnInit(): void {
     this.vesselForm().enable();
+    // Unless the configuration says otherwise, it stays provisional until someone has checked it.
+    this.vesselForm().defaultStatus = StatusIds.TEMPORARY;
     this.newVessels.defaultStatus$
       .pipe(takeUntilDestroyed(this.destroyRef))
       .subscribe((status) => (this.vesselForm().defaultStatus = status));
