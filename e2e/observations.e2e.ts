@@ -1,9 +1,16 @@
 import { Page } from '@playwright/test';
 import { TestClient } from '../peer/test-client';
 import { expect, login, PHONE, test } from './fixtures';
+import { stored } from './stored-values';
 
 const LANDINGS = `{
   landings(filter: { observedLocationId: 3 }, size: 100) { dateTime location { label } }
+}`;
+/** Those of the sample data are older. */
+const NEWEST_LANDINGS = `{
+  landings(filter: { startDate: "2026-12-01" }, sortBy: "id", sortDirection: "desc", size: 100) {
+    vesselSnapshot { name } location { label }
+  }
 }`;
 
 interface SentLanding {
@@ -48,4 +55,57 @@ test('a visit is saved before landings are added, and takes them along to anothe
   const landings = await client.read<SentLanding[]>(LANDINGS);
   expect(landings).toHaveLength(60);
   expect(new Set(landings.map(({ location }) => location.label))).toEqual(new Set(['FRLOC']));
+});
+
+test.describe('without network', () => {
+  test.use({ serviceWorkers: 'allow' });
+
+  test('a visit is recorded with its landings, survives a restart, and reaches the server once', async ({
+    page,
+    context,
+    peer,
+  }) => {
+    test.slow(); // the browser first fetches the whole application
+    await login(page, peer.accounts[1], peer.password);
+    await page.evaluate(() => navigator.serviceWorker.ready.then(() => undefined));
+    await page.goto('/observations');
+    await page.getByRole('button', { name: 'Options' }).click();
+    await page.getByRole('menuitem', { name: 'Enable offline mode' }).click();
+    await choose(page, 'Data collection program', 'PORT-VISITS');
+    await choose(page, 'Location', 'Guilvinec');
+    await choose(page, 'Period to import', '15 days');
+    await page.locator('ion-modal').getByRole('button', { name: 'Validate' }).click();
+    await expect(page.getByRole('radio', { name: 'Offline' })).toBeChecked({ timeout: 60_000 });
+
+    await context.setOffline(true);
+    await page.goto('/observations/new');
+    await choose(page, 'Program', 'PORT-VISITS');
+    await choose(page, 'Location', 'Guilvinec');
+    await choose(page, 'Observer #1', 'Tregear');
+    await tab(page, 'Observed vessels').click();
+    for (const vessel of ['Nordet', 'Hegoa']) {
+      await page.getByRole('button', { name: 'Add' }).click();
+      await tab(page, 'Search').click();
+      await choose(page, 'Vessel', vessel);
+      await page.getByLabel('Weight').fill('120');
+      await save(page).click();
+      await expect(page).toHaveURL(/\/landing\/-\d+/);
+      await page.reload();
+      await page.getByRole('button', { name: 'Back' }).click();
+      await expect(page.getByRole('cell', { name: vessel })).toBeVisible();
+    }
+
+    await context.setOffline(false);
+    await page.goto('/observations');
+    await page.getByRole('row', { name: 'PORT-VISITS' }).getByRole('checkbox').click();
+    await page.getByRole('button', { name: 'Terminate and synchronize' }).click();
+    await expect(page.getByText('Synchronization completed')).toBeVisible();
+    const client = await TestClient.login(peer.url, peer.accounts[1]);
+    const landings = await client.read<unknown[]>(NEWEST_LANDINGS);
+    expect(landings).toEqual([
+      { vesselSnapshot: { name: 'Hegoa' }, location: { label: 'FRGVC' } },
+      { vesselSnapshot: { name: 'Nordet' }, location: { label: 'FRGVC' } },
+    ]);
+    expect(await stored(page, 'entities#LandingVO')).toBeUndefined();
+  });
 });
