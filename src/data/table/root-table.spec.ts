@@ -158,6 +158,22 @@ describe('A list of root records', () => {
     expect(service.filters).toEqual([expect.objectContaining(shown)]);
   });
 
+  it('neither takes nor changes the filter of the list when it has one of its own', async () => {
+    const kept = { searchText: 'cod', synchronizationStatus: 'DIRTY' };
+    settings.filter = kept;
+    service.hasOfflineData.mockResolvedValue(true);
+    const fixture = TestBed.createComponent(HaulsTable);
+    const table = fixture.componentInstance;
+    table.ownFilter = { programLabel: 'SEA' };
+    await fixture.whenStable();
+    await table.restoreFilterOrLoad();
+    expect(service.filters).toEqual([
+      { searchText: null, programLabel: 'SEA', synchronizationStatus: 'SYNC' },
+    ]);
+    await table.setSynchronizationStatus('SYNC');
+    expect(settings.filter).toBe(kept);
+  });
+
   it('shows the records of the device while there is no network, and only then', async () => {
     const { table, shown } = await open();
     await table.setSynchronizationStatus('SYNC');
