@@ -33,7 +33,7 @@ const NAME_AND_UNIT = /^([^(]+?)(?: ?\(([^()]+)\))?$/;
       <ion-card-content>
         @for (property of properties(); track property.name) {
           <div>
-            <span class="name">{{ property.name }}:</span>
+            <span class="name">{{ property.name }}:</span>&ngsp;
             <b>{{ property.value }}</b>
           </div>
         }
@@ -43,9 +43,6 @@ const NAME_AND_UNIT = /^([^(]+?)(?: ?\(([^()]+)\))?$/;
   styles: `
     ion-card {
       margin: 0;
-    }
-    .name {
-      margin-inline-end: 4px;
     }
     small,
     .name {
