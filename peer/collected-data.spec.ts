@@ -141,3 +141,40 @@ describe('a landing', () => {
     expect(await codeOf(user, SAVE, { landing })).toBe(400);
   });
 });
+
+describe('a calendar', () => {
+  const ROWS = `vesselSnapshot { id } vesselActivities {
+    date rankOrder comments measurementValues metiers { id } landingId tripId
+  }`;
+  const SAVE = `mutation ($rows: [AggregatedLandingVOInput], $filter: AggregatedLandingFilterVOInput) {
+    saveAggregatedLandings(aggregatedLandings: $rows, filter: $filter) { ${ROWS} }
+  }`;
+  const filter = {
+    programLabel: 'CALENDAR',
+    observedLocationId: 4,
+    startDate: '2026-06-01T00:00:00.000Z',
+    endDate: '2026-06-07T23:59:59.999Z',
+  };
+  const read = (observedLocationId: number) =>
+    user.read<Item[]>(
+      `query ($filter: AggregatedLandingFilterVOInput) { aggregatedLandings(filter: $filter) { ${ROWS} } }`,
+      { filter: { programLabel: 'CALENDAR', observedLocationId } },
+    );
+
+  it('loses what a saved list lacks, and no other week does', async () => {
+    const [week, next] = [await read(4), await read(5)];
+    const activity = { date: '2026-06-03T00:00:00.000Z', rankOrder: 1, comments: 'Refit' };
+    const added = { vesselSnapshot: { id: 9 }, vesselActivities: [activity] };
+    await supervisor.read(SAVE, { rows: [...week.slice(1), added], filter });
+    expect(await read(4)).toMatchObject([...week.slice(1), added]);
+    expect(await read(5)).toEqual(next);
+  });
+
+  it.each([
+    ['no filter', 400, { rows: [] }],
+    ['an unknown vessel', 400, { rows: [{ vesselSnapshot: { id: 99_999 } }], filter }],
+    ['a validated place', 520, { rows: [], filter: { ...filter, observedLocationId: 2 } }],
+  ])('is refused for %s', async (_, code, variables) => {
+    expect(await codeOf(supervisor, SAVE, variables)).toBe(code);
+  });
+});

@@ -46,6 +46,7 @@ const RIGHTS: Record<string, Profile | 'ANYONE' | 'ACCOUNT'> = {
   saveLanding: 'USER',
   saveLandings: 'USER',
   deleteLandings: 'USER',
+  saveAggregatedLandings: 'USER',
   saveVessels: 'USER',
 
   saveExtraction: 'SUPERVISOR',

@@ -33,6 +33,7 @@ const vesselOn =
 
 /** Fields that are computed from the record, or from others, when they are read. */
 export const computedFields: Record<string, Record<string, Field>> = {
+  AggregatedLandingVO: { vesselSnapshot: vesselOn('dateTime') },
   ConfigurationVO: {
     smallLogo: image('smallLogo'),
     largeLogo: image('largeLogo'),

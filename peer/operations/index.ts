@@ -1,4 +1,5 @@
 import { accountOperations } from './accounts';
+import { aggregatedLandingOperations } from './aggregated-landings';
 import { configurationOperations } from './configuration';
 import { extractionOperations } from './extractions';
 import { fishingOperations } from './fishing-operations';
@@ -16,6 +17,7 @@ import { vesselOperations } from './vessels';
 /** Every operation of the schema, under the name of its field. */
 export const operations = {
   ...accountOperations,
+  ...aggregatedLandingOperations,
   ...configurationOperations,
   ...extractionOperations,
   ...fishingOperations,
