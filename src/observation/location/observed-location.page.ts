@@ -12,10 +12,12 @@ import { ConfigService } from '@core/config/config.service';
 import { ENVIRONMENT } from '@core/config/environment';
 import { TripConfigOptions } from '@core/config/trip-config';
 import { FormUpdateOptions } from '@core/form/child-form';
-import { isNil, isNotNil, isNotNilOrBlank } from '@core/functions';
+import { fromDateISOString, isNil, isNotNil, isNotNilOrBlank } from '@core/functions';
+import { Alerts } from '@core/messages/alerts';
 import { escapeMessageParams } from '@core/messages/message-params';
 import { EntitySource, ReferentialRef } from '@core/model';
 import { NetworkService } from '@core/network/network.service';
+import { DataServiceOptions } from '@core/services/data-service';
 import { UsageMode } from '@core/settings/local-settings';
 import { LocalSettingsService } from '@core/settings/local-settings.service';
 import { AppRootDataEditor } from '@data/editor/root-data-editor';
@@ -25,6 +27,7 @@ import {
 } from '@data/model/synchronization-status';
 import { DataStateComponent } from '@data/quality/data-state.component';
 import { EntityQualityForm } from '@data/quality/entity-quality.form';
+import { AggregatedLandingsTable } from '@observation/calendar/aggregated-landings.table';
 import { LandingEditor, LandingsTable } from '@observation/landings/landings.table';
 import { ObservedLocationsPageSettingsEnum } from '@observation/observed-locations-page-settings';
 import { Program } from '@referential/model/program';
@@ -60,6 +63,7 @@ const HISTORY_DAYS = 15;
   templateUrl: './observed-location.page.html',
   styleUrl: './observed-location.page.scss',
   imports: [
+    AggregatedLandingsTable,
     DataStateComponent,
     EntityMetadataComponent,
     EntityQualityForm,
@@ -76,6 +80,7 @@ export class ObservedLocationPage extends AppRootDataEditor<ObservedLocation> im
   @ViewChild('observedLocationForm', { static: true })
   readonly observedLocationForm!: ObservedLocationForm;
   @ViewChild('landingsTable') readonly landingsTable?: LandingsTable;
+  @ViewChild('aggregatedLandingsTable') readonly aggregatedLandingsTable?: AggregatedLandingsTable;
 
   /** The program is known, and the page shows what it asks for. */
   readonly $ready = new BehaviorSubject(false);
@@ -90,6 +95,9 @@ export class ObservedLocationPage extends AppRootDataEditor<ObservedLocation> im
   observedLocationNewName = '';
 
   protected readonly tabs = TABS;
+  protected calendarDayCount?: number;
+  /** Label of the program that says what the calendar holds. */
+  protected calendarProgram?: string;
   private readonly observedLocations: ObservedLocationService;
   private readonly landingOfTrip = inject(LandingOfTrip);
   private readonly config = inject(ConfigService);
@@ -115,6 +123,11 @@ export class ObservedLocationPage extends AppRootDataEditor<ObservedLocation> im
 
   get form(): FormGroup {
     return this.observedLocationForm.form;
+  }
+
+  /** On a phone, rows are added by a button of the page. */
+  protected get canAddRow(): boolean {
+    return this.aggregatedLandingsTable?.canAdd ?? !!this.landingsTable?.enabled;
   }
 
   override ngOnInit(): void {
@@ -145,6 +158,21 @@ export class ObservedLocationPage extends AppRootDataEditor<ObservedLocation> im
     return isChanged;
   }
 
+  /** Days of the calendar that a new start would hide are lost from sight only if the user agrees. */
+  override async save(event?: Event, options?: DataServiceOptions): Promise<boolean> {
+    return (await this.confirmDaysLeftOut()) && super.save(event, options);
+  }
+
+  /** The calendar is read with its record, but only shown anew when its days change. */
+  override async reload(): Promise<void> {
+    this.aggregatedLandingsTable?.cancel();
+    await super.reload();
+  }
+
+  addRow(event?: Event): void {
+    (this.landingsTable ?? this.aggregatedLandingsTable)?.addRow(event);
+  }
+
   async onOpenLanding({ id }: { id?: number }): Promise<void> {
     if (isNil(id)) return;
     const parentId = await this.secure(undefined, { asks: true });
@@ -166,6 +194,15 @@ export class ObservedLocationPage extends AppRootDataEditor<ObservedLocation> im
     });
   }
 
+  /** The vessel gets a row, which is saved with the page. */
+  async onNewAggregatedLanding(event?: Event): Promise<void> {
+    if (isNil(await this.secure(event))) return;
+    await this.whileLoading(async () => {
+      const vessel = await this.openSelectVesselModal(true);
+      if (vessel) await this.aggregatedLandingsTable?.addAggregatedRow(vessel);
+    });
+  }
+
   /** A landing may have got its trip since it was listed. */
   async onNewTrip({ row }: { row: TableElement<Landing> }): Promise<void> {
     // A save makes new rows.
@@ -179,21 +216,24 @@ export class ObservedLocationPage extends AppRootDataEditor<ObservedLocation> im
     });
   }
 
-  /** Gives nothing when the user cancels. */
-  async openSelectVesselModal(): Promise<VesselSnapshot | undefined> {
+  /** Gives nothing when the user cancels, or chooses a vessel that is excluded because it stands in the calendar. */
+  async openSelectVesselModal(excludeExistingVessels = false): Promise<VesselSnapshot | undefined> {
     const { startDateTime, program, location } = this.data ?? {};
     if (!startDateTime || !program) {
       throw new Error(
         'Root entity has no program and start date. Cannot open select vessels modal',
       );
     }
+    const calendar = this.aggregatedLandingsTable;
+    const excludeVesselIds =
+      (excludeExistingVessels && (await calendar?.vesselIdsAlreadyPresent())) || [];
     const landingFilter: LandingFilter = {
-      programLabel: program.label,
+      programLabel: calendar?.program ?? program.label,
       startDate: startDateTime.subtract(HISTORY_DAYS, 'day'),
       endDate: startDateTime,
       locationId: location?.id,
-      groupByVessel: this.landingEditor === 'trip',
-      excludeVesselIds: [],
+      groupByVessel: !!calendar || this.landingEditor === 'trip',
+      excludeVesselIds,
       synchronizationStatus: SynchronizationStatusEnum.SYNC,
     };
     const modal = await openModal(
@@ -211,11 +251,22 @@ export class ObservedLocationPage extends AppRootDataEditor<ObservedLocation> im
       },
     );
     const { data } = await modal.onDidDismiss<VesselSnapshot[] | undefined>();
-    return data?.[0];
+    const vessel = data?.[0];
+    if (!excludeVesselIds.includes(vessel?.id ?? NaN)) return vessel;
+    await Alerts.showError(
+      'AGGREGATED_LANDING.VESSEL_ALREADY_PRESENT',
+      this.alertCtrl,
+      this.translate,
+    );
+    return undefined;
   }
 
   protected registerForms(): void {
-    this.addChildForms([this.observedLocationForm, () => this.landingsTable]);
+    this.addChildForms([
+      this.observedLocationForm,
+      () => this.landingsTable,
+      () => this.aggregatedLandingsTable,
+    ]);
   }
 
   protected override computeUsageMode(record: ObservedLocation): UsageMode {
@@ -253,6 +304,12 @@ export class ObservedLocationPage extends AppRootDataEditor<ObservedLocation> im
     this.addLandingUsingHistoryModal = this.isOn('OBSERVED_LOCATION_SHOW_LANDINGS_HISTORY');
     this.landingEditor = program.getProperty(ProgramProperties.LANDING_EDITOR) as LandingEditor;
     this.i18nContext.suffix = i18nSuffixOf(program);
+    this.calendarDayCount = program.getPropertyAsInt(
+      ProgramProperties.OBSERVED_LOCATION_AGGREGATED_LANDINGS_DAY_COUNT,
+    );
+    this.calendarProgram =
+      program.getProperty(ProgramProperties.OBSERVED_LOCATION_AGGREGATED_LANDINGS_PROGRAM) ||
+      program.label;
     this.showTable(this.isOn('OBSERVED_LOCATION_AGGREGATED_LANDINGS_ENABLE'));
     void this.updateTitle();
     this.startListenProgramRemoteChanges(program);
@@ -304,7 +361,7 @@ export class ObservedLocationPage extends AppRootDataEditor<ObservedLocation> im
 
   protected getFirstInvalidTabIndex(): number {
     if (this.observedLocationForm.invalid) return TABS.general;
-    return this.landingsTable?.invalid ? TABS.landings : -1;
+    return this.tables.some(({ invalid }) => invalid) ? TABS.landings : -1;
   }
 
   protected isOn(name: keyof typeof ProgramProperties): boolean {
@@ -329,6 +386,21 @@ export class ObservedLocationPage extends AppRootDataEditor<ObservedLocation> im
     } finally {
       this.securing = false;
     }
+  }
+
+  private async confirmDaysLeftOut(): Promise<boolean> {
+    const { startDateTime } = this.observedLocationForm.value as EntitySource<ObservedLocation>;
+    const start = fromDateISOString(startDateTime);
+    const days = (start && this.aggregatedLandingsTable?.daysLeftOutFrom(start)) ?? [];
+    if (!days.length || !this.dirty) return true;
+    const answer = await Alerts.askConfirmation(
+      'AGGREGATED_LANDING.DAYS_LEFT_OUT',
+      this.alertCtrl,
+      this.translate,
+      undefined,
+      { days: days.map((day) => this.dateFormat.transform(day)).join(', ') },
+    );
+    return answer === true;
   }
 
   private async whileLoading(action: () => Promise<void>): Promise<void> {
@@ -358,13 +430,14 @@ export class ObservedLocationPage extends AppRootDataEditor<ObservedLocation> im
     this.aggregatedLandings = aggregatedLandings;
     this.cd.detectChanges();
     this.$ready.next(true);
-    if (this.enabled) this.landingsTable?.enable();
-    else this.landingsTable?.disable();
+    for (const table of this.tables) table.disabled = this.disabled;
     this.showParent();
     this.markForCheck();
   }
 
   private showParent(): void {
-    if (this.data && !this.isNewData) this.landingsTable?.setParent(this.data);
+    if (!this.data || this.isNewData) return;
+    this.landingsTable?.setParent(this.data);
+    this.aggregatedLandingsTable?.setParent(this.data);
   }
 }

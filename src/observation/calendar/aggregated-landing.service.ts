@@ -1,0 +1,100 @@
+import { inject, Injectable } from '@angular/core';
+import { defer, map, Observable } from 'rxjs';
+import { AppError, isNil, LoadResult, SortDirection, toDateISOString } from '@core/functions';
+import { BaseGraphqlService } from '@core/graphql/base-graphql.service';
+import { EntitySource, EntityUtils, PlainObject } from '@core/model';
+import { NetworkService } from '@core/network/network.service';
+import { requireOnline } from '@core/network/require-online';
+import { TripErrorCodes } from '@trip/model/trip-error-codes';
+import { AggregatedLandingMutations, AggregatedLandingQueries } from './aggregated-landing.queries';
+import { ChangedDay, toCalendarRecord, withChanges } from './calendar-changes';
+import { AggregatedLanding } from './model/aggregated-landing';
+import { AggregatedLandingFilter } from './model/aggregated-landing-filter';
+
+export interface CalendarSaveOptions {
+  /** Of the calendar that the server has shown before: it deletes whatever lies in it and is not sent. */
+  filter: AggregatedLandingFilter | undefined;
+  changed: ChangedDay[];
+}
+
+type AggregatedLandingSource = EntitySource<AggregatedLanding>;
+
+const LOAD_ERROR: AppError = {
+  code: TripErrorCodes.LOAD_AGGREGATED_LANDINGS_ERROR,
+  message: 'AGGREGATED_LANDING.ERROR.LOAD_ALL_ERROR',
+};
+const SAVE_ERROR: AppError = {
+  code: TripErrorCodes.SAVE_AGGREGATED_LANDINGS_ERROR,
+  message: 'AGGREGATED_LANDING.ERROR.SAVE_ALL_ERROR',
+};
+
+/** Calendars of observed locations. They are on the server only, which takes each of them as a whole. */
+@Injectable({ providedIn: 'root' })
+export class AggregatedLandingService extends BaseGraphqlService {
+  private readonly network = inject(NetworkService);
+
+  /** All vessels, whatever the page. */
+  watchAll(
+    _offset: number,
+    _size: number,
+    sortBy?: string | null,
+    sortDirection?: SortDirection | null,
+    filter?: AggregatedLandingFilter | null,
+  ): Observable<LoadResult<AggregatedLanding>> {
+    return defer(() => this.loadAll(filter)).pipe(
+      map((vessels) => ({
+        data: sortBy ? EntityUtils.sort(vessels, sortBy, sortDirection) : vessels,
+      })),
+    );
+  }
+
+  /** Saves the days changed here. What others have changed since the rows were read stays. */
+  async saveAll(
+    rows: AggregatedLanding[],
+    { filter, changed }: CalendarSaveOptions,
+  ): Promise<AggregatedLanding[]> {
+    if (isNil(filter?.observedLocationId)) throw LOAD_ERROR;
+    await requireOnline(this.network);
+    const vessels = withChanges(await this.loadAll(filter), rows, changed);
+    const { saveAggregatedLandings } = await this.graphql.mutate<{
+      saveAggregatedLandings?: AggregatedLandingSource[] | null;
+    }>({
+      mutation: AggregatedLandingMutations.saveAll,
+      variables: { aggregatedLandings: vessels.map(toCalendarRecord), filter: toRecord(filter) },
+      fetchPolicy: 'no-cache',
+      error: SAVE_ERROR,
+    });
+    return toVessels(saveAggregatedLandings);
+  }
+
+  /** A vessel goes with its last activity. */
+  async deleteAll(): Promise<never> {
+    throw {
+      code: TripErrorCodes.SAVE_AGGREGATED_LANDINGS_ERROR,
+      message: 'AGGREGATED_LANDING.ERROR.CANNOT_DELETE',
+    };
+  }
+
+  private async loadAll(
+    filter: AggregatedLandingFilter | null | undefined,
+  ): Promise<AggregatedLanding[]> {
+    const { aggregatedLandings } = await this.graphql.query<{
+      aggregatedLandings?: AggregatedLandingSource[] | null;
+    }>({
+      query: AggregatedLandingQueries.loadAll,
+      variables: { filter: toRecord(filter) },
+      fetchPolicy: 'network-only',
+      error: LOAD_ERROR,
+    });
+    return toVessels(aggregatedLandings);
+  }
+}
+
+function toRecord(filter: AggregatedLandingFilter | null | undefined): PlainObject {
+  const { synchronizationStatus: _status, startDate, endDate, ...others } = filter ?? {};
+  return { ...others, startDate: toDateISOString(startDate), endDate: toDateISOString(endDate) };
+}
+
+function toVessels(sources: AggregatedLandingSource[] | null | undefined): AggregatedLanding[] {
+  return (sources ?? []).map((source) => AggregatedLanding.fromObject(source));
+}

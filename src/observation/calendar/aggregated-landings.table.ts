@@ -1,0 +1,239 @@
+import { AsyncPipe } from '@angular/common';
+import { ChangeDetectionStrategy, Component, inject, Input, OnInit } from '@angular/core';
+import { TranslatePipe } from '@ngx-translate/core';
+import { Dayjs } from 'dayjs';
+import { BehaviorSubject } from 'rxjs';
+import { AccountService } from '@core/account/account.service';
+import { ENVIRONMENT } from '@core/config/environment';
+import { isNil, isNotNil } from '@core/functions';
+import { AcquisitionLevelCodes } from '@core/model/model-constants';
+import { NetworkService } from '@core/network/network.service';
+import { DateFormatPipe } from '@core/pipes/date.pipes';
+import { MathAbsPipe } from '@core/pipes/number.pipes';
+import { ReferentialToStringPipe } from '@core/pipes/referential-to-string.pipe';
+import { PmfmTextPipe } from '@data/measurement/pmfm-text.pipe';
+import { PmfmNamePipe } from '@data/measurement/pmfm.pipes';
+import { PmfmsSource } from '@data/measurement/pmfms-source';
+import { MeasurementValuesUtils } from '@data/model/measurement-values-utils';
+import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
+import { VesselSnapshot } from '@referential/model/vessel-snapshot';
+import { AppTable, RESERVED_END_COLUMNS, RESERVED_START_COLUMNS } from '@shared/table/app-table';
+import { EntitiesTableDataSource } from '@shared/table/entities-table-data-source';
+import { TABLE_IMPORTS } from '@shared/table/table.imports';
+import { TableElement } from '@shared/table/table-element';
+import { ObservedLocation } from '@trip/model/observed-location';
+import { AggregatedLandingService } from './aggregated-landing.service';
+import { daysOf } from './calendar-changes';
+import { CalendarRows } from './calendar-rows';
+import { AggregatedLanding } from './model/aggregated-landing';
+import { AggregatedLandingFilter } from './model/aggregated-landing-filter';
+import { calendarDays, isOnDay } from './model/calendar-days';
+import { VesselActivity } from './model/vessel-activity';
+
+/** The calendar of an observed location: a row for each vessel, and a column for each day where there is room. */
+@Component({
+  selector: 'app-aggregated-landings-table',
+  templateUrl: './aggregated-landings.table.html',
+  styleUrl: './aggregated-landings.table.scss',
+  imports: [
+    AsyncPipe,
+    DateFormatPipe,
+    MathAbsPipe,
+    PmfmNamePipe,
+    PmfmTextPipe,
+    ReferentialToStringPipe,
+    TABLE_IMPORTS,
+    TranslatePipe,
+  ],
+  changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class AggregatedLandingsTable
+  extends AppTable<AggregatedLanding, AggregatedLandingFilter>
+  implements OnInit
+{
+  readonly $dates = new BehaviorSubject<Dayjs[]>([]);
+  isAdmin = false;
+  canEdit = false;
+  canDelete = false;
+
+  protected readonly vesselAttributes = ['exteriorMarking', 'name'];
+  private readonly calendar: CalendarRows;
+  private readonly pmfmsSource = new PmfmsSource();
+  private readonly account = inject(AccountService);
+  private readonly network = inject(NetworkService);
+  private _nbDays = 0;
+  private _startDate?: Dayjs;
+
+  constructor() {
+    const calendar = new CalendarRows(inject(AggregatedLandingService));
+    super(
+      [...RESERVED_START_COLUMNS, 'vessel', ...RESERVED_END_COLUMNS],
+      new EntitiesTableDataSource(AggregatedLanding, calendar, null, {
+        suppressErrors: inject(ENVIRONMENT).production,
+        dataServiceOptions: { saveOnlyDirtyRows: true },
+      }),
+    );
+    this.calendar = calendar;
+    this.acquisitionLevel = AcquisitionLevelCodes.LANDING;
+    this.i18nColumnPrefix = 'TRIP.TABLE.';
+    this.autoLoad = false;
+    this.confirmBeforeDelete = true;
+    this.saveBeforeDelete = false;
+    this.defaultPageSize = -1;
+    this.defaultSortBy = 'vessel';
+    this.defaultSortDirection = 'asc';
+    this.setShowColumn('actions', false);
+  }
+
+  /** Zero or nothing keeps the former number. */
+  @Input()
+  set nbDays(count: number | undefined) {
+    if (!count || count === this._nbDays) return;
+    this._nbDays = count;
+    this.refreshDates();
+  }
+
+  set startDate(date: Dayjs | undefined) {
+    if (!date || this._startDate?.isSame(date, 'day')) return;
+    this._startDate = date.startOf('day');
+    this.refreshDates();
+  }
+
+  /** The label of the program that says what is measured. */
+  @Input()
+  set program(label: string | null | undefined) {
+    this.pmfmsSource.set({ programLabel: label });
+  }
+  get program(): string | null | undefined {
+    return this.pmfmsSource.programLabel;
+  }
+
+  @Input()
+  set acquisitionLevel(acquisitionLevel: string | null | undefined) {
+    this.pmfmsSource.set({ acquisitionLevel });
+  }
+  get acquisitionLevel(): string | null | undefined {
+    return this.pmfmsSource.acquisitionLevel;
+  }
+
+  get $pmfms() {
+    return this.pmfmsSource.$pmfms;
+  }
+
+  override get sortActive(): string | undefined {
+    const column = super.sortActive;
+    return column === 'vessel' ? `vesselSnapshot.${this.vesselAttributes[0]}` : column;
+  }
+
+  /** Calendars are on the server only, and so are the observed locations that have one. */
+  get isWithinReach(): boolean {
+    return this.network.online && (this.filter?.observedLocationId ?? 0) >= 0;
+  }
+
+  /** Not before it is known which vessels are there. */
+  get canAdd(): boolean {
+    return this.canEdit && this.enabled && this.isWithinReach && !!this.calendar.shown;
+  }
+
+  protected override get canLoad(): boolean {
+    return this.isWithinReach && isNotNil(this.filter?.observedLocationId);
+  }
+
+  override ngOnInit(): void {
+    super.ngOnInit();
+    this.isAdmin = this.account.isAdmin();
+    this.canEdit = this.isAdmin || this.account.isUser();
+    this.canDelete = this.isAdmin;
+    this.setShowColumn('id', this.isAdmin);
+    this.setShowColumn('select', this.canEdit);
+    this.registerSubscription(this.$pmfms.subscribe(() => this.markForCheck()));
+    this.registerSubscription(
+      this.network.onNetworkStatusChanges.subscribe(() => this.markForCheck()),
+    );
+  }
+
+  /** The days can't be chosen: they are what the calendar is for. */
+  override getDisplayColumns(): string[] {
+    const days = this.mobile ? [] : this.$dates.value.map(columnOf);
+    return this.columns
+      .flatMap((column) => (column === 'vessel' ? [column, ...days] : [column]))
+      .filter((column) => this.getShowColumn(column));
+  }
+
+  /** Lists the calendar of this record, of which program and number of days are known. */
+  setParent(parent: ObservedLocation | null | undefined): void {
+    this.startDate = parent?.startDateTime;
+    const days = this.$dates.value;
+    const filter: AggregatedLandingFilter = parent
+      ? {
+          observedLocationId: parent.id,
+          programLabel: this.program ?? undefined,
+          locationId: parent.location?.id,
+          startDate: days.at(0),
+          endDate: days.at(-1)?.endOf('day'),
+        }
+      : {};
+    if (!AggregatedLandingFilter.equals(filter, this.filter)) {
+      void this.setFilter(filter, { emitEvent: true });
+    }
+  }
+
+  /** What was saved is read again, with what others have saved meanwhile. */
+  override async save(): Promise<boolean> {
+    const isSaved = await super.save();
+    if (isSaved) this.onRefresh.emit();
+    return isSaved;
+  }
+
+  /** A vessel has no page of its own. */
+  override clickRow(): boolean {
+    return false;
+  }
+
+  override addRow(event?: Event): boolean {
+    return this.canAdd && super.addRow(event);
+  }
+
+  async addAggregatedRow(vesselSnapshot: VesselSnapshot): Promise<void> {
+    const vessel = new AggregatedLanding();
+    vessel.vesselSnapshot = vesselSnapshot;
+    const row = await this.addRowToTable();
+    this.dataSource!.setRecord(row, vessel);
+    // Left open, it would be taken for the next vessel, too.
+    this.confirmEditCreate(undefined, row);
+  }
+
+  async vesselIdsAlreadyPresent(): Promise<number[]> {
+    return this.vessels.map(({ vesselSnapshot }) => vesselSnapshot?.id).filter(isNotNil);
+  }
+
+  /** The days with activities that a calendar from this date on would not show. */
+  daysLeftOutFrom(start: Dayjs): Dayjs[] {
+    const days = calendarDays(start, this._nbDays);
+    return daysOf(this.vessels).filter((day) => !days.some((shown) => shown.isSame(day, 'day')));
+  }
+
+  getActivities(row: TableElement<AggregatedLanding>, day: Dayjs): VesselActivity[] {
+    return row.currentData.vesselActivities.filter((activity) => isOnDay(activity, day));
+  }
+
+  protected readonly columnOf = columnOf;
+
+  protected measuredValue({ measurementValues }: VesselActivity, pmfm: DenormalizedPmfmStrategy) {
+    return MeasurementValuesUtils.normalizeValueToForm(measurementValues[pmfm.id!], pmfm);
+  }
+
+  private get vessels(): AggregatedLanding[] {
+    return this.dataSource!.rows.map(({ currentData }) => currentData);
+  }
+
+  private refreshDates(): void {
+    if (isNil(this._startDate) || !this._nbDays) return;
+    this.$dates.next(calendarDays(this._startDate, this._nbDays));
+    this.updateColumns();
+  }
+}
+
+function columnOf(day: Dayjs): string {
+  return String(day.valueOf());
+}
