@@ -104,8 +104,9 @@ describe('LocalSettingsService', () => {
   it('writes when the page is left, which may be the end of the application', async () => {
     const service = await startWith();
     void service.savePageSetting('trips', 'Nordet', 'filter');
-    vi.spyOn(document, 'hidden', 'get').mockReturnValueOnce(true);
+    const hidden = vi.spyOn(document, 'hidden', 'get').mockReturnValue(true);
     document.dispatchEvent(new Event('visibilitychange'));
+    hidden.mockRestore();
     await vi.advanceTimersByTimeAsync(0);
     expect(stored).toContain('Nordet');
   });

@@ -1,5 +1,6 @@
 import { ComponentFixture, TestBed } from '@angular/core/testing';
-import { ActivatedRoute, Params, provideRouter } from '@angular/router';
+import { MatTabChangeEvent } from '@angular/material/tabs';
+import { ActivatedRoute, Params, provideRouter, Router } from '@angular/router';
 import { AlertController, ModalController } from '@ionic/angular';
 import { provideTranslateService } from '@ngx-translate/core';
 import { of, Subject } from 'rxjs';
@@ -110,5 +111,12 @@ describe('The catch of a haul', () => {
     expect(tree.selectedTabIndex).toBe(0);
     address.next({ tab: 1, subtab: 1 });
     expect(tree.selectedTabIndex).toBe(1);
+  });
+
+  it('leaves the address to the samples that are shown in its place', () => {
+    const navigate = vi.spyOn(TestBed.inject(Router), 'navigate').mockResolvedValue(true);
+    fixture.componentRef.setInput('showBatchTables', false);
+    tree.onTabChange({ index: 1 } as MatTabChangeEvent);
+    expect(navigate).not.toHaveBeenCalled();
   });
 });

@@ -234,8 +234,10 @@ export class BatchTreeComponent extends AppTabEditor implements AfterViewInit {
   }
 
   override onTabChange(event: MatTabChangeEvent, paramName?: string): boolean {
+    // In its place stand the samples, whose tab the address names.
+    if (!this.showBatchTables) return false;
     const isChanged = super.onTabChange(event, paramName);
-    if (!this.loading && this.showBatchTables) {
+    if (!this.loading) {
       this.batchGroupsTable?.confirmEditCreate();
       this.subBatchesTable?.confirmEditCreate();
       if (event.index === 0) void this.updateIndividualCounts();
