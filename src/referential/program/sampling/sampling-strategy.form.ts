@@ -86,7 +86,8 @@ export class SamplingStrategyForm extends AppForm<Strategy> implements OnInit {
   /** Fields that offer only what the program uses already. */
   readonly autocompleteFilters: Partial<Record<ReferenceName, boolean>> = {};
 
-  protected readonly label = inject(SamplingLabel);
+  readonly label = inject(SamplingLabel);
+
   protected readonly i18nSuffix = computed(() => i18nSuffixOf(this.program()));
   protected readonly effortError = signal<string | null>(null);
   protected readonly commentsMaxLength = COMMENTS_MAX_LENGTH;
