@@ -160,6 +160,7 @@ export class ObservedLocationPage extends AppRootDataEditor<ObservedLocation> im
 
   /** Days of the calendar that a new start would hide are lost from sight only if the user agrees. */
   override async save(event?: Event, options?: DataServiceOptions): Promise<boolean> {
+    if (this.isOnlyCalendarDirty && !this.loading && !this.saving) return this.saveCalendar();
     return (await this.confirmDaysLeftOut()) && super.save(event, options);
   }
 
@@ -385,6 +386,26 @@ export class ObservedLocationPage extends AppRootDataEditor<ObservedLocation> im
       return isSaved ? this.data?.id : undefined;
     } finally {
       this.securing = false;
+    }
+  }
+
+  private get isOnlyCalendarDirty(): boolean {
+    const isRecordDirty = this.ownDirty || this.observedLocationForm.dirty;
+    return !isRecordDirty && !!this.aggregatedLandingsTable?.dirty;
+  }
+
+  /** The record stays as it is: saved too, it would be out of date for all others who fill in the same calendar. */
+  private async saveCalendar(): Promise<boolean> {
+    this.markAsSaving();
+    this.error = null;
+    try {
+      await this.aggregatedLandingsTable!.save();
+      return true;
+    } catch (error) {
+      this.setError(error);
+      return false;
+    } finally {
+      this.markAsSaved();
     }
   }
 
