@@ -1,0 +1,45 @@
+import { Page } from '@playwright/test';
+import { expect, login, test } from './fixtures';
+
+/** Types into a field for references, and takes what it then suggests. */
+async function pick(page: Page, name: string, text: string, index = 0): Promise<void> {
+  await page.getByRole('combobox', { name }).nth(index).fill(text);
+  await page.getByRole('option').filter({ hasText: text }).first().click();
+}
+
+async function answer(page: Page, question: string, choice: 'yes' | 'No'): Promise<void> {
+  await page.locator('mat-boolean-field').filter({ hasText: question }).click();
+  await page.getByRole('radiogroup', { name: question }).getByLabel(choice).check();
+}
+
+test('a supervisor adds a line to a sampling plan', async ({ page, peer, control }) => {
+  test.slow(); // a whole journey
+  await login(page, peer.accounts[1], peer.password);
+  await page.goto('/referential/programs/2?tab=1');
+  await expect(page.getByRole('row').filter({ hasText: '2026-BIO-0001' })).toBeVisible();
+  await page.getByRole('tabpanel').getByRole('button', { name: 'Add' }).click();
+
+  await expect(page.getByLabel('Code')).toHaveValue(/^\d{4}-BIO-0001$/);
+  await page.getByLabel('Year', { exact: true }).fill('2026');
+  await expect(page.getByLabel('Code')).toHaveValue('2026-BIO-0004');
+  await pick(page, 'Recorder department #1', 'FRS');
+  await pick(page, 'Applied location #1', '27.4.a');
+  await pick(page, 'Scientific specie #', 'Solea solea');
+  await page.getByLabel('Quarter 2').fill('12');
+  await answer(page, 'Sex', 'yes');
+  await answer(page, 'Age', 'No');
+  await page.getByRole('button', { name: 'Save' }).click();
+  await expect(page.getByText('Weight or length is mandatory')).toBeVisible();
+  // The second table is that of lengths. Its row stays open.
+  await pick(page, 'PMFM', 'Total length', 1);
+  await page.getByRole('button', { name: 'Save' }).click();
+
+  await expect(page).toHaveURL(/\/referential\/programs\/2$/);
+  const [{ variables }] = await control.log('SaveStrategy');
+  expect(variables['data']).toMatchObject({
+    label: '2026-BIO-0004',
+    appliedStrategies: [{ appliedPeriods: [{ acquisitionNumber: 12 }] }],
+  });
+  await page.getByRole('tab', { name: 'Strategies' }).click();
+  await expect(page.getByRole('row').filter({ hasText: '2026-BIO-0004' })).toBeVisible();
+});
