@@ -1,8 +1,9 @@
 import { AsyncPipe } from '@angular/common';
 import { ChangeDetectionStrategy, Component, inject, Input, OnInit } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
-import { Dayjs } from 'dayjs';
+import dayjs, { Dayjs } from 'dayjs';
 import { BehaviorSubject } from 'rxjs';
+import { openModal } from '@app/open-modal';
 import { AccountService } from '@core/account/account.service';
 import { ENVIRONMENT } from '@core/config/environment';
 import { isNil, isNotNil } from '@core/functions';
@@ -23,12 +24,13 @@ import { TABLE_IMPORTS } from '@shared/table/table.imports';
 import { TableElement } from '@shared/table/table-element';
 import { ObservedLocation } from '@trip/model/observed-location';
 import { AggregatedLandingService } from './aggregated-landing.service';
-import { daysOf } from './calendar-changes';
+import { changedDays, daysOf, withChanges } from './calendar-changes';
 import { CalendarRows } from './calendar-rows';
 import { AggregatedLanding } from './model/aggregated-landing';
 import { AggregatedLandingFilter } from './model/aggregated-landing-filter';
 import { calendarDays, isOnDay } from './model/calendar-days';
 import { VesselActivity } from './model/vessel-activity';
+import type { AggregatedLandingModalResult } from './vessel/aggregated-landing.modal';
 
 /** The calendar of an observed location: a row for each vessel, and a column for each day where there is room. */
 @Component({
@@ -185,22 +187,55 @@ export class AggregatedLandingsTable
     return isSaved;
   }
 
-  /** A vessel has no page of its own. */
-  override clickRow(): boolean {
-    return false;
+  /** Without columns for its days, a vessel opens at the present one, or at the first if the calendar is of another time. */
+  override clickRow(event: Event | undefined, row: TableElement<AggregatedLanding>): boolean {
+    const days = this.$dates.value;
+    if (!this.mobile || !days.length || event?.defaultPrevented || this.loading) return false;
+    const today = dayjs();
+    void this.openModal(event, row, days.find((day) => day.isSame(today, 'day')) ?? days[0]);
+    return true;
+  }
+
+  clickCell(event: Event, row: TableElement<AggregatedLanding>, day: Dayjs): void {
+    void this.openModal(event, row, day);
+  }
+
+  /** Ends when the vessel was edited and, if the user wants to see one of its trips, the calendar is saved. */
+  async openModal(
+    event: Event | undefined,
+    { currentData: vessel }: TableElement<AggregatedLanding>,
+    day: Dayjs,
+  ): Promise<void> {
+    event?.stopPropagation();
+    if (this.loading) return;
+    this.markAsLoading();
+    try {
+      const { aggregatedLanding, saveOnDismiss, tripToOpen } = await this.edit(vessel, day);
+      if (aggregatedLanding) await this.takeActivities(vessel, aggregatedLanding);
+      if (saveOnDismiss) await this.save();
+      if (tripToOpen) {
+        const { observedLocationId, tripId } = tripToOpen;
+        await this.router.navigate(['/observations', observedLocationId, 'trip', tripId]);
+      }
+    } catch (error) {
+      this.setError(error);
+    } finally {
+      this.markAsLoaded();
+    }
   }
 
   override addRow(event?: Event): boolean {
     return this.canAdd && super.addRow(event);
   }
 
-  async addAggregatedRow(vesselSnapshot: VesselSnapshot): Promise<void> {
+  async addAggregatedRow(vesselSnapshot: VesselSnapshot): Promise<TableElement<AggregatedLanding>> {
     const vessel = new AggregatedLanding();
     vessel.vesselSnapshot = vesselSnapshot;
     const row = await this.addRowToTable();
     this.dataSource!.setRecord(row, vessel);
     // Left open, it would be taken for the next vessel, too.
     this.confirmEditCreate(undefined, row);
+    return row;
   }
 
   async vesselIdsAlreadyPresent(): Promise<number[]> {
@@ -221,6 +256,49 @@ export class AggregatedLandingsTable
 
   protected measuredValue({ measurementValues }: VesselActivity, pmfm: DenormalizedPmfmStrategy) {
     return MeasurementValuesUtils.normalizeValueToForm(measurementValues[pmfm.id!], pmfm);
+  }
+
+  private async edit(
+    vessel: AggregatedLanding,
+    initialDate: Dayjs,
+  ): Promise<Partial<AggregatedLandingModalResult>> {
+    const modal = await openModal(
+      this.modalCtrl,
+      () => import('./vessel/aggregated-landing.modal').then((m) => m.AggregatedLandingModal),
+      {
+        componentProps: {
+          data: vessel.clone(),
+          dates: this.$dates.value,
+          initialDate,
+          programLabel: this.program,
+          acquisitionLevel: this.acquisitionLevel,
+          disabled: this.disabled || !this.canEdit,
+        },
+        backdropDismiss: false,
+        cssClass: 'modal-large',
+      },
+    );
+    const { data } = await modal.onDidDismiss<AggregatedLandingModalResult | undefined>();
+    return data ?? {};
+  }
+
+  /** The calendar may have been read again while the vessel was edited: its other days stay as they are now. */
+  private async takeActivities(
+    before: AggregatedLanding,
+    edited: AggregatedLanding,
+  ): Promise<void> {
+    const days = changedDays(before, edited);
+    if (!days.length) return;
+    const row =
+      this.findRow(before.vesselSnapshot!) ?? (await this.addAggregatedRow(before.vesselSnapshot!));
+    const [vessel] = withChanges([row.currentData], [edited], days);
+    this.calendar.changed.push(...days);
+    this.dataSource!.setRecord(row, vessel);
+    this.markAsDirty();
+  }
+
+  private findRow({ id }: VesselSnapshot): TableElement<AggregatedLanding> | undefined {
+    return this.dataSource!.rows.find(({ currentData }) => currentData.vesselSnapshot?.id === id);
   }
 
   private get vessels(): AggregatedLanding[] {

@@ -55,7 +55,7 @@ export function withChanges(
   rows: AggregatedLanding[],
   changed: ChangedDay[],
 ): AggregatedLanding[] {
-  const vessels = new Map(stored.map((vessel) => [vessel.id!, vessel]));
+  const vessels = new Map(stored.map((vessel) => [vessel.vesselSnapshot!.id!, vessel]));
   for (const row of rows) {
     const { vesselSnapshot, vesselActivities } = row;
     const id = vesselSnapshot!.id!;

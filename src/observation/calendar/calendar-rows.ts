@@ -2,7 +2,7 @@ import { map, Observable, tap } from 'rxjs';
 import { LoadResult, SortDirection } from '@core/functions';
 import { TableDataService } from '@core/services/data-service';
 import { AggregatedLandingService } from './aggregated-landing.service';
-import { ChangedDay, changedDays } from './calendar-changes';
+import { ChangedDay } from './calendar-changes';
 import { AggregatedLanding } from './model/aggregated-landing';
 import { AggregatedLandingFilter } from './model/aggregated-landing-filter';
 
@@ -10,8 +10,7 @@ import { AggregatedLandingFilter } from './model/aggregated-landing-filter';
 export class CalendarRows implements TableDataService<AggregatedLanding, AggregatedLandingFilter> {
   /** Of the calendar that is shown. Nothing after a failed load. */
   shown?: AggregatedLandingFilter;
-
-  private changed: ChangedDay[] = [];
+  changed: ChangedDay[] = [];
   /** Vessels saved without activity: the server does not list them, but their days are still to be filled in. */
   private idle: AggregatedLanding[] = [];
 
@@ -31,10 +30,6 @@ export class CalendarRows implements TableDataService<AggregatedLanding, Aggrega
       tap(() => (this.shown = filter ?? undefined)),
       map(({ data }) => ({ data: this.withIdle(data ?? []) })),
     );
-  }
-
-  noteChanges(before: AggregatedLanding, after: AggregatedLanding): void {
-    this.changed.push(...changedDays(before, after));
   }
 
   async saveAll(rows: AggregatedLanding[]): Promise<AggregatedLanding[]> {

@@ -1,0 +1,144 @@
+import { TestBed } from '@angular/core/testing';
+import { provideRouter } from '@angular/router';
+import { AlertController, ModalController, ToastController } from '@ionic/angular';
+import { provideTranslateService } from '@ngx-translate/core';
+import dayjs from 'dayjs';
+import { of } from 'rxjs';
+import { AccountService } from '@core/account/account.service';
+import { ENVIRONMENT } from '@core/config/environment';
+import { GraphqlService } from '@core/graphql/graphql.service';
+import { EntitySource } from '@core/model';
+import { NetworkService } from '@core/network/network.service';
+import { LocalSettingsService } from '@core/settings/local-settings.service';
+import { VesselSnapshot } from '@referential/model/vessel-snapshot';
+import { ProgramRefService } from '@referential/services/program-ref.service';
+import { ObservedLocation } from '@trip/model/observed-location';
+import { AggregatedLandingsTable } from './aggregated-landings.table';
+import { VesselActivity } from './model/vessel-activity';
+
+/** The clocks change on its last day. */
+const MONDAY = dayjs('2026-03-23');
+
+describe('The calendar of a port', () => {
+  const activity = (day: number, comments: string) => ({
+    date: MONDAY.add(day, 'day').toISOString(),
+    rankOrder: 1,
+    comments,
+  });
+  const vessel = (id: number, ...vesselActivities: object[]) => ({
+    vesselSnapshot: { id, exteriorMarking: `GV ${id}` },
+    vesselActivities,
+  });
+  const network = {
+    online: true,
+    offline: false,
+    onNetworkStatusChanges: of(),
+    tryOnline: vi.fn(),
+  };
+  const query = vi.fn();
+  const mutate = vi.fn(async (_request: { variables: Record<string, unknown> }) => ({}));
+  const onDidDismiss = vi.fn();
+  const sent = () => mutate.mock.lastCall![0].variables['aggregatedLandings'];
+
+  async function open() {
+    TestBed.configureTestingModule({
+      providers: [
+        provideRouter([]),
+        provideTranslateService(),
+        { provide: AccountService, useValue: { isAdmin: () => false, isUser: () => true } },
+        { provide: AlertController, useValue: {} },
+        { provide: ENVIRONMENT, useValue: { production: true } },
+        { provide: GraphqlService, useValue: { query, mutate } },
+        {
+          provide: ModalController,
+          useValue: { create: async () => ({ present: async () => undefined, onDidDismiss }) },
+        },
+        { provide: NetworkService, useValue: network },
+        { provide: ProgramRefService, useValue: { loadProgramPmfms: async () => [] } },
+        { provide: ToastController, useValue: {} },
+        { provide: LocalSettingsService, useValue: { getPageSettings: () => undefined } },
+      ],
+    });
+    const fixture = TestBed.createComponent(AggregatedLandingsTable);
+    const table = fixture.componentInstance;
+    fixture.componentRef.setInput('nbDays', 7);
+    fixture.componentRef.setInput('program', 'CALENDAR');
+    fixture.detectChanges();
+    const startDateTime = MONDAY.hour(8).toISOString();
+    table.setParent(
+      ObservedLocation.fromObject({ id: 4, startDateTime } as EntitySource<ObservedLocation>),
+    );
+    await vi.waitFor(() => expect(table.loading).toBe(false));
+    return table;
+  }
+  const shown = (table: AggregatedLandingsTable) =>
+    table.dataSource!.rows.map(({ currentData }) => currentData.vesselSnapshot?.id);
+
+  beforeEach(() => {
+    vi.clearAllMocks();
+    vi.spyOn(console, 'error').mockReturnValue();
+    network.online = true;
+    network.offline = false;
+    query.mockResolvedValue({
+      aggregatedLandings: [vessel(1, activity(0, 'a'), activity(2, 'b'))],
+    });
+  });
+
+  it('begins and ends with its days, also when the clocks change', async () => {
+    await open();
+    expect(query.mock.lastCall![0].variables.filter).toMatchObject({
+      startDate: MONDAY.toISOString(),
+      endDate: dayjs('2026-03-29').endOf('day').toISOString(),
+    });
+  });
+
+  it('saves the days changed here, and leaves all others as colleagues have saved them', async () => {
+    const table = await open();
+    const [row] = table.dataSource!.rows;
+    const edited = row.currentData.clone();
+    edited.vesselActivities[0].comments = 'mine';
+    onDidDismiss.mockResolvedValue({ data: { aggregatedLanding: edited } });
+    await table.openModal(undefined, row, MONDAY);
+    query.mockResolvedValue({
+      aggregatedLandings: [
+        vessel(1, activity(0, 'a'), activity(2, 'theirs')),
+        vessel(2, activity(1, 'c')),
+      ],
+    });
+    await table.save();
+    expect(sent()).toMatchObject([
+      { vesselSnapshot: { id: 1 }, vesselActivities: [activity(2, 'theirs'), activity(0, 'mine')] },
+      { vesselSnapshot: { id: 2 }, vesselActivities: [activity(1, 'c')] },
+    ]);
+    await vi.waitFor(() => expect(shown(table)).toEqual([1, 2]));
+  });
+
+  it('gives each new vessel a row of its own, and keeps it while its days are filled in', async () => {
+    const table = await open();
+    for (const id of [8, 9]) await table.addAggregatedRow(VesselSnapshot.fromObject({ id })!);
+    const edited = table.dataSource!.rows[1].currentData.clone();
+    edited.vesselActivities = [VesselActivity.fromObject(activity(3, 'new') as never)];
+    onDidDismiss.mockResolvedValue({ data: { aggregatedLanding: edited } });
+    await table.openModal(undefined, table.dataSource!.rows[1], MONDAY);
+    await table.save();
+    expect(sent()).toMatchObject([
+      { vesselActivities: [{}, {}] },
+      { vesselSnapshot: { id: 8 }, vesselActivities: [activity(3, 'new')] },
+      { vesselSnapshot: { id: 9 }, vesselActivities: [] },
+    ]);
+    await vi.waitFor(() => expect(shown(table)).toEqual([1, 9]));
+  });
+
+  it.each([
+    ['that could not be read', () => query.mockRejectedValue({ code: 260, message: 'LOST' })],
+    ['without network', () => Object.assign(network, { online: false, offline: true })],
+  ])('is not saved %s', async (_, fail) => {
+    fail();
+    const table = await open();
+    expect(table.canAdd).toBe(false);
+    await table.addAggregatedRow(VesselSnapshot.fromObject({ id: 8 })!);
+    await expect(table.save()).rejects.toBeDefined();
+    expect(table.error).toBeTruthy();
+    expect(mutate).not.toHaveBeenCalled();
+  });
+});
