@@ -36,3 +36,9 @@ export function idOf(store: Store, kind: string, label: string, levelId?: number
   if (!found) throw new Error(`The sample data has no ${kind} "${label}"`);
   return found.id;
 }
+
+/** Finds the identifier of a qualitative value of a quantity. */
+export function valueOf(store: Store, pmfm: string, label: string): number {
+  const { parameterId } = store.get('Pmfm', idOf(store, 'Pmfm', pmfm))!;
+  return idOf(store, 'QualitativeValue', label, parameterId as number);
+}

@@ -1,7 +1,7 @@
 import { PmfmIds, SaleTypeIds } from '../../src/core/model/model-constants';
 import { flattenTrees, numberChildren, type Child } from '../children';
 import type { Doc, Store } from '../store';
-import { fill, idOf, SAMPLE_DATE } from './fill';
+import { fill, idOf, SAMPLE_DATE, valueOf } from './fill';
 
 const VESSEL = { id: 20 };
 const DEPARTURE = '2026-06-10T03:00:00.000Z';
@@ -238,9 +238,4 @@ function measurementOf(store: Store) {
       ? { numericalValue: value }
       : { qualitativeValue: { id: valueOf(store, pmfm, value) } }),
   });
-}
-
-function valueOf(store: Store, pmfm: string, label: string): number {
-  const { parameterId } = store.get('Pmfm', idOf(store, 'Pmfm', pmfm))!;
-  return idOf(store, 'QualitativeValue', label, parameterId as number);
 }

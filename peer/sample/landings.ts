@@ -1,12 +1,15 @@
-import { PmfmIds } from '../../src/core/model/model-constants';
+import { LocationLevelIds, PmfmIds } from '../../src/core/model/model-constants';
 import { flattenTrees, type Child } from '../children';
 import type { Store } from '../store';
-import { fill, idOf, SAMPLE_DATE } from './fill';
+import { fill, idOf, SAMPLE_DATE, valueOf } from './fill';
 
 const DAY = 86_400_000;
 const WEEKS = ['2026-06-01', '2026-06-08'];
 
-/** A morning in a port with the landings of 25 vessels, one that was validated, a long visit, and two calendars. */
+/**
+ * A morning in a port with the landings of 25 vessels, one that was validated, a long visit, two calendars, and an auction
+ * at which one vessel was controlled.
+ */
 export function fillLandings(store: Store): void {
   const program = { id: idOf(store, 'Program', 'BIO-PORT') };
   const location = { id: idOf(store, 'Location', 'FRGVC') };
@@ -14,6 +17,12 @@ export function fillLandings(store: Store): void {
   const common = { entityName: undefined, program, location, ...recorder };
   const visits = { id: idOf(store, 'Program', 'PORT-VISITS') };
   const calendar = { id: idOf(store, 'Program', 'CALENDAR') };
+  const auction = {
+    program: { id: idOf(store, 'Program', 'AUCTION') },
+    location: {
+      id: store.find('Location', ({ levelId }) => levelId === LocationLevelIds.AUCTION)!.id,
+    },
+  };
   const weight = idOf(store, 'Pmfm', 'BATCH_ESTIMATED_WEIGHT');
   fill(store, 'ObservedLocation', [
     {
@@ -44,6 +53,13 @@ export function fillLandings(store: Store): void {
       startDateTime: `${monday}T00:00:00.000Z`,
       observers: [{ id: 8 }],
     })),
+    {
+      ...common,
+      ...auction,
+      startDateTime: '2026-01-20T03:00:00.000Z',
+      endDateTime: '2026-01-20T07:00:00.000Z',
+      observers: [{ id: 8 }],
+    },
   ]);
   const landing = (observedLocationId: number, vesselId: number, day: string) => ({
     ...common,
@@ -84,7 +100,40 @@ export function fillLandings(store: Store): void {
         })),
       ),
     ),
+    {
+      ...common,
+      ...auction,
+      observedLocationId: 6,
+      vesselSnapshot: { id: 1 },
+      dateTime: '2026-01-20T03:00:00.000Z',
+      rankOrder: 1,
+      measurementValues: {
+        [PmfmIds.CONTROLLED_SPECIES]: String(valueOf(store, 'CONTROLLED_SPECIES', 'HKE')),
+      },
+      samples: checkpointsOf(store),
+    },
   ]);
+}
+
+/** 30 lots of hake: more than a screen shows. */
+function checkpointsOf(store: Store) {
+  const size = String(valueOf(store, 'SIZE_CATEGORY', '30'));
+  const checkpoints = Array.from({ length: 30 }, (_, index) => ({
+    label: String(index + 1),
+    rankOrder: index + 1,
+    sampleDate: '2026-01-20T03:00:00.000Z',
+    taxonGroup: { id: idOf(store, 'TaxonGroup', 'HKE') },
+    measurementValues: {
+      [PmfmIds.SIZE_CATEGORY]: size,
+      [PmfmIds.BATCH_MEASURED_WEIGHT]: '20',
+      [PmfmIds.SAMPLE_INDIV_COUNT]: '40',
+      [PmfmIds.OUT_OF_SIZE_WEIGHT]: String(index % 5),
+      [PmfmIds.OUT_OF_SIZE_PCT]: String((index % 5) * 5),
+      [PmfmIds.PARASITIZED_INDIV_COUNT]: '4',
+      [PmfmIds.PARASITIZED_INDIV_PCT]: '10',
+    },
+  }));
+  return flattenTrees(store, 'Sample', checkpoints as unknown as Child[], SAMPLE_DATE);
 }
 
 function samplesOf(store: Store, vesselId: number) {

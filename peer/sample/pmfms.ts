@@ -3,6 +3,7 @@ import {
   PmfmIds,
   QualitativeLabels,
   QualitativeValueIds,
+  TaxonGroupLabels,
   UnitLabel,
 } from '../../src/core/model/model-constants';
 import type { Store } from '../store';
@@ -263,6 +264,7 @@ function fillParameters(store: Store): void {
     label,
     name,
     rankOrder,
+    ...(parameter === 'SPECIES' && { description: `**${name}**: control one crate out of ten.` }),
   });
   const known = [
     value('DISCARD_OR_LANDING', labels.LANDING, 'Landing', 1, fate.LANDING),
@@ -280,6 +282,7 @@ function fillParameters(store: Store): void {
         // Identifiers run against the rank order, so that nobody takes one for the other.
         .reverse(),
     ),
+    value('SPECIES', TaxonGroupLabels.FISH, 'Marine fishes nei', 6),
   ];
   fill(store, 'QualitativeValue', known);
   fill(

@@ -12,6 +12,9 @@ export const LandedTripRoutingModule: Routes = [
   recordRoute(':observedLocationId/landing/:landingId', 'USER', () =>
     import('./landing/landing.page').then((m) => m.LandingPage),
   ),
+  recordRoute(':observedLocationId/control/:controlId', 'USER', () =>
+    import('./control/auction-control.page').then((m) => m.AuctionControlPage),
+  ),
   recordRoute(':observedLocationId/trip/:tripId', 'USER', () =>
     import('@trip/landed-trip/landed-trip.page').then((m) => m.LandedTripPage),
   ),

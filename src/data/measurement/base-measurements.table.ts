@@ -120,6 +120,15 @@ export abstract class BaseMeasurementsTable<T extends MeasuredEntity, F = unknow
     return this.pmfmsSource.strategyLabel;
   }
 
+  /** The commercial species of all rows, where what is measured depends on it. */
+  @Input()
+  set taxonGroupId(taxonGroupId: number | null | undefined) {
+    this.pmfmsSource.set({ taxonGroupId });
+  }
+  get taxonGroupId(): number | null | undefined {
+    return this.pmfmsSource.taxonGroupId;
+  }
+
   @Input({ transform: booleanAttribute })
   set requiredStrategy(requiredStrategy: boolean) {
     this.pmfmsSource.set({ requiredStrategy });

@@ -28,6 +28,7 @@ export interface PmfmsQuery {
   strategyLabel?: string | null;
   acquisitionLevel?: string | null;
   gearId?: number | null;
+  taxonGroupId?: number | null;
   /** Nothing has to be filled in. */
   forceOptional?: boolean;
   /** Nothing is measured before there is a strategy. */
@@ -95,10 +96,14 @@ export class PmfmsSource {
     return this.query.gearId;
   }
 
-  /** A missing program, level or gear keeps the former one. */
+  get taxonGroupId(): number | null | undefined {
+    return this.query.taxonGroupId;
+  }
+
+  /** A missing program, level, gear or commercial species keeps the former one. */
   set(change: PmfmsQuery): void {
     const query = { ...this.query, ...change };
-    for (const name of ['programLabel', 'acquisitionLevel', 'gearId'] as const) {
+    for (const name of ['programLabel', 'acquisitionLevel', 'gearId', 'taxonGroupId'] as const) {
       if (isNil(query[name])) query[name] = this.query[name] as never;
     }
     const names = Object.keys(query) as (keyof PmfmsQuery)[];
@@ -118,7 +123,7 @@ export class PmfmsSource {
 
   /** Asks the program again, as a page does that is loaded again. */
   reload(): void {
-    const { programLabel, acquisitionLevel, strategyLabel, gearId } = this.query;
+    const { programLabel, acquisitionLevel, strategyLabel, gearId, taxonGroupId } = this.query;
     const { requiredStrategy, requiredGear } = this.query;
     if (!programLabel || !acquisitionLevel) return;
     if ((requiredStrategy && !strategyLabel) || (requiredGear && isNil(gearId))) return;
@@ -128,6 +133,7 @@ export class PmfmsSource {
           acquisitionLevel,
           strategyLabel: strategyLabel ?? undefined,
           gearId: gearId ?? undefined,
+          taxonGroupId: taxonGroupId ?? undefined,
         }),
       ).pipe(switchMap(async (pmfms) => (pmfms ?? []).map((pmfm) => this.toOwn(pmfm)))),
     );

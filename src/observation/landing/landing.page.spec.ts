@@ -1,57 +1,20 @@
 import { ComponentFixture, TestBed } from '@angular/core/testing';
-import { ActivatedRoute, Params, provideRouter, Router } from '@angular/router';
-import { provideIonicAngular } from '@ionic/angular/provide';
-import { provideTranslateService } from '@ngx-translate/core';
-import { NEVER, of } from 'rxjs';
-import { AccountService } from '@core/account/account.service';
-import { ENVIRONMENT } from '@core/config/environment';
+import { Router } from '@angular/router';
+import { of } from 'rxjs';
 import { sleep } from '@core/functions';
-import { EntitySource } from '@core/model';
 import { PmfmIds } from '@core/model/model-constants';
-import { NetworkService } from '@core/network/network.service';
-import { PlatformService } from '@core/platform/platform.service';
-import { UsageMode } from '@core/settings/local-settings';
-import { LocalSettingsService } from '@core/settings/local-settings.service';
-import { UserEventService } from '@core/social/user-event.service';
-import { Outbox } from '@data/services/outbox';
-import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
-import { Pmfm } from '@referential/model/pmfm';
-import { Program, ProgramSource } from '@referential/model/program';
-import { Strategy } from '@referential/model/strategy';
-import { PersonService } from '@referential/services/person.service';
-import { PmfmService } from '@referential/services/pmfm.service';
-import { ProgramRefService } from '@referential/services/program-ref.service';
-import { ReferentialRefService } from '@referential/services/referential-ref.service';
-import { StrategyRefService } from '@referential/services/strategy-ref.service';
-import { VesselSnapshotService } from '@referential/services/vessel-snapshot.service';
 import { Landing } from '@trip/model/landing';
-import { ObservedLocation } from '@trip/model/observed-location';
-import { Trip } from '@trip/model/trip';
-import { LandingService } from '@trip/services/landing.service';
-import { ObservedLocationService } from '@trip/services/observed-location.service';
-import { TripService } from '@trip/services/trip.service';
+import {
+  BELOW_VISIT,
+  LandingPageOptions,
+  LENGTH,
+  PROGRAM,
+  provideLandingPage,
+} from './landing-page-fixture';
 import { LandingPage } from './landing.page';
 
 const { STRATEGY_LABEL } = PmfmIds;
-const LENGTH = 101;
 const AGE = 102;
-const PROGRAM = { id: 1, label: 'VISITS' };
-const VISIT = {
-  id: 12,
-  program: PROGRAM,
-  location: { id: 14, label: 'FRDRZ', name: 'Douarnenez' },
-  startDateTime: '2026-05-04T06:00:00.000Z',
-  observers: [{ id: 2, lastName: 'Le Bris' }],
-};
-const TRIP = {
-  id: 5,
-  program: PROGRAM,
-  vesselSnapshot: { id: 9, exteriorMarking: 'GV 9' },
-  departureLocation: { id: 14, label: 'FRDRZ' },
-  returnLocation: { id: 15, label: 'FRGVC' },
-  departureDateTime: '2026-05-01T06:00:00.000Z',
-  returnDateTime: '2026-05-03T18:00:00.000Z',
-};
 const SAVED = {
   id: 7,
   observedLocationId: 12,
@@ -69,114 +32,13 @@ const SAVED = {
 };
 const WITH_STRATEGY = { 'brenthal.landing.strategy.enable': 'true' };
 const WITH_DATE = { 'brenthal.landing.dateTime.enable': 'true' };
-const BELOW_VISIT = { observedLocationId: '12' };
-
-interface OpenOptions {
-  record?: object;
-  params?: Params;
-  queryParams?: Params;
-  properties?: ProgramSource['properties'];
-  usageMode?: UsageMode;
-  visit?: object;
-  online?: boolean;
-}
 
 describe('The page of a landing', () => {
   const save = vi.fn(async (landing: Landing) => Object.assign(landing, { id: landing.id ?? 8 }));
   let fixture: ComponentFixture<LandingPage>;
 
-  async function open(options: OpenOptions = {}): Promise<LandingPage> {
-    const { record, params = BELOW_VISIT, queryParams = {}, properties = {}, visit = {} } = options;
-    const { usageMode = 'DESK', online = true } = options;
-    const strategies = ['A1', 'A12'].map((label, index) => ({
-      id: index + 1,
-      label,
-      programId: 1,
-      denormalizedPmfms: [pmfmAt('SAMPLE', LENGTH)],
-    }));
-    const program = Program.fromObject({ ...PROGRAM, properties, strategies } as never);
-    const settings = {
-      usageMode,
-      mobile: false,
-      isUsageMode: (mode: UsageMode) => mode === usageMode,
-      isOnFieldMode: (mode?: UsageMode) => (mode ?? usageMode) === 'FIELD',
-      getFieldDisplayAttributes: (_: string, attributes?: string[]) => attributes ?? ['label'],
-      getPageSettings: () => undefined,
-      addToPageHistory: async () => undefined,
-      onChange: NEVER,
-    };
-    const landings = {
-      load: async () => Landing.fromObject(structuredClone(record) as EntitySource<Landing>),
-      save,
-      listenChanges: () => NEVER,
-    };
-    TestBed.configureTestingModule({
-      providers: [
-        provideIonicAngular(),
-        provideRouter([]),
-        provideTranslateService(),
-        {
-          provide: ActivatedRoute,
-          useValue: {
-            snapshot: { params: { ...params, landingId: record ? '7' : 'new' }, queryParams },
-            queryParams: of(queryParams),
-          },
-        },
-        { provide: LandingService, useValue: landings },
-        {
-          provide: ObservedLocationService,
-          useValue: {
-            load: async () => ObservedLocation.fromObject({ ...VISIT, ...visit } as never),
-          },
-        },
-        {
-          provide: TripService,
-          useValue: { load: async () => Trip.fromObject(TRIP as never) },
-        },
-        { provide: VesselSnapshotService, useValue: { load: async (id: number) => ({ id }) } },
-        {
-          provide: PmfmService,
-          useValue: {
-            load: async (id: number) => Pmfm.fromObject({ id, type: 'integer' } as never),
-          },
-        },
-        { provide: LocalSettingsService, useValue: settings },
-        { provide: ENVIRONMENT, useValue: { production: true } },
-        { provide: PlatformService, useValue: { mobile: false } },
-        { provide: UserEventService, useValue: {} },
-        { provide: Outbox, useValue: { watch: () => of([]) } },
-        { provide: AccountService, useValue: { onLogin: NEVER, isSupervisor: () => false } },
-        {
-          provide: NetworkService,
-          useValue: { online, offline: !online, onNetworkStatusChanges: of('wifi') },
-        },
-        {
-          provide: ProgramRefService,
-          useValue: {
-            watchByLabel: () => of(program),
-            loadByLabel: async () => program,
-            listenChanges: () => NEVER,
-            canUserWrite: () => true,
-            loadProgramPmfms: async (
-              _: string,
-              { acquisitionLevel }: { acquisitionLevel: string },
-            ) => [pmfmAt(acquisitionLevel, LENGTH)],
-          },
-        },
-        {
-          provide: StrategyRefService,
-          useValue: {
-            listenChangesByProgram: () => NEVER,
-            loadByLabel: async (label: string) =>
-              Strategy.fromObject(strategies.find((strategy) => strategy.label === label) as never),
-          },
-        },
-        ...[ReferentialRefService, PersonService].map((provide) => ({
-          provide,
-          useValue: { suggest: async () => [] },
-        })),
-      ],
-    });
+  async function open(options: LandingPageOptions = {}): Promise<LandingPage> {
+    TestBed.configureTestingModule({ providers: provideLandingPage({ ...options, save }) });
     vi.spyOn(TestBed.inject(Router), 'navigate').mockResolvedValue(true);
     fixture = TestBed.createComponent(LandingPage);
     fixture.detectChanges();
@@ -286,7 +148,3 @@ describe('The page of a landing', () => {
     expect(samplesTable.shownPmfms.map(({ id }) => id)).toEqual([LENGTH, AGE]);
   });
 });
-
-function pmfmAt(acquisitionLevel: string, id: number): DenormalizedPmfmStrategy {
-  return DenormalizedPmfmStrategy.fromObject({ id, type: 'integer', acquisitionLevel } as never);
-}

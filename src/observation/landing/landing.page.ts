@@ -108,7 +108,7 @@ export class LandingPage extends AppRootDataEditor<Landing> implements OnInit, O
   private readonly observedLocations = inject(ObservedLocationService);
   private readonly trips = inject(TripService);
   private readonly vessels = inject(VesselSnapshotService);
-  private readonly pmfms = inject(PmfmService);
+  protected readonly pmfms = inject(PmfmService);
   /** The dates that the landing has had since it was shown. */
   private readonly landingDates = new Set<string>();
   private samplesHome?: HTMLElement | null;
@@ -327,12 +327,24 @@ export class LandingPage extends AppRootDataEditor<Landing> implements OnInit, O
 
   protected async computeTitle({ id, vesselSnapshot }: Landing): Promise<string> {
     const { suffix } = this.i18nContext;
-    const prefix =
-      this.parent instanceof ObservedLocation ? this.computeTitlePrefix(this.parent) : '';
+    const prefix = this.computeTitlePrefix('LANDING.EDIT.TITLE_PREFIX');
     if (isNil(id)) return prefix + this.translate.instant(`LANDING.NEW.${suffix}TITLE`);
     const vessel = vesselSnapshot?.exteriorMarking || vesselSnapshot?.name;
     return (
       prefix + this.translate.instant(`${this.i18nPrefix}TITLE`, escapeMessageParams({ vessel }))
+    );
+  }
+
+  /** Where and when the landing was seen. */
+  protected computeTitlePrefix(key: string): string {
+    if (!(this.parent instanceof ObservedLocation)) return '';
+    const { location, startDateTime } = this.parent;
+    return this.translate.instant(
+      key,
+      escapeMessageParams({
+        location: location?.name || location?.label,
+        date: this.dateFormat.transform(startDateTime),
+      }),
     );
   }
 
@@ -372,16 +384,6 @@ export class LandingPage extends AppRootDataEditor<Landing> implements OnInit, O
     if (!label) return;
     this.$programLabel.next(label);
     this.program = await this.programRefService.loadByLabel(label).catch(() => undefined);
-  }
-
-  private computeTitlePrefix({ location, startDateTime }: ObservedLocation): string {
-    return this.translate.instant(
-      'LANDING.EDIT.TITLE_PREFIX',
-      escapeMessageParams({
-        location: location?.name || location?.label,
-        date: this.dateFormat.transform(startDateTime),
-      }),
-    );
   }
 
   /** Samples belong to the strategy by which they were measured. */

@@ -1,0 +1,116 @@
+import { ComponentFixture, TestBed } from '@angular/core/testing';
+import { Router } from '@angular/router';
+import { sleep } from '@core/functions';
+import { PmfmIds } from '@core/model/model-constants';
+import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
+import { TaxonGroup } from '@referential/model/taxon';
+import { ProgramPmfmsOptions } from '@referential/services/program-ref.service';
+import { Landing } from '@trip/model/landing';
+import { PROGRAM, provideLandingPage } from '../landing/landing-page-fixture';
+import { AuctionControlPage } from './auction-control.page';
+
+const SPECIES = PmfmIds.CONTROLLED_SPECIES;
+const HAKE = { id: 21, label: 'HKE', name: 'Hake' };
+const SOLE = { id: 22, label: 'SOL', name: 'Sole' };
+const VALUES = [HAKE, SOLE].map(({ id, label }) => ({ id: id + 100, label, name: label }));
+const MEASURED_ON_ALL = 500;
+
+const checkpoints = (...groups: object[]) =>
+  groups.map((taxonGroup, index) => ({
+    id: index + 1,
+    rankOrder: index + 1,
+    label: `#${index + 1}`,
+    sampleDate: '2026-05-04T07:00:00.000Z',
+    taxonGroup,
+    measurementValues: { [MEASURED_ON_ALL]: '4' },
+  }));
+
+describe('The page of an auction control', () => {
+  const save = vi.fn(async (landing: Landing) => landing);
+  const loadTaxonGroups = vi.fn(async () => [HAKE, SOLE].map((group) => new TaxonGroup(group)));
+  let fixture: ComponentFixture<AuctionControlPage>;
+
+  async function open(samples: object[]): Promise<AuctionControlPage> {
+    const record = {
+      id: 7,
+      observedLocationId: 12,
+      program: PROGRAM,
+      vesselSnapshot: { id: 9 },
+      location: { id: 14 },
+      dateTime: '2026-05-04T07:00:00.000Z',
+      measurementValues: { [SPECIES]: String(VALUES[0].id) },
+      samples,
+    };
+    TestBed.configureTestingModule({
+      providers: provideLandingPage({
+        record,
+        save,
+        programs: { loadTaxonGroups, loadProgramPmfms },
+      }),
+    });
+    vi.spyOn(TestBed.inject(Router), 'navigate').mockResolvedValue(true);
+    fixture = TestBed.createComponent(AuctionControlPage);
+    fixture.detectChanges();
+    await settle();
+    return fixture.componentInstance;
+  }
+
+  const settle = async () => {
+    await sleep(20);
+    await fixture.whenStable();
+  };
+  const columns = ({ samplesTable }: AuctionControlPage) =>
+    samplesTable.shownPmfms.map(({ id }) => id);
+  const savedSpecies = () =>
+    save.mock.lastCall![0].samples!.map(({ taxonGroup }) => taxonGroup?.id);
+
+  async function choose(page: AuctionControlPage, value: object): Promise<void> {
+    const control = page.landingForm.measurementValuesForm.controls[SPECIES];
+    control.markAsDirty();
+    control.setValue(value);
+    await settle();
+  }
+
+  beforeEach(() => {
+    vi.clearAllMocks();
+    for (const level of ['error', 'warn'] as const) vi.spyOn(console, level).mockReturnValue();
+  });
+
+  it('keeps its checkpoints, with the columns of their species, though the program does not tell its species', async () => {
+    loadTaxonGroups.mockRejectedValueOnce(new Error('No network'));
+    const page = await open(checkpoints(...Array(30).fill(HAKE)));
+    expect([page.showSamplesTable, columns(page)]).toEqual([true, [MEASURED_ON_ALL, HAKE.id]]);
+    page.form.controls['comments'].setValue('Late');
+    page.form.controls['comments'].markAsDirty();
+    expect(await page.save()).toBe(true);
+    expect(savedSpecies()).toEqual(Array(30).fill(HAKE.id));
+  });
+
+  it('gives all checkpoints the species that is chosen last, and shows what is measured on it', async () => {
+    const page = await open(checkpoints(HAKE, HAKE));
+    await choose(page, VALUES[1]);
+    expect(columns(page)).toEqual([MEASURED_ON_ALL, SOLE.id]);
+    expect(await page.save()).toBe(true);
+    expect(savedSpecies()).toEqual([SOLE.id, SOLE.id]);
+  });
+
+  it('leaves checkpoints of several species as they are, until one is chosen', async () => {
+    const page = await open(checkpoints(HAKE, SOLE));
+    expect(page.samplesTable.showTaxonGroupColumn).toBe(true);
+    page.form.controls['comments'].markAsDirty();
+    expect(await page.save()).toBe(true);
+    expect(savedSpecies()).toEqual([HAKE.id, SOLE.id]);
+  });
+});
+
+/** Each species has a quantity of its own. */
+async function loadProgramPmfms(
+  _programLabel: string,
+  { acquisitionLevel, taxonGroupId }: ProgramPmfmsOptions = {},
+): Promise<DenormalizedPmfmStrategy[]> {
+  const pmfms =
+    acquisitionLevel === 'LANDING'
+      ? [{ id: SPECIES, type: 'qualitative_value', qualitativeValues: VALUES }]
+      : [MEASURED_ON_ALL, taxonGroupId ?? HAKE.id].map((id) => ({ id, type: 'integer' }));
+  return pmfms.map((pmfm) => DenormalizedPmfmStrategy.fromObject(pmfm as never));
+}
