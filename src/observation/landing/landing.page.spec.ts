@@ -1,6 +1,7 @@
 import { ComponentFixture, TestBed } from '@angular/core/testing';
 import { Router } from '@angular/router';
 import { of } from 'rxjs';
+import { from } from 'rxjs';
 import { sleep } from '@core/functions';
 import { PmfmIds } from '@core/model/model-constants';
 import { Landing } from '@trip/model/landing';
@@ -146,5 +147,16 @@ describe('The page of a landing', () => {
     await settle();
     expect([landingForm.strategyControl.enabled, landingForm.valid]).toEqual([false, true]);
     expect(samplesTable.shownPmfms.map(({ id }) => id)).toEqual([LENGTH, AGE]);
+  });
+
+  it('shows the samples though the program cannot be loaded', async () => {
+    const fail = () => Promise.reject(new Error('No answer'));
+    const programs = {
+      loadByLabel: fail,
+      watchByLabel: () => from(fail()),
+      loadProgramPmfms: fail,
+    };
+    const { samplesTable } = await open({ record: SAVED, programs });
+    expect(samplesTable.dataSource!.rows.length).toBe(2);
   });
 });

@@ -296,6 +296,12 @@ export class LandingPage extends AppRootDataEditor<Landing> implements OnInit, O
     this.markForCheck();
   }
 
+  /** The samples are there all the same, with their measured values if these can be told by now. */
+  protected override onProgramFailed(error: unknown): void {
+    super.onProgramFailed(error);
+    this.samplesTable.programLabel = this.$programLabel.value;
+  }
+
   protected override async setStrategy(strategy: Strategy | undefined): Promise<void> {
     if (!strategy) return;
     const { samplesTable, strategyCard } = this;
