@@ -1,6 +1,5 @@
 import { ComponentFixture, TestBed } from '@angular/core/testing';
 import { Router } from '@angular/router';
-import { of } from 'rxjs';
 import { from } from 'rxjs';
 import { sleep } from '@core/functions';
 import { PmfmIds } from '@core/model/model-constants';
