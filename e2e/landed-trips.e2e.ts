@@ -1,0 +1,69 @@
+import { Page } from '@playwright/test';
+import { TestClient } from '../peer/test-client';
+import { expect, login, test } from './fixtures';
+
+const TRIP = `{
+  trip(id: 13) {
+    comments
+    metiers { label }
+    measurements { pmfmId rankOrder numericalValue qualitativeValue { id } }
+    fishingArea { location { label } distanceToCoastGradient { label } }
+    gears { gear { label } rankOrder }
+    operationGroups {
+      id
+      metier { label }
+      products { id taxonGroup { label } weight individualCount measurementValues }
+      packets { id number weight sampledWeights composition { taxonGroup { label } ratios } }
+      samples { id label taxonGroup { label } measurementValues }
+    }
+    sale {
+      startDateTime
+      saleType { label }
+      products {
+        id batchId rankOrder taxonGroup { label } saleType { label } weight individualCount
+        measurementValues
+      }
+    }
+  }
+}`;
+
+interface SentTrip {
+  comments?: string;
+  gears: object[];
+  operationGroups: { metier: { label: string }; products: { weight: number }[] }[];
+}
+
+const tab = (page: Page, name: string) => page.getByRole('tab', { name });
+
+async function save(page: Page): Promise<void> {
+  const button = page.locator('form-buttons-bar').getByRole('button', { name: 'Save' });
+  await button.click();
+  await expect(button).toBeDisabled();
+}
+
+test('of a landed trip only that changes which is corrected', async ({ page, peer }) => {
+  await login(page, peer.accounts[1], peer.password);
+  const client = await TestClient.login(peer.url, peer.accounts[1]);
+  const expected = await client.read<SentTrip>(TRIP);
+  await page.goto('/observations/6?tab=1');
+  await page.getByRole('button', { name: 'Edit' }).click();
+  await page.getByRole('textbox', { name: 'Comments' }).fill('Told on the quay');
+  await save(page);
+  expected.comments = 'Told on the quay';
+  expect(await client.read(TRIP)).toEqual(expected);
+
+  await tab(page, 'Effort').click();
+  await page.getByRole('cell', { name: 'OTB_DEF' }).click();
+  await page.getByRole('combobox', { name: 'Metier' }).fill('GTR');
+  await page.getByRole('option', { name: 'GTR_DEF' }).click();
+  await expect(page.getByRole('cell', { name: 'GTR - Trammel nets' })).toHaveCount(2);
+  await tab(page, 'Catches').click();
+  await page.getByRole('cell', { name: '3000', exact: true }).click();
+  await page.getByRole('textbox', { name: 'Weight' }).fill('2999');
+  await save(page);
+  const [effort] = expected.operationGroups;
+  effort.metier.label = 'GTR_DEF';
+  effort.products[2].weight = 2999;
+  expected.gears[0] = { gear: { label: 'GTR' }, rankOrder: 1 };
+  expect(await client.read(TRIP)).toEqual(expected);
+});
