@@ -117,8 +117,12 @@ export abstract class AppTabEditor implements ChildForm, LeavablePage, OnInit, O
   get children(): readonly ChildForm[] {
     return this._children;
   }
+  /** Those of the editors inside it, too. */
   get tables(): AppTable<Entity>[] {
-    return this._children.map(unwrap).filter((child) => child instanceof AppTable);
+    return this._children.map(unwrap).flatMap((child) => {
+      if (child instanceof AppTabEditor) return child.tables;
+      return child instanceof AppTable ? [child] : [];
+    });
   }
 
   get dirty(): boolean {
