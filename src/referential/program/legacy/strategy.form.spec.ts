@@ -34,6 +34,7 @@ describe('The form of what a strategy consists of', () => {
     [...fixture.nativeElement.querySelectorAll('ion-item')].find((element: HTMLElement) =>
       element.textContent!.includes(text),
     ) as HTMLElement;
+  const choose = (text: string) => item(text).querySelector('button')!.click();
   const button = (element: HTMLElement, title: RegExp) =>
     [...element.querySelectorAll('ion-button')].find(({ title: text }) =>
       title.test(text),
@@ -84,12 +85,12 @@ describe('The form of what a strategy consists of', () => {
   });
 
   it('filters by what is selected, and by nothing that has gone', async () => {
-    item('OTB').click();
+    choose('OTB');
     await vi.waitFor(() => expect(shownIds()).toEqual([1]));
     button(item('OTB'), /BTN_DELETE/).click();
     await vi.waitFor(() => expect(shownIds()).toEqual([1, 2, 3]));
 
-    item('GTR').click();
+    choose('GTR');
     await vi.waitFor(() => expect(shownIds()).toEqual([3]));
     form.setValue(strategy.clone());
     await vi.waitFor(() => expect(shownIds()).toEqual([1, 2, 3]));
@@ -102,7 +103,7 @@ describe('The form of what a strategy consists of', () => {
     await fixture.whenStable();
     button(item('GTR'), /APPLY/).click();
     button(item('OTB'), /REMOVE/).click();
-    item('OTB').click();
+    choose('OTB');
     await vi.waitFor(() => expect(shownIds()).toEqual([]));
     const { pmfms } = await form.getValue();
     expect(pmfms!.map(({ gearIds }) => gearIds)).toEqual([[9], [9], [9]]);
