@@ -1,8 +1,10 @@
 import {
+  afterNextRender,
   ChangeDetectionStrategy,
   Component,
   EventEmitter,
   inject,
+  Injector,
   Input,
   Output,
 } from '@angular/core';
@@ -77,11 +79,16 @@ export class FormButtonsBar {
   @Output() readonly onBack = new EventEmitter<Event>();
 
   private readonly hotkeys = inject(Hotkeys);
+  private readonly injector = inject(Injector);
 
   constructor() {
     addIcons({ arrowForward, refresh });
     this.onKeys({ keys: 'control.s', description: 'COMMON.BTN_SAVE' }, (event) => {
-      if (!this.disabled) this.onSave.emit(event);
+      // Right after the first letter, the bar doesn't know yet that there is something to save.
+      const save = () => {
+        if (!this.disabled) this.onSave.emit(event);
+      };
+      afterNextRender(save, { injector: this.injector });
     });
     this.onKeys({ keys: 'control.z', description: 'COMMON.BTN_RESET' }, (event) => {
       if (!this.disabled && !this.disabledCancel) this.onCancel.emit(event);
