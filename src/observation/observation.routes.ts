@@ -15,6 +15,9 @@ export const LandedTripRoutingModule: Routes = [
   recordRoute(':observedLocationId/control/:controlId', 'USER', () =>
     import('./control/auction-control.page').then((m) => m.AuctionControlPage),
   ),
+  recordRoute(':observedLocationId/sampling/:samplingId', 'USER', () =>
+    import('./sampling/sampling-landing.page').then((m) => m.SamplingLandingPage),
+  ),
   recordRoute(':observedLocationId/trip/:tripId', 'USER', () =>
     import('@trip/landed-trip/landed-trip.page').then((m) => m.LandedTripPage),
   ),

@@ -123,6 +123,8 @@ export class LandingForm extends MeasurementValuesForm<Landing> implements OnIni
         .pipe(filter((status) => status === 'VALID'))
         .subscribe(() => this.followStrategy(labelOf(this.strategyControl.value))),
     );
+    // Its page may add rules, and says beside the field what they found.
+    this.registerSubscription(this.strategyControl.events.subscribe(() => this.markForCheck()));
     addIcons({ boat, documentText, location });
   }
 
@@ -367,6 +369,6 @@ export class LandingForm extends MeasurementValuesForm<Landing> implements OnIni
   }
 }
 
-function labelOf(strategy: StrategyChoice): string | undefined {
+export function labelOf(strategy: StrategyChoice): string | undefined {
   return (typeof strategy === 'string' ? strategy : strategy?.label) || undefined;
 }

@@ -12,7 +12,7 @@ import { NEW_ROW_ID } from './table-element';
 
 /**
  * The column "actions": confirms the row that is edited in the table, or takes its edits back. A template inside draws
- * more buttons for each row.
+ * more buttons for each row, and a button with the attribute `header` stands above them.
  */
 @Component({
   selector: 'app-actions-column',
@@ -20,6 +20,7 @@ import { NEW_ROW_ID } from './table-element';
     <ng-container matColumnDef>
       <th mat-header-cell *matHeaderCellDef class="narrow" [class]="cellClass()">
         <span class="cdk-visually-hidden">{{ 'COMMON.ACTIONS' | translate }}</span>
+        <ng-content select="[header]" />
       </th>
       <td mat-cell *matCellDef="let row" class="narrow" [class]="cellClass()">
         @if (buttons) {

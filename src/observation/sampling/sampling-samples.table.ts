@@ -1,0 +1,164 @@
+import { ChangeDetectionStrategy, Component, inject, Input } from '@angular/core';
+import { ReactiveFormsModule } from '@angular/forms';
+import { MatIconButton } from '@angular/material/button';
+import { MatIcon } from '@angular/material/icon';
+import { MatInputModule } from '@angular/material/input';
+import { TranslatePipe } from '@ngx-translate/core';
+import { BehaviorSubject, firstValueFrom } from 'rxjs';
+import { openModal } from '@app/open-modal';
+import { filterNotNil, isNotEmptyArray, isNotNil, toShownDay } from '@core/functions';
+import { ReferentialRef } from '@core/model';
+import { TranslateContextPipe } from '@core/pipes/translate.pipes';
+import { PmfmColumnComponent } from '@data/measurement/pmfm-column.component';
+import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
+import { TaxonUtils } from '@referential/model/taxon';
+import { PmfmFilter, PmfmService } from '@referential/services/pmfm.service';
+import { ErrorTextPipe } from '@shared/fields/error-text.pipe';
+import { TABLE_IMPORTS } from '@shared/table/table.imports';
+import { Sample } from '@trip/model/sample';
+import { ConfirmOnEnterDirective } from '@trip/sample/confirm-on-enter.directive';
+import { SampleValuePipe } from '@trip/sample/sample-value.pipe';
+import { SamplesTable } from '@trip/sample/samples.table';
+import { listGroupColumns, PmfmGroupColumn, PmfmIdsByGroup, sortByGroup } from './pmfm-groups';
+
+/**
+ * Individuals of one species, taken from a landing to be measured. What is measured stands in groups of parameters; the
+ * user may add more of it.
+ */
+@Component({
+  selector: 'app-sampling-samples-table',
+  templateUrl: './sampling-samples.table.html',
+  styleUrl: './sampling-samples.table.scss',
+  imports: [
+    ConfirmOnEnterDirective,
+    ErrorTextPipe,
+    MatIcon,
+    MatIconButton,
+    MatInputModule,
+    PmfmColumnComponent,
+    ReactiveFormsModule,
+    SampleValuePipe,
+    TABLE_IMPORTS,
+    TranslateContextPipe,
+    TranslatePipe,
+  ],
+  changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class SamplingSamplesTable extends SamplesTable {
+  /** Its code begins the labels of the samples. */
+  @Input() defaultLocation?: ReferentialRef | null;
+
+  readonly $pmfmGroups = new BehaviorSubject<PmfmIdsByGroup | null>(null);
+  readonly $pmfmGroupColumns = new BehaviorSubject<PmfmGroupColumn[]>([]);
+
+  protected readonly titleOf = titleOf;
+  /** Of titles, headers and cells. */
+  protected readonly cellClasses: Record<string, string> = {
+    select: 'hidden-xs hidden-sm',
+    comments: this.inlineEdition ? 'hidden-xs hidden-sm' : '',
+  };
+  private readonly pmfmService = inject(PmfmService);
+  /** All others were typed, and may stand on a bag already. */
+  private readonly generatedLabels = new Set<string>();
+
+  constructor() {
+    super({
+      reservedStartColumns: ['label'],
+      reservedEndColumns: ['comments'],
+      requiredStrategy: true,
+      mapPmfms: (pmfms) => this.mapPmfms(pmfms),
+    });
+  }
+
+  /** Nothing is shown before they are known. */
+  @Input()
+  set pmfmGroups(pmfmGroups: PmfmIdsByGroup | null) {
+    this.$pmfmGroups.next(pmfmGroups);
+  }
+  get pmfmGroups(): PmfmIdsByGroup | null {
+    return this.$pmfmGroups.value;
+  }
+
+  /** One cell for each column that is not measured, and one for each group. */
+  protected get groupRow(): string[] {
+    const groups = this.$pmfmGroupColumns.value;
+    return this.displayedColumns.flatMap((column) => {
+      const group = groups.find(({ key }) => key === column);
+      return group?.colSpan === 0 ? [] : [titleOf(column)];
+    });
+  }
+
+  override async onNewEntity(sample: Sample): Promise<void> {
+    await super.onNewEntity(sample);
+    this.computeSampleLabel(sample);
+  }
+
+  computeSampleLabel(sample: Sample): void {
+    const isTyped = this.showLabelColumn && sample.label && !this.generatedLabels.has(sample.label);
+    const label = isTyped ? undefined : this.generateLabel(sample);
+    if (!label) return;
+    this.generatedLabels.add(label);
+    sample.label = label;
+  }
+
+  async mapPmfms(pmfms: DenormalizedPmfmStrategy[]): Promise<DenormalizedPmfmStrategy[]> {
+    if (!isNotEmptyArray(pmfms)) return pmfms;
+    const groups = await firstValueFrom(filterNotNil(this.$pmfmGroups));
+    this.$pmfmGroupColumns.next(listGroupColumns(pmfms, groups, this.i18nColumnPrefix));
+    return sortByGroup(pmfms, groups);
+  }
+
+  async openAddPmfmsModal(event?: Event): Promise<void> {
+    const excludedIds = this.measurementsDataService.pmfms.map(({ id }) => id).filter(isNotNil);
+    const ids = await this.openSelectPmfmsModal(event, { excludedIds }, { allowMultiple: false });
+    try {
+      await this.addPmfmColumns(ids);
+    } catch (error) {
+      this.setError(error);
+    }
+  }
+
+  async openSelectPmfmsModal(
+    event: Event | undefined,
+    filter: PmfmFilter,
+    { allowMultiple }: { allowMultiple: boolean },
+  ): Promise<number[] | undefined> {
+    event?.stopPropagation();
+    const modal = await openModal(
+      this.modalCtrl,
+      () => import('@referential/select/select-pmfm.modal').then((m) => m.SelectPmfmModal),
+      { componentProps: { filter, allowMultiple }, cssClass: 'modal-large', keyboardClose: true },
+    );
+    const { data } = await modal.onDidDismiss<ReferentialRef[] | undefined>();
+    return isNotEmptyArray(data) ? data.map(({ id }) => id).filter(isNotNil) : undefined;
+  }
+
+  async addPmfmColumns(pmfmIds: number[] | undefined): Promise<void> {
+    if (!isNotEmptyArray(pmfmIds)) return;
+    const added = await Promise.all(pmfmIds.map((id) => this.pmfmService.load(id)));
+    // The rows are built again: a wrong one must be put right first.
+    if (!(await this.saveBeforeAction('filter'))) return;
+    this.pmfms = [
+      ...this.measurementsDataService.pmfms,
+      ...added.filter(isNotNil).map((pmfm) => DenormalizedPmfmStrategy.fromPmfm(pmfm)),
+    ];
+  }
+
+  trackColumnDef(_index: number, { key }: PmfmGroupColumn): string {
+    return key;
+  }
+
+  /** Nothing while a part of it is unknown. Only samples whose age is read need a code of their own. */
+  private generateLabel({ rankOrder }: Sample): string | undefined {
+    const hasAge = this.$pmfmGroupColumns.value.some(({ label }) => label === 'AGE');
+    const location = this.defaultLocation?.label;
+    const date = this.defaultSampleDate;
+    const species = TaxonUtils.rubinCode(this.defaultTaxonName?.name);
+    if (!hasAge || !location || !date || !species || !rankOrder) return undefined;
+    return location + date.local().format('DDMMYY') + species + String(rankOrder).padStart(4, '0');
+  }
+}
+
+function titleOf(column: string): string {
+  return `title-${column}`;
+}

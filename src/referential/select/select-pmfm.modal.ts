@@ -1,0 +1,38 @@
+import { AsyncPipe } from '@angular/common';
+import { ChangeDetectionStrategy, Component, inject } from '@angular/core';
+import { IonButton, IonButtons, IonContent, IonFooter, IonToolbar } from '@ionic/angular';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import { Pmfm } from '@referential/model/pmfm';
+import { PmfmFilter, PmfmService } from '@referential/services/pmfm.service';
+import { AppSelectEntityModal } from '@shared/modals/select-entity.modal';
+import { ModalToolbarComponent } from '@shared/toolbar/modal-toolbar.component';
+import { PmfmsTable } from './pmfms.table';
+
+/** Lets the user pick what else to measure. */
+@Component({
+  selector: 'app-select-pmfm-modal',
+  templateUrl: './select-pmfm.modal.html',
+  imports: [
+    AsyncPipe,
+    IonButton,
+    IonButtons,
+    IonContent,
+    IonFooter,
+    IonToolbar,
+    ModalToolbarComponent,
+    PmfmsTable,
+    TranslatePipe,
+  ],
+  changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class SelectPmfmModal extends AppSelectEntityModal<Pmfm, PmfmFilter> {
+  private readonly translate = inject(TranslateService);
+
+  constructor() {
+    super(Pmfm, inject(PmfmService), { dataServiceOptions: { withDetails: true } });
+  }
+
+  protected async computeTitle(): Promise<string> {
+    return this.translate.instant('REFERENTIAL.ENTITY.PMFM');
+  }
+}
