@@ -6,7 +6,7 @@ import { MatInputModule } from '@angular/material/input';
 import { TranslatePipe } from '@ngx-translate/core';
 import { BehaviorSubject, firstValueFrom } from 'rxjs';
 import { openModal } from '@app/open-modal';
-import { filterNotNil, isNotEmptyArray, isNotNil, toShownDay } from '@core/functions';
+import { filterNotNil, isNotEmptyArray, isNotNil } from '@core/functions';
 import { ReferentialRef } from '@core/model';
 import { TranslateContextPipe } from '@core/pipes/translate.pipes';
 import { PmfmColumnComponent } from '@data/measurement/pmfm-column.component';
