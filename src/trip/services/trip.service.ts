@@ -206,7 +206,8 @@ export class TripService
 
   override async load(id: number, options?: TripLoadOptions): Promise<Trip | undefined> {
     const trip = await this.loadAsStored(id, options);
-    if (trip) spreadCatch(trip);
+    // A plain record of the device may lack what a trip at sea never has.
+    if (trip && options?.toEntity !== false) spreadCatch(trip);
     return trip;
   }
 
