@@ -43,6 +43,7 @@ import { AppTable } from './app-table';
         mat-icon-button
         type="button"
         [class]="deleteClass()"
+        [disabled]="table().loading"
         [title]="'COMMON.BTN_DELETE' | translate"
         [attr.aria-label]="'COMMON.BTN_DELETE' | translate"
         (click)="table().deleteSelection($event)"

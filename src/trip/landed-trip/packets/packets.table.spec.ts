@@ -77,6 +77,7 @@ describe('The table of packets', () => {
       expect(table.confirmEditCreate()).toBe(true);
     }
     table.confirmBeforeDelete = false;
+    await vi.waitFor(() => expect(table.loading).toBe(false));
     table.selection.select(table.dataSource!.rows[1]);
     await table.deleteSelection();
     await table.save();
