@@ -14,8 +14,9 @@ test('remembers the server and its configuration for a start without it', async 
   await page.reload();
   await expect(page.getByRole('heading')).toContainText(label);
 
+  await page.goto('/manifest.json');
   await store(page, 'configuration');
-  await page.reload();
+  await page.goto('/');
   await expect(page.getByRole('heading')).toContainText('Brenthal');
 });
 
@@ -42,10 +43,11 @@ test('starts with unreadable settings and an unreadable list of stores, and keep
 }) => {
   await page.goto('/');
   await expect.poll(() => stored(page, 'settings')).toBeTruthy();
+  await page.goto('/manifest.json');
   await store(page, 'entities', 'damaged');
   await store(page, 'entities#VesselVO', [{ id: -1, name: 'Étoile' }]);
   await store(page, 'settings', '{');
-  await page.reload();
+  await page.goto('/');
   await expect(page.getByText('The settings of this device cannot be read')).toBeVisible();
   await expect.poll(() => stored(page, 'entities')).toEqual(['VesselVO']);
   await expect.poll(() => stored(page, 'settings')).toContain('"locale":"en"');
