@@ -64,9 +64,9 @@ test('saves only the changed rows, and each new row once', async ({ page, contro
 
 test('deletes one record after the other, and sorts at once', async ({ page, control }) => {
   await page.goto('/referential/list?entity=Location');
-  await expect(row(page, '16D8')).toBeVisible();
-  await remove(page, '16D8');
+  await expect(row(page, '16D9')).toBeVisible();
   await remove(page, '16D9');
+  await remove(page, '16E0');
   await page.getByRole('columnheader', { name: '#' }).click();
   await expect(page.locator('tr.mat-mdc-row').first().getByRole('cell').nth(1)).toHaveText('1');
   const deletions = await control.log('deleteReferentials');
