@@ -45,7 +45,7 @@ test('of a landed trip only that changes which is corrected', async ({ page, pee
   await login(page, peer.accounts[1], peer.password);
   const client = await TestClient.login(peer.url, peer.accounts[1]);
   const expected = await client.read<SentTrip>(TRIP);
-  await page.goto('/observations/6?tab=1');
+  await page.goto('/observations/7?tab=1');
   await page.getByRole('button', { name: 'Edit' }).click();
   await page.getByRole('textbox', { name: 'Comments' }).fill('Told on the quay');
   await save(page);
