@@ -136,18 +136,22 @@ async function measureTrip(context: BrowserContext, peer: Peer): Promise<void> {
   const page = await openAsAdmin(context, peer, path);
   const operations = page.locator('app-operations-table tr.mat-mdc-row');
   const comments = page.locator('app-form-operation textarea');
+  // Rows take no tap while their list is loading.
+  const open = async (round: number) => {
+    await page.locator('app-operations-table app-table-view[aria-busy=false]').waitFor();
+    await operations.nth(round).click();
+    await comments.click();
+  };
   const [returning, typing] = await mediansOf(
     async (round) => {
-      await operations.nth(round).click();
-      await comments.click();
+      await open(round);
       return timeOf(async () => {
         await page.locator('app-toolbar').getByRole('button', { name: 'Back' }).click();
         await operations.nth(299).waitFor();
       });
     },
     async (round) => {
-      await operations.nth(round).click();
-      await comments.click();
+      await open(round);
       const pause = await longestPause(page, () => page.keyboard.type('Nets torn', { delay: 60 }));
       await page.goto(peer.url + path);
       return pause;
