@@ -124,4 +124,16 @@ describe('LandingsTable', () => {
     expect(deleteAll).toHaveBeenCalledWith([expect.objectContaining({ id: 1 })], expect.anything());
     expect(table.dirty).toBe(false);
   });
+
+  it('gives up unsaved rows when its parent is shown anew', async () => {
+    const table = await open();
+    const [row] = table.dataSource!.rows;
+    table.clickRow(undefined, row);
+    row.validator!.get('measurementValues.5')!.setValue(99);
+    row.validator!.markAsDirty();
+    table.setParent(ObservedLocation.fromObject({ id: 4 } as EntitySource<ObservedLocation>));
+    await vi.waitFor(() => expect(table.dataSource!.rows[0]).not.toBe(row));
+    expect(saveAll).not.toHaveBeenCalled();
+    expect(table.dirty).toBe(false);
+  });
 });

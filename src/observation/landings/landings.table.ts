@@ -218,17 +218,17 @@ export class LandingsTable extends BaseMeasurementsTable<Landing, LandingFilter>
     return super.generateTableId() + this.name;
   }
 
-  /** Lists the landings of this record. */
+  /** Lists the landings of this record, read anew: what was edited is saved by now, or given up. */
   setParent(parent: ObservedLocation | Trip | null | undefined): void {
     if (parent instanceof ObservedLocation) {
       this.parentDateTime = parent.startDateTime;
-      void this.setFilter({ observedLocationId: parent.id }, { emitEvent: true });
+      this.applyFilter({ observedLocationId: parent.id }, { emitEvent: true });
     } else if (parent instanceof Trip) {
       this.parentDateTime = parent.departureDateTime;
-      void this.setFilter({ tripId: parent.id }, { emitEvent: true });
+      this.applyFilter({ tripId: parent.id }, { emitEvent: true });
     } else if (!parent) {
       this.parentDateTime = undefined;
-      void this.setFilter({}, { emitEvent: !this.loading });
+      this.applyFilter({}, { emitEvent: !this.loading });
     }
   }
 

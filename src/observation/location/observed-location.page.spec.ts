@@ -155,6 +155,17 @@ describe('The page of an observed location', () => {
     expect(page.landingsTable!.enabled).toBe(false);
   });
 
+  it('leaves its landings alone while they are edited and the program changes', async () => {
+    const page = await open({ record: VISIT });
+    showProgram();
+    await settle();
+    page.landingsTable!.markAsDirty();
+    showProgram({ 'brenthal.landing.editor': 'trip' });
+    await settle();
+    expect(listedParents()).toHaveLength(1);
+    expect(page.landingsTable!.dirty).toBe(true);
+  });
+
   it('lists its landings without a program, but opens none', async () => {
     const program = timer(1).pipe(switchMap(() => throwError(() => ({ message: 'LOST' }))));
     const page = await open({ record: VISIT, program });

@@ -448,11 +448,13 @@ export class ObservedLocationPage extends AppRootDataEditor<ObservedLocation> im
 
   /** What is drawn only now has missed whether the page is open, and of which record it is. */
   private showTable(aggregatedLandings: boolean): void {
+    const isDrawn = aggregatedLandings === this.aggregatedLandings;
     this.aggregatedLandings = aggregatedLandings;
     this.cd.detectChanges();
     this.$ready.next(true);
     for (const table of this.tables) table.disabled = this.disabled;
-    this.showParent();
+    // Landings may be edited while their program changes. A calendar gets other days by it.
+    if (!isDrawn || aggregatedLandings) this.showParent();
     this.markForCheck();
   }
 
