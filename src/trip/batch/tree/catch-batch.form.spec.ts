@@ -8,13 +8,16 @@ import { ProgramRefService } from '@referential/services/program-ref.service';
 import { Batch } from '@trip/model/batch';
 import { CatchBatchForm } from './catch-batch.form';
 
-const pmfm = (id: number, label: string) =>
-  DenormalizedPmfmStrategy.fromObject({ id, label, name: label, type: 'double' } as never);
+const pmfm = (id: number, label: string, name = label) =>
+  DenormalizedPmfmStrategy.fromObject({
+    ...{ id, label, name, type: 'double', unitLabel: 'kg', completeName: `${name} - ${label}` },
+  } as never);
 
 const BY_GEAR: Record<number, DenormalizedPmfmStrategy[]> = {
   1: [pmfm(11, 'ON_DECK_WEIGHT'), pmfm(12, 'SORTING_START'), pmfm(13, 'ICE')],
   2: [pmfm(14, 'CATCH_VOLUME')],
   3: [],
+  4: [pmfm(15, 'ESTIMATED', 'Weight'), pmfm(16, 'CALCULATED', 'Weight'), pmfm(17, 'ICE')],
 };
 
 it('The form of the catch has the fields of the gear chosen last, and keeps the rest of the catch', async () => {
@@ -63,4 +66,14 @@ it('The form of the catch has the fields of the gear chosen last, and keeps the 
   form.gearId = 3;
   await form.ready();
   expect(form.hasPmfms).toBe(false);
+
+  form.gearId = 4;
+  await form.ready();
+  fixture.detectChanges();
+  const labels = [...fixture.nativeElement.querySelectorAll('mat-label')];
+  expect(labels.map((label: Element) => label.textContent!.trim())).toEqual([
+    'Weight - ESTIMATED (kg)',
+    'Weight - CALCULATED (kg)',
+    'ICE (kg)',
+  ]);
 });

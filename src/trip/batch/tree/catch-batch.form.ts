@@ -6,6 +6,7 @@ import { FormValue } from '@core/form/app-form-utils';
 import { MeasurementValuesForm } from '@data/measurement/measurement-values.form';
 import { PmfmFormField } from '@data/measurement/pmfm.field';
 import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
+import { getPmfmName } from '@referential/model/pmfm-name';
 import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
 import { Batch } from '@trip/model/batch';
 import { BatchValidatorService } from '@trip/validators/batch-validator.service';
@@ -59,6 +60,14 @@ export class CatchBatchForm extends MeasurementValuesForm<Batch> {
       this.rows = toRows([...this.shownPmfms]).filter(({ pmfms }) => pmfms.length);
     }
     return this.rows;
+  }
+
+  /** An estimated and a calculated weight are both a weight: their details tell them apart. */
+  protected captionOf(pmfm: DenormalizedPmfmStrategy, { pmfms }: Row): string | undefined {
+    const name = getPmfmName(pmfm);
+    if (!pmfms.some((other) => other !== pmfm && getPmfmName(other) === name)) return undefined;
+    const details = getPmfmName(pmfm, { withDetails: true });
+    return pmfm.isNumeric && pmfm.unitLabel ? `${details} (${pmfm.unitLabel})` : details;
   }
 
   protected override getFormValue(data: Batch | undefined): FormValue {
