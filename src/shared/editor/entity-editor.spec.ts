@@ -258,6 +258,20 @@ describe('AppEntityEditor', () => {
     expect(url()).toBe('/trips/101?tab=1');
   });
 
+  it('saves once when it is asked twice while a field is still being checked', async () => {
+    const page = await open('/trips/new');
+    const checked = new Subject<null>();
+    page.form.controls['program'].setAsyncValidators(() => checked);
+    page.form.controls['program'].updateValueAndValidity();
+    page.type('Autumn');
+
+    const saves = [page.save(), page.save()];
+    checked.next(null);
+    checked.complete();
+    await Promise.all(saves);
+    expect(service.saved).toHaveLength(1);
+  });
+
   it('saves what its form does not show, or shows without letting it be changed', async () => {
     Object.assign(service.trips.get(5)!, { comments: 'Windy', program: 'BIO' });
     const page = await open('/trips/5');

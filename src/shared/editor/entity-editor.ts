@@ -353,15 +353,13 @@ export abstract class AppEntityEditor<T extends Entity>
 
   /** Gives true when everything is saved, also when there was nothing to save. Shows what went wrong otherwise. */
   async save(_event?: Event, options?: DataServiceOptions): Promise<boolean> {
-    if (this.loading || this.saving) {
-      this.log('Skip save: editor is busy (loading or saving)');
-      return false;
+    let answer = this.answerWithoutSaving();
+    if (answer === undefined) {
+      await this.waitWhilePending();
+      // Another save may have begun, or ended, meanwhile.
+      answer = this.answerWithoutSaving();
     }
-    if (!this.dirty) {
-      this.log('Skip save: editor not dirty');
-      return true;
-    }
-    await this.waitWhilePending();
+    if (answer !== undefined) return answer;
     if (this.invalid) {
       this.showInvalidFields();
       return false;
@@ -397,6 +395,17 @@ export abstract class AppEntityEditor<T extends Entity>
     const saved = await this.save(event);
     if (saved) await this.close(event);
     return saved;
+  }
+
+  /** What a save answers at once, when the page is busy or has nothing to save. */
+  private answerWithoutSaving(): boolean | undefined {
+    if (this.loading || this.saving) {
+      this.log('Skip save: editor is busy (loading or saving)');
+      return false;
+    }
+    if (this.dirty) return undefined;
+    this.log('Skip save: editor not dirty');
+    return true;
   }
 
   /** For actions on the stored entity. Gives nothing when it is not valid or could not be saved. */
