@@ -111,7 +111,6 @@ export class LandingForm extends MeasurementValuesForm<Landing> implements OnIni
       mapPmfms: (pmfms) => this.mapPmfms(pmfms),
     });
     this.acquisitionLevel = AcquisitionLevelCodes.LANDING;
-    this.tabindex = 1;
     this.observersHelper = new FormArrayHelper<Person>(
       this.observersForm,
       (observer) => validators.getObserverControl(observer),

@@ -63,7 +63,6 @@ export class ObservedLocationForm
     const validators = inject(ObservedLocationValidatorService);
     super(validators.getFormGroup());
     this.acquisitionLevel = AcquisitionLevelCodes.OBSERVED_LOCATION;
-    this.tabindex = 1;
     this.observersHelper = new FormArrayHelper<Person>(
       this.observersForm,
       (observer) => validators.getObserverControl(observer),
