@@ -99,7 +99,10 @@ export function provideLandingPage(
     {
       provide: ActivatedRoute,
       useValue: {
-        snapshot: { params: { ...params, landingId: id, controlId: id }, queryParams },
+        snapshot: {
+          params: { ...params, landingId: id, controlId: id, samplingId: id },
+          queryParams,
+        },
         queryParams: of(queryParams),
       },
     },

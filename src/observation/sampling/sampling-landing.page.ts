@@ -17,12 +17,14 @@ import { ParameterLabelGroups } from '@core/model/model-constants';
 import { DataStateComponent } from '@data/quality/data-state.component';
 import { EntityQualityForm } from '@data/quality/entity-quality.form';
 import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
+import { TaxonName } from '@referential/model/taxon';
 import { SamplingStrategyService } from '@referential/services/sampling-strategy.service';
 import { EntityMetadataComponent } from '@shared/editor/entity-metadata.component';
 import { TabLabelComponent } from '@shared/editor/tab-label.component';
 import { ErrorTextPipe } from '@shared/fields/error-text.pipe';
 import { SharedModule } from '@shared/shared.module';
 import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
+import { Landing } from '@trip/model/landing';
 import { LandingForm, labelOf } from '../landing/landing.form';
 import { LandingPage } from '../landing/landing.page';
 import { StrategySummaryCard } from '../landing/strategy-summary.card';
@@ -116,11 +118,34 @@ export class SamplingLandingPage extends LandingPage implements OnInit {
     return parentUrl && `${parentUrl}/sampling/${id}`;
   }
 
+  /** Samples may have been added before it was known which species the strategy asks for. */
+  protected override async getValue(): Promise<Landing> {
+    const landing = await super.getValue();
+    const samples = landing.samples?.filter(
+      ({ taxonGroup, taxonName }) => !taxonGroup && !taxonName,
+    );
+    if (samples?.length) {
+      const taxonName = await this.loadSpecies();
+      samples.forEach((sample) => (sample.taxonName = taxonName));
+    }
+    return landing;
+  }
+
   protected override computeSampleRowValidator(
     form: FormGroup,
     pmfms: DenormalizedPmfmStrategy[],
   ): void {
     SamplingSampleValidators.addSampleValidators(form, pmfms, this.$pmfmGroups.value ?? {});
+  }
+
+  /** Nothing when the strategy can't be read now: the next save tries it again. */
+  private async loadSpecies(): Promise<TaxonName | undefined> {
+    const label = this.landingForm.$strategyLabel.value;
+    const reading = { programId: this.program?.id };
+    const strategy =
+      this.strategy ??
+      (label && (await this.strategyRefService.loadByLabel(label, reading).catch(() => undefined)));
+    return (strategy || undefined)?.taxonNames[0]?.taxonName;
   }
 
   private checkStrategyEffort(

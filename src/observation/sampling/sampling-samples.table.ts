@@ -1,5 +1,5 @@
 import { ChangeDetectionStrategy, Component, inject, Input } from '@angular/core';
-import { ReactiveFormsModule } from '@angular/forms';
+import { FormGroup, ReactiveFormsModule } from '@angular/forms';
 import { MatIconButton } from '@angular/material/button';
 import { MatIcon } from '@angular/material/icon';
 import { MatInputModule } from '@angular/material/input';
@@ -146,6 +146,15 @@ export class SamplingSamplesTable extends SamplesTable {
 
   trackColumnDef(_index: number, { key }: PmfmGroupColumn): string {
     return key;
+  }
+
+  /** The label names the species, which may just have come. */
+  protected override fillForm(form: FormGroup): void {
+    super.fillForm(form);
+    const sample = form.getRawValue();
+    if (sample.label) return;
+    this.computeSampleLabel(sample);
+    if (sample.label) form.patchValue({ label: sample.label });
   }
 
   /** Nothing while a part of it is unknown. Only samples whose age is read need a code of their own. */

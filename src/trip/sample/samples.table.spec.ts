@@ -10,6 +10,7 @@ import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-s
 import { TaxonName } from '@referential/model/taxon';
 import { ProgramRefService } from '@referential/services/program-ref.service';
 import { Sample } from '@trip/model/sample';
+import { SampleValidatorService } from '@trip/validators/sample-validator.service';
 // Fetched ahead, and not in the time of a test.
 import './sample.modal';
 import type { SampleModal } from './sample.modal';
@@ -115,6 +116,26 @@ describe('The table of samples', () => {
     expect(answers).toEqual([true, true]);
     expect(rows().map((row) => row.currentData.comments)).toEqual(['a']);
   });
+
+  it.each([
+    ['lacks one', null, SOLE],
+    ['was given another one', COD, COD],
+  ])(
+    'gives a sample in the modal its species when that comes later: it %s',
+    async (_, typed, expected) => {
+      onPhone();
+      await open({ usageMode: 'FIELD' }, []);
+      const form = TestBed.inject(SampleValidatorService).getFormGroup();
+      inModal = async ({ onReady }) => {
+        onReady!({ form, isNew: true } as SampleModal);
+        form.patchValue({ taxonName: typed });
+        fixture.componentRef.setInput('defaultTaxonName', SOLE);
+        return undefined;
+      };
+      await table.openNewRowDetail();
+      expect(form.value.taxonName).toMatchObject({ id: expected.id });
+    },
+  );
 
   it('tells which hidden field refuses a row, until its default comes', async () => {
     await open({ showDateTimeColumn: false, usageMode: 'DESK', defaultTaxonName: SOLE }, []);

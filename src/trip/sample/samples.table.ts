@@ -104,6 +104,8 @@ export class SamplesTable
   private readonly fieldErrors = new FieldErrorList();
   private defaults: Defaults = {};
   private isModalOpen = false;
+  /** Of the sample in the modal, as soon as its fields are drawn. */
+  private modalForm?: FormGroup;
 
   constructor(@Optional() @Inject(SAMPLES_TABLE_OPTIONS) options?: SamplesTableOptions | null) {
     const mobile = inject(Platform).is('mobile');
@@ -247,7 +249,12 @@ export class SamplesTable
       showDateTime: this.showDateTimeColumn,
       showTaxonGroup: this.showTaxonGroupColumn,
       showTaxonName: this.showTaxonNameColumn,
-      onReady: ({ form }) => this.prepareForm(form),
+      onReady: ({ form, isNew }) => {
+        this.modalForm = form;
+        this.prepareForm(form);
+        // They may have come since the sample was made.
+        if (isNew) this.fillForm(form);
+      },
       ...props,
       ...this.modalOptions,
     };
@@ -257,6 +264,7 @@ export class SamplesTable
       { componentProps, backdropDismiss: false, keyboardClose: true },
     );
     const { data } = await modal.onDidDismiss<unknown>();
+    this.modalForm = undefined;
     return data instanceof Sample ? data : undefined;
   }
 
@@ -269,6 +277,12 @@ export class SamplesTable
       this.setShowColumn(String(pmfm.id), isMeasured, { emitEvent: false });
     }
     this.updateColumns();
+  }
+
+  /** Gives the defaults that the edited sample lacks. Their fields may be hidden: without them it could never be confirmed. */
+  protected fillForm(form: FormGroup): void {
+    const { sampleDate, ...taxa } = this.missingDefaults(form.getRawValue());
+    form.patchValue(sampleDate ? { ...taxa, sampleDate: toDateISOString(sampleDate) } : taxa);
   }
 
   /** For subclasses: changes the copy of a sample that the modal opens. */
@@ -328,11 +342,8 @@ export class SamplesTable
 
   private setDefault(change: Defaults): void {
     this.defaults = { ...this.defaults, ...change };
-    const form = this.editedRow?.validator;
-    if (!form) return;
-    // Its column may be hidden: without the default, the open row could never be confirmed.
-    const { sampleDate, ...taxa } = this.missingDefaults(form.getRawValue());
-    form.patchValue(sampleDate ? { ...taxa, sampleDate: toDateISOString(sampleDate) } : taxa);
+    const form = this.modalForm ?? this.editedRow?.validator;
+    if (form) this.fillForm(form);
   }
 
   /** What a sample lacks. A taxon that was chosen in place of the default one stays alone. */
