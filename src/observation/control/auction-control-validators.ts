@@ -1,8 +1,10 @@
-import { FormGroup, ValidationErrors, Validators } from '@angular/forms';
+import { FormControl, FormGroup, ValidationErrors, Validators } from '@angular/forms';
 import { Subscription } from 'rxjs';
 import { isNil, isNilOrBlank, isNotNil } from '@core/functions';
 import { PmfmIds } from '@core/model/model-constants';
+import { MeasurementValuesUtils } from '@data/model/measurement-values-utils';
 import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
+import { Sample } from '@trip/model/sample';
 
 export interface CheckpointRuleOptions {
   markForCheck?: () => void;
@@ -23,6 +25,7 @@ const {
   PARASITIZED_INDIV_PCT,
   SAMPLE_INDIV_COUNT,
 } = PmfmIds;
+const PERCENTAGES = [OUT_OF_SIZE_PCT, PARASITIZED_INDIV_PCT, DIRTY_INDIV_PCT];
 
 /** Rules for the form of one checkpoint, in its row or in a modal. */
 export class AuctionControlValidators {
@@ -70,6 +73,26 @@ export class AuctionControlValidators {
     ].filter(isNotNil);
     options?.markForCheck?.();
     return excesses.length ? { max: excesses.at(-1) } : null;
+  }
+
+  /** A stored checkpoint with the percentages that it gets when it is opened. */
+  static withPercentages(sample: Sample, pmfms: Pmfms): Sample {
+    const { measurementValues: stored } = sample;
+    const ids = [...Object.keys(stored), ...pmfms.map(({ id }) => String(id))];
+    const measured = new FormGroup(
+      Object.fromEntries(ids.map((id) => [id, new FormControl(stored[id])])),
+    );
+    AuctionControlValidators.computeAndValidate(
+      new FormGroup({ measurementValues: measured }),
+      pmfms,
+    );
+    const copy = sample.clone();
+    copy.measurementValues = MeasurementValuesUtils.applyFormValues(
+      stored,
+      measured.getRawValue(),
+      PERCENTAGES.map((id) => ({ id, type: 'double' })),
+    );
+    return copy;
   }
 }
 

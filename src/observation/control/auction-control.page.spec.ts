@@ -89,9 +89,23 @@ describe('The page of an auction control', () => {
   it('gives all checkpoints the species that is chosen last, and shows what is measured on it', async () => {
     const page = await open(checkpoints(HAKE, HAKE));
     await choose(page, VALUES[1]);
-    expect(columns(page)).toEqual([MEASURED_ON_ALL, SOLE.id]);
+    expect(columns(page)).toEqual([MEASURED_ON_ALL, SOLE.id, PmfmIds.DIRTY_INDIV_PCT]);
     expect(await page.save()).toBe(true);
     expect(savedSpecies()).toEqual([SOLE.id, SOLE.id]);
+  });
+
+  it('shows and saves the percentages of the species that is chosen, also of checkpoints that nobody opens', async () => {
+    const [checkpoint] = checkpoints(HAKE);
+    const counted = { [PmfmIds.SAMPLE_INDIV_COUNT]: '10', [PmfmIds.DIRTY_INDIV_COUNT]: '5' };
+    const page = await open([{ ...checkpoint, measurementValues: counted }]);
+    await choose(page, VALUES[1]);
+    const [row] = page.samplesTable.dataSource!.rows;
+    expect(row.currentData.measurementValues).toMatchObject({ [PmfmIds.DIRTY_INDIV_PCT]: 50 });
+    expect(await page.save()).toBe(true);
+    expect(save.mock.lastCall![0].samples![0].measurementValues).toEqual({
+      ...counted,
+      [PmfmIds.DIRTY_INDIV_PCT]: '50',
+    });
   });
 
   it('leaves checkpoints of several species as they are, until one is chosen', async () => {
@@ -111,6 +125,10 @@ async function loadProgramPmfms(
   const pmfms =
     acquisitionLevel === 'LANDING'
       ? [{ id: SPECIES, type: 'qualitative_value', qualitativeValues: VALUES }]
-      : [MEASURED_ON_ALL, taxonGroupId ?? HAKE.id].map((id) => ({ id, type: 'integer' }));
+      : [
+          MEASURED_ON_ALL,
+          taxonGroupId ?? HAKE.id,
+          ...(taxonGroupId === SOLE.id ? [PmfmIds.DIRTY_INDIV_PCT] : []),
+        ].map((id) => ({ id, type: 'integer' }));
   return pmfms.map((pmfm) => DenormalizedPmfmStrategy.fromObject(pmfm as never));
 }

@@ -37,6 +37,7 @@ import { ErrorTextPipe } from '@shared/fields/error-text.pipe';
 import { SharedModule } from '@shared/shared.module';
 import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
 import { Landing } from '@trip/model/landing';
+import { Sample } from '@trip/model/sample';
 import { SamplesTable } from '@trip/sample/samples.table';
 import { LandingForm } from '../landing/landing.form';
 import { LandingPage } from '../landing/landing.page';
@@ -135,6 +136,9 @@ export class AuctionControlPage extends LandingPage {
       ]).subscribe(([pmfms, groups]) => this.showPmfms(pmfms, groups)),
     );
     this.registerSubscription(this.followSpecies());
+    this.registerSubscription(
+      this.samplesTable.$pmfms.pipe(filter(isNotNil)).subscribe(() => this.showPercentages()),
+    );
   }
 
   override async updateView(data: Landing | null, options?: UpdateViewOptions): Promise<void> {
@@ -183,10 +187,10 @@ export class AuctionControlPage extends LandingPage {
 
   protected override async getValue(): Promise<Landing> {
     const landing = await super.getValue();
+    if (!this.isSpeciesChosenByUser) return landing;
     const taxonGroup = this.taxonGroupControl.value;
-    if (taxonGroup && this.isSpeciesChosenByUser) {
-      landing.samples?.forEach((sample) => (sample.taxonGroup = taxonGroup));
-    }
+    landing.samples = this.computePercentages(landing.samples);
+    if (taxonGroup) landing.samples.forEach((sample) => (sample.taxonGroup = taxonGroup));
     return landing;
   }
 
@@ -309,6 +313,18 @@ export class AuctionControlPage extends LandingPage {
     const isGiven = group && !this.showOtherTaxonGroup;
     const groups = isGiven ? distinct([group, ...sampled]) : sampled;
     return groups.length === 1 ? groups[0] : null;
+  }
+
+  /** What is measured has changed with the species. */
+  private showPercentages(): void {
+    const { samplesTable } = this;
+    if (this.isSpeciesChosenByUser)
+      samplesTable.value = this.computePercentages(samplesTable.value);
+  }
+
+  private computePercentages(samples: Sample[] | null | undefined): Sample[] {
+    const { pmfms } = this.samplesTable.measurementsDataService;
+    return (samples ?? []).map((sample) => AuctionControlValidators.withPercentages(sample, pmfms));
   }
 
   private listSampledGroups(): TaxonGroup[] {
