@@ -1,10 +1,8 @@
 import { HttpClient } from '@angular/common/http';
 import { Injectable, inject } from '@angular/core';
 import { ApolloLink } from '@apollo/client/link';
-import { GraphQLWsLink } from '@apollo/client/link/subscriptions';
 import { Platform } from '@ionic/angular/platform';
 import { OperationTypeNode } from 'graphql';
-import { createClient } from 'graphql-ws';
 import { Subject, filter, firstValueFrom, race, timer } from 'rxjs';
 import { ConnectionSequence } from '@core/network/connection-sequence';
 import { NetworkService } from '@core/network/network.service';
@@ -18,7 +16,7 @@ import { MutationQueueLink } from './links/mutation-queue-link';
 import { MutationTrackerLink } from './links/mutation-tracker-link';
 import { ownerLink } from './links/owner-link';
 import { SerializerLink } from './links/serializer-link';
-import { subscriptionSocket } from './subscription-socket';
+import { SubscriptionLink } from './links/subscription-link';
 import { TrackedMutationStorage } from './tracked-mutation-storage';
 
 const MAX_RETRY_WAIT = 30_000;
@@ -45,8 +43,7 @@ export class GraphqlTransport {
   peerUrl = '';
   private credentials: Credentials = {};
   private readonly reopening = new Subject<void>();
-  private readonly socket = createClient({
-    webSocketImpl: subscriptionSocket(WebSocket),
+  private readonly subscriptions = new SubscriptionLink({
     url: async () => {
       await this.sequence.settled();
       return this.webSocketUri;
@@ -85,7 +82,7 @@ export class GraphqlTransport {
 
   /** An open connection keeps the identity and the server with which it was opened. */
   private reopenSocket(): void {
-    this.socket.terminate();
+    this.subscriptions.terminate();
     this.reopening.next();
   }
 
@@ -113,7 +110,7 @@ export class GraphqlTransport {
     ]);
     return ApolloLink.split(
       ({ operationType }) => operationType === OperationTypeNode.SUBSCRIPTION,
-      new GraphQLWsLink(this.socket),
+      this.subscriptions,
       ApolloLink.split(
         ({ operationType }) => this.isDesktop && operationType === OperationTypeNode.MUTATION,
         heldMutation,
