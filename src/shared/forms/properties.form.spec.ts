@@ -93,3 +93,16 @@ it('shows each row in the field of its key, also after other values', async () =
   form.value = { title: 'A', enabled: 'true' };
   expect(await fields()).toEqual(['input', 'mat-boolean-field']);
 });
+
+it('has the field of a chosen key at once, for who goes on with Tab', async () => {
+  form.value = {};
+  form.enable();
+  form.add();
+  await fixture.whenStable();
+  const select: HTMLElement = fixture.nativeElement.querySelector('mat-select');
+  select.click();
+  await fixture.whenStable();
+  select.dispatchEvent(new KeyboardEvent('keydown', { key: 'Tab', keyCode: 9 }));
+  expect(form.fieldForms[0].value.key).toBe('enabled');
+  expect(fixture.nativeElement.querySelector('mat-boolean-field')).not.toBeNull();
+});

@@ -137,7 +137,8 @@ export class PropertiesForm extends ArrayForm<KeyValue, KeyValue[] | PropertyMap
     const { value } = this.fieldForms[index].controls;
     const isForeign = definition?.type === 'string' && !!previous && previous.type !== 'string';
     if (isForeign || !canHoldOption(definition, value.value, this.injector)) value.setValue(null);
-    this.markForCheck();
+    // At once: Tab chooses a key and goes on to the field of its value.
+    this.cd.detectChanges();
     return definition;
   }
 
