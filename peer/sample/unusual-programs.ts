@@ -54,6 +54,12 @@ function fillLongList(store: Store, programId: number): void {
     statusId: { 22: 0, 23: 2 }[index] ?? 1,
     programId,
     levelId: programId,
+    gears: [],
+    taxonGroups: [],
+    taxonNames: [],
+    appliedStrategies: [],
+    departments: [],
+    pmfms: [],
   }));
   fill(store, 'Strategy', strategies);
 }
