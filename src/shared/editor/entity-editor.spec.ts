@@ -14,6 +14,7 @@ import { ConnectionSequence } from '@core/network/connection-sequence';
 import { Peer } from '@core/network/peer';
 import { DataServiceOptions, EditorDataService } from '@core/services/data-service';
 import { LocalSettingsService } from '@core/settings/local-settings.service';
+import { EntitiesStorage } from '@core/storage/entities-storage';
 import { AppForm } from '@shared/forms/app-form';
 import { provideAppRouter } from '@shared/routing/router.providers';
 import { confirmUnsavedChanges } from '@shared/routing/unsaved-changes.guard';
@@ -142,6 +143,7 @@ describe('AppEntityEditor', () => {
   let questions: AlertOptions[];
   let harness: RouterTestingHarness;
   let service: TripService;
+  const takeOvers = new Subject<void>();
   const settings = {
     isOnFieldMode: () => false,
     isUsageMode: () => false,
@@ -181,6 +183,7 @@ describe('AppEntityEditor', () => {
           },
         ]),
         { provide: ENVIRONMENT, useValue: { listenRemoteChanges: true } },
+        { provide: EntitiesStorage, useValue: { onTakeOver: takeOvers } },
         { provide: LocalSettingsService, useValue: settings },
         { provide: AlertController, useValue: alerts },
       ],
@@ -372,21 +375,31 @@ describe('AppEntityEditor', () => {
     expect(service.loads.at(-1)).toEqual({ tripId: '6' });
   });
 
-  it('loads what could not be loaded when the user asks for it, and once a server answers', async () => {
-    const load = vi.spyOn(service, 'load').mockRejectedValueOnce('ERROR.NETWORK_REQUIRED');
-    const page = await open('/trips/5');
-    expect(page).toMatchObject({ canReset: true, error: 'ERROR.NETWORK_REQUIRED' });
-    load.mockRejectedValueOnce('ERROR.NETWORK_REQUIRED');
-    await page.cancel();
-    expect(page).toMatchObject({ canReset: true, data: null });
-
+  const connect = async () => {
     const connection = TestBed.inject(ConnectionSequence);
     connection.join('peer', async () => new Peer());
-    for (let time = 0; time < 2; time++) await connection.connect(undefined, () => true);
-    await vi.waitFor(() => expect(page.form.value.name).toBe('Spring'));
-    expect(page).toMatchObject({ canReset: false, error: null, enabled: true });
-    expect(load).toHaveBeenCalledTimes(3);
-  });
+    await connection.connect(undefined, () => true);
+  };
+
+  it.each([
+    ['a server answers', connect],
+    ['the other tab with the offline data is closed', async () => takeOvers.next()],
+  ])(
+    'loads what could not be loaded when the user asks for it, and once %s',
+    async (_, becomeReadable) => {
+      const load = vi.spyOn(service, 'load').mockRejectedValueOnce('ERROR.NETWORK_REQUIRED');
+      const page = await open('/trips/5');
+      expect(page).toMatchObject({ canReset: true, error: 'ERROR.NETWORK_REQUIRED' });
+      load.mockRejectedValueOnce('ERROR.NETWORK_REQUIRED');
+      await page.cancel();
+      expect(page).toMatchObject({ canReset: true, data: null });
+
+      for (let time = 0; time < 2; time++) await becomeReadable();
+      await vi.waitFor(() => expect(page.form.value.name).toBe('Spring'));
+      expect(page).toMatchObject({ canReset: false, error: null, enabled: true });
+      expect(load).toHaveBeenCalledTimes(3);
+    },
+  );
 
   it('leaves the page of a deleted entity without a question about its changes', async () => {
     const page = await open('/trips/5?tab=1');

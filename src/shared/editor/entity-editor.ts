@@ -4,7 +4,7 @@ import { FormGroup } from '@angular/forms';
 import { Params } from '@angular/router';
 import { ToastController } from '@ionic/angular';
 import { TranslateService } from '@ngx-translate/core';
-import { BehaviorSubject, Subscription, take } from 'rxjs';
+import { BehaviorSubject, merge, Subscription, take } from 'rxjs';
 import { ENVIRONMENT } from '@core/config/environment';
 import { FormUpdateOptions } from '@core/form/child-form';
 import {
@@ -27,6 +27,7 @@ import { DataServiceOptions, EditorDataService } from '@core/services/data-servi
 import { HistoryPageReference, UsageMode } from '@core/settings/local-settings';
 import { LocalSettingsService } from '@core/settings/local-settings.service';
 import { PageHistoryOptions } from '@core/settings/page-history';
+import { EntitiesStorage } from '@core/storage/entities-storage';
 import { overlayForm } from '@shared/forms/overlay-form';
 import { AppTabEditor, AppTabEditorOptions } from './tab-editor';
 
@@ -574,8 +575,9 @@ export abstract class AppEntityEditor<T extends Entity>
       this.markAsLoading();
       void this.load(id, options);
     };
+    const { onTakeOver } = this.viewInjector.get(EntitiesStorage);
     this.nextAttempt = this.registerSubscription(
-      this.connection.onReadable.pipe(take(1)).subscribe(load),
+      merge(this.connection.onReadable, onTakeOver).pipe(take(1)).subscribe(load),
     );
   }
 

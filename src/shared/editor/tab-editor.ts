@@ -68,7 +68,7 @@ export abstract class AppTabEditor implements ChildForm, LeavablePage, OnInit, O
   protected readonly translate = inject(TranslateService);
   /** Given by subclasses that show toasts. */
   protected readonly toastController?: ToastController;
-  private readonly viewInjector = inject(Injector);
+  protected readonly viewInjector = inject(Injector);
 
   /** Query parameter that holds the selected tab: "tab" unless given. */
   @Input() queryTabIndexParamName?: string;
