@@ -104,6 +104,12 @@ export class PmfmQvFormField extends PmfmFieldBase {
     return isNil(value?.id) ? undefined : value;
   }
 
+  override setDisabledState(disabled: boolean): void {
+    if (disabled) this.standIn.disable({ emitEvent: false });
+    else this.standIn.enable({ emitEvent: false });
+    super.setDisabledState(disabled);
+  }
+
   protected isChosen(value: QualitativeValue): boolean {
     return value.id === this.chosen?.id;
   }

@@ -180,6 +180,7 @@ describe('of a qualitative value', () => {
     host.form.disable();
     await fixture.whenStable();
     expect([buttons(), textOf(page())]).toEqual([[], 'Measure 77']);
+    expect(page().querySelector('mat-form-field.mat-form-field-disabled')).not.toBeNull();
   });
 
   it('lists landed before discarded, whatever their codes', async () => {

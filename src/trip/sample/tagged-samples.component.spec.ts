@@ -1,4 +1,5 @@
-import { TestBed } from '@angular/core/testing';
+import { ComponentFixture, TestBed } from '@angular/core/testing';
+import { MatTabChangeEvent } from '@angular/material/tabs';
 import { provideRouter } from '@angular/router';
 import { ModalController } from '@ionic/angular';
 import { provideTranslateService } from '@ngx-translate/core';
@@ -13,7 +14,9 @@ import { TaggedSamplesComponent } from './tagged-samples.component';
 
 const TAG = DenormalizedPmfmStrategy.fromObject({ id: PmfmIds.TAG_ID, type: 'string' });
 
-it('takes the releases of a survival test off the screen when that is deleted', async () => {
+let fixture: ComponentFixture<TaggedSamplesComponent>;
+
+beforeEach(() => {
   TestBed.configureTestingModule({
     providers: [
       provideRouter([]),
@@ -32,15 +35,18 @@ it('takes the releases of a survival test off the screen when that is deleted', 
       { provide: ProgramRefService, useValue: { loadProgramPmfms: async () => [TAG] } },
     ],
   });
+  fixture = TestBed.createComponent(TaggedSamplesComponent);
+  fixture.componentRef.setInput('shown', true);
+  fixture.componentRef.setInput('programLabel', 'SEA');
+});
+
+it('takes the releases of a survival test off the screen when that is deleted', async () => {
   const [first, second] = [1, 2].map((rankOrder) => {
     const measurementValues = { [PmfmIds.TAG_ID]: `AB1${rankOrder}` };
     const release = { label: `INDIVIDUAL_RELEASE#${rankOrder}`, rankOrder, measurementValues };
     const test = { label: `SURVIVAL_TEST#${rankOrder}`, rankOrder, measurementValues };
     return Sample.fromObject({ ...test, children: [release] } as Sample);
   });
-  const fixture = TestBed.createComponent(TaggedSamplesComponent);
-  fixture.componentRef.setInput('shown', true);
-  fixture.componentRef.setInput('programLabel', 'SEA');
   const { samplesTable, individualReleaseTable } = fixture.componentInstance;
   const releases = () => individualReleaseTable.dataSource!.rows;
   fixture.componentInstance.value = [first, second];
@@ -49,4 +55,20 @@ it('takes the releases of a survival test off the screen when that is deleted', 
 
   await samplesTable.cancelOrDelete(undefined, samplesTable.dataSource!.rows[0], true);
   await vi.waitFor(() => expect(releases()).toHaveLength(1), { timeout: 5000 });
+});
+
+it('offers a test at once to the tab that is opened next', async () => {
+  const { samplesTable, individualReleaseTable } = fixture.componentInstance;
+  fixture.componentInstance.value = [];
+  await vi.waitFor(() => expect(samplesTable.loading).toBe(false));
+  const sample = {
+    sampleDate: '2026-06-08T10:00:00.000Z',
+    taxonName: { id: 1 },
+    measurementValues: { [PmfmIds.TAG_ID]: 'AB11' },
+  };
+  await samplesTable.addEntityToTable(Sample.fromObject(sample as unknown as Sample));
+  fixture.componentInstance.onTabChange({ index: 2 } as MatTabChangeEvent);
+  expect(individualReleaseTable.availableParents).toMatchObject([
+    { measurementValues: sample.measurementValues },
+  ]);
 });

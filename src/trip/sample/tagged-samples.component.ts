@@ -140,7 +140,10 @@ export class TaggedSamplesComponent extends AppTabEditor {
 
   override onTabChange(event: MatTabChangeEvent, paramName?: string): boolean {
     const isChanged = super.onTabChange(event, paramName);
-    if (!this.loading) this.sampleTables.forEach((table) => table.confirmEditCreate());
+    if (this.loading) return isChanged;
+    this.sampleTables.forEach((table) => table.confirmEditCreate());
+    // A list of samples that is opened at once has the last one too.
+    if (!this.samplesTable.loading) this.updateParents();
     return isChanged;
   }
 
