@@ -30,7 +30,7 @@ describe('The table of what a strategy measures', () => {
   let fixture: ComponentFixture<PmfmStrategiesTable>;
   let table: PmfmStrategiesTable;
 
-  const entry = (id: number, rankOrder: number, others: EntitySource<PmfmStrategy>) =>
+  const entry = (id: number | undefined, rankOrder: number, others: EntitySource<PmfmStrategy>) =>
     PmfmStrategy.fromObject({
       id,
       rankOrder,
@@ -108,6 +108,21 @@ describe('The table of what a strategy measures', () => {
     await table.save();
     before[0].maxValue = 8;
     expect(table.value).toEqual(before);
+  });
+
+  it('keeps the levels together at first, with new entries at the end', async () => {
+    await show([
+      entry(3, 1, { acquisitionLevel: 'SAMPLE' }),
+      entry(1, 1, {}),
+      entry(2, 2, {}),
+      entry(undefined, 1, {}),
+    ]);
+    expect(table.dataSource!.rows.map(({ currentData }) => currentData.id)).toEqual([
+      1,
+      2,
+      3,
+      undefined,
+    ]);
   });
 
   it('gives a new entry what the table is filtered on', async () => {

@@ -24,7 +24,15 @@ import {
 } from 'rxjs';
 import { ENVIRONMENT } from '@core/config/environment';
 import { FormFieldDefinition } from '@core/form/form-field-definition';
-import { filterNotNil, isNil, isString, joinPropertiesPath, LoadResult } from '@core/functions';
+import {
+  compareValues,
+  filterNotNil,
+  isNil,
+  isString,
+  joinPropertiesPath,
+  LoadResult,
+  SortDirection,
+} from '@core/functions';
 import { ReferentialRef, ReferentialUtils, StatusIds } from '@core/model';
 import { PmfmFormField } from '@data/measurement/pmfm.field';
 import { PmfmTextPipe } from '@data/measurement/pmfm-text.pipe';
@@ -126,7 +134,9 @@ export class PmfmStrategiesTable
       new InMemoryEntitiesService(PmfmStrategy, {
         keepsOrder: true,
         onSort: (entries, sortBy, direction) =>
-          service.sort(entries, SORT_PATHS[sortBy ?? ''] ?? sortBy, direction),
+          sortBy && sortBy !== 'id'
+            ? service.sort(entries, SORT_PATHS[sortBy] ?? sortBy, direction)
+            : sortById(entries, direction),
         onLoad: (entries) => this.onLoad(entries),
         onSave: (rows) => rows.map(fromRow),
         filterFnFactory: PmfmStrategyFilter.searchFilter,
@@ -359,4 +369,10 @@ function pmfmChangesOf({ validator }: TableElement<PmfmStrategy>): Observable<un
 
 function isInUse({ statusId }: ReferentialRef): boolean {
   return isNil(statusId) || statusId === StatusIds.ENABLE || statusId === StatusIds.TEMPORARY;
+}
+
+/** New entries come last. Ranks only count within a level: ordered by them, the levels would mingle. */
+function sortById(entries: PmfmStrategy[], direction?: SortDirection | null): PmfmStrategy[] {
+  const sign = direction === 'desc' ? -1 : 1;
+  return entries.sort((a, b) => sign * compareValues(a.id ?? Infinity, b.id ?? Infinity));
 }
