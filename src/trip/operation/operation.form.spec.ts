@@ -1,5 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 import { provideTranslateService } from '@ngx-translate/core';
+import { firstValueFrom, Observable } from 'rxjs';
 import { AccountService } from '@core/account/account.service';
 import { PlatformService } from '@core/platform/platform.service';
 import { LocalSettingsService } from '@core/settings/local-settings.service';
@@ -11,9 +12,11 @@ import { OperationForm } from './operation.form';
 const GEARS = [1, 2].map((id) => ({ id, rankOrder: id, gear: { id: 10 + id, label: `G${id}` } }));
 const METIERS: Record<number, object[]> = { 11: [{ id: 5, label: 'FISH' }], 12: [{ id: 6 }] };
 
-it('keeps the metier of an operation that is opened, and empties it for a gear that lacks it', async () => {
+const loaded = () => new Promise((resolve) => setTimeout(resolve));
+
+function createForm(metiers: Record<number, object[]>): OperationForm {
   const loadAll = async (...[, , , , { levelId }]: [0, 0, 0, 0, { levelId: number }]) => ({
-    data: METIERS[levelId],
+    data: metiers[levelId] ?? [],
   });
   TestBed.configureTestingModule({
     providers: [
@@ -34,15 +37,35 @@ it('keeps the metier of an operation that is opened, and empties it for a gear t
   const form = TestBed.createComponent(OperationForm).componentInstance;
   form.ngOnInit();
   form.disable();
+  return form;
+}
+
+it('keeps the metier of an operation that is opened, and empties it for a gear that lacks it', async () => {
+  const form = createForm(METIERS);
   const metier = { id: 4, label: 'DISABLED' };
   form.value = Operation.fromObject({ id: 3, metier, physicalGear: GEARS[0] } as never);
   form.trip = Trip.fromObject({ id: 2, gears: GEARS } as never);
   form.enable();
   const { physicalGear, metier: field } = form.form.controls;
-  await new Promise((resolve) => setTimeout(resolve));
+  await loaded();
   expect(field.value).toMatchObject(metier);
 
   physicalGear.setValue(GEARS[1]);
-  await new Promise((resolve) => setTimeout(resolve));
+  await loaded();
   expect(field.value).toBeNull();
+});
+
+it('offers what the trip has fished before where no list of metiers can be read', async () => {
+  const form = createForm({});
+  form.trip = Trip.fromObject({ id: 2, gears: GEARS } as never);
+  form.value = Operation.fromObject({ physicalGear: GEARS[0] } as never);
+  await loaded();
+  const practised = (id: number, gear: object) =>
+    Operation.fromObject({ metier: { id, gear, taxonGroup: { id: 1, label: 'CRU' } } } as never);
+  form.lastOperations = [7, 7, 8].map((id) => practised(id, GEARS[id - 7].gear));
+  await loaded();
+  const { items } = form.autocompleteFields['taxonGroup'];
+  expect(await firstValueFrom(items as Observable<object[]>)).toMatchObject([
+    { id: 7, label: 'CRU' },
+  ]);
 });

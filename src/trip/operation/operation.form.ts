@@ -15,7 +15,7 @@ import { BehaviorSubject, filter, Subject, switchMap } from 'rxjs';
 import { AccountService } from '@core/account/account.service';
 import { DeviceLocation, GeoCoordinates } from '@core/device/device-location';
 import { FormUpdateOptions } from '@core/form/child-form';
-import { fromDateISOString, isNil, isNotNil } from '@core/functions';
+import { fromDateISOString, isNil, isNotNil, removeDuplicatesFromArray } from '@core/functions';
 import { Toasts } from '@core/messages/toasts';
 import { EntitySource, ReferentialRef } from '@core/model';
 import { UsageMode } from '@core/settings/local-settings';
@@ -75,6 +75,7 @@ export class OperationForm extends AppForm<EntitySource<Operation>> implements O
   private shownGearId?: number;
   private _usageMode: UsageMode = this.settings.isOnFieldMode() ? 'FIELD' : 'DESK';
   private _trip?: Trip;
+  private _lastOperations: Operation[] = [];
 
   constructor() {
     super(inject(OperationValidatorService).getFormGroup());
@@ -92,6 +93,12 @@ export class OperationForm extends AppForm<EntitySource<Operation>> implements O
   }
   get usageMode(): UsageMode {
     return this._usageMode;
+  }
+
+  @Input()
+  set lastOperations(operations: Operation[] | null) {
+    this._lastOperations = operations ?? [];
+    if (!this.metiers.value.length) this.followGear();
   }
 
   /** Its gears are to choose from, and the operation ends within its dates. */
@@ -269,11 +276,22 @@ export class OperationForm extends AppForm<EntitySource<Operation>> implements O
 
   private async tryToLoadMetiers(gear?: PhysicalGear | null): Promise<MetierRef[] | undefined> {
     try {
-      return await this.loadMetiers(gear);
+      const metiers = await this.loadMetiers(gear);
+      return metiers?.length ? metiers : this.metiersOfTrip(gear);
     } catch (error) {
       console.error('[operation-form] Cannot load the metiers', error);
       return undefined;
     }
+  }
+
+  /** Those that the trip has practised with the gear: all that a device without network and reference data can offer. */
+  private metiersOfTrip(gear?: PhysicalGear | null): MetierRef[] {
+    const gearId = gear?.gear?.id;
+    const practised = this._lastOperations
+      .map(({ metier }) => metier)
+      .filter(isNotNil)
+      .filter((metier) => isNotNil(gearId) && metier.gear?.id === gearId);
+    return removeDuplicatesFromArray<MetierRef>(practised, 'id');
   }
 
   /** A stored metier stays, whatever the list says; another gear chosen by the user keeps it only if it has it, too. */
