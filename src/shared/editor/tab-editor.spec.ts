@@ -104,6 +104,19 @@ describe('AppTabEditor', () => {
     vi.useRealTimers();
   });
 
+  it('has the selected tab in sight when tabs that came with the data have pushed it out', () => {
+    vi.useFakeTimers();
+    editor.selectedTabIndex = 2;
+    vi.spyOn(HTMLElement.prototype, 'offsetWidth', 'get').mockReturnValue(200);
+    vi.spyOn(HTMLElement.prototype, 'offsetLeft', 'get').mockReturnValue(400);
+    vi.spyOn(Element.prototype, 'scrollWidth', 'get').mockReturnValue(600);
+    editor.markAsLoaded();
+    vi.runAllTimers();
+    expect(editor.tabGroup!._tabHeader.scrollDistance).toBe(400);
+    vi.restoreAllMocks();
+    vi.useRealTimers();
+  });
+
   it('selects no tab that does not exist', () => {
     editor.setSelectedTabIndex(7);
     expect(editor.selectedTabIndex).toBe(2);

@@ -429,6 +429,12 @@ export abstract class AppTabEditor implements ChildForm, LeavablePage, OnInit, O
     this.later(() => this.tabGroup?.realignInkBar(), INK_BAR_DELAY);
   }
 
+  /** On a phone. Tabs that come with the data push it out: Material looks for it only when another is selected. */
+  private showSelectedTab(): void {
+    this.tabGroup?._tabHeader?._scrollToLabel(this.selectedTabIndex);
+    this.markForCheck();
+  }
+
   /** Seen from the selected tab, and round the end. */
   private findEnabledTab(step: number): number | undefined {
     for (let count = 1; count < this.tabCount; count++) {
@@ -460,6 +466,7 @@ export abstract class AppTabEditor implements ChildForm, LeavablePage, OnInit, O
     if (this.loading === loading) return;
     this.loading = loading;
     if (options?.emitEvent !== false) this.markForCheck();
+    if (!loading) this.later(() => this.showSelectedTab(), INK_BAR_DELAY);
   }
 
   private refreshAfterChange(options?: FormUpdateOptions): void {
