@@ -1,6 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 import { firstValueFrom } from 'rxjs';
-import { EntitySource } from '@core/model';
+import { EntitySource, PlainObject } from '@core/model';
 import { NetworkService } from '@core/network/network.service';
 import { EntitiesStorage } from '@core/storage/entities-storage';
 import { FakeStorage } from '@core/storage/fake-storage';
@@ -150,6 +150,18 @@ describe('Observed locations and their landings', () => {
       expect(landing.location!.id).toBe(30);
       expect(landing.samples![0].children).toHaveLength(1);
     }
+  }, 60_000);
+
+  it('leave the device for the new day, though the application was closed before they had moved', async () => {
+    await setOffline(true);
+    const record = await service.save(newRecord('2026-10-08'));
+    await landings.save(newLanding(record, 3));
+    const stored = await entities.load<PlainObject>(record.id!, 'ObservedLocationVO');
+    const moved = { ...stored, startDateTime: '2026-10-09T05:00:00.000Z' };
+    await entities.save<PlainObject>(moved, { entityName: 'ObservedLocationVO' });
+    await setOffline(false);
+    const [landing] = await landingsOf(await service.synchronize(record));
+    expect(landing.dateTime!.toISOString()).toBe('2026-10-09T05:00:00.000Z');
   }, 60_000);
 
   it('keep their own days in a calendar, wherever it moves', async () => {

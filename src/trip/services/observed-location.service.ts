@@ -309,6 +309,9 @@ export class ObservedLocationService
     const withLanding = options?.withLanding !== false;
     Object.assign(clone, { id: undefined, updateDate: undefined, synchronizationStatus: 'SYNC' });
     clone.landings = landings.map((landing) => landing.clone());
+    // The application may have been closed while they followed it.
+    const program = clone.program?.label ? await this.loadProgram(clone) : undefined;
+    for (const landing of clone.landings) followParent(landing, clone, program);
     try {
       for (const landing of clone.landings) await this.landingCourier.sendVessel(landing);
       const saved = await this.journal.send(
