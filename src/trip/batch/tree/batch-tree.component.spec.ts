@@ -90,6 +90,20 @@ describe('The catch of a haul', () => {
     expect([tree.batchGroupsTable!.value!.length, tree.dirty]).toEqual([1, false]);
   });
 
+  it('says why nothing is shown when its program is not on the device', async () => {
+    const failure = { message: 'PROGRAM.ERROR.LOAD_PROGRAM_ERROR' };
+    vi.spyOn(TestBed.inject(ProgramRefService), 'loadProgramPmfms').mockRejectedValue(failure);
+    fixture.componentRef.setInput('showBatchTables', false);
+    fixture.componentRef.setInput('programLabel', 'SEA');
+    await tree.setValue(catchOf(5));
+    await tree.save();
+    await fixture.whenStable();
+    expect(fixture.nativeElement.querySelector('app-error-line')?.textContent).toContain(
+      failure.message,
+    );
+    expect(weightOf(tree.value)).toEqual([5, '5']);
+  });
+
   it('never mixes with another: the last one given is shown and saved', async () => {
     fixture.componentRef.setInput('programLabel', 'SEA');
     await fixture.whenStable();

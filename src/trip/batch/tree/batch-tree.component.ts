@@ -22,6 +22,7 @@ import { ProgramProperties } from '@referential/model/program-options';
 import { ProgramRefService } from '@referential/services/program-ref.service';
 import { AppTabEditor, SelectTabOptions } from '@shared/editor/tab-editor';
 import { TabLabelComponent } from '@shared/editor/tab-label.component';
+import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
 import { Batch } from '@trip/model/batch';
 import { BatchUtils } from '@trip/model/batch-utils';
 import { SubBatch } from '@trip/model/sub-batch';
@@ -42,7 +43,14 @@ const PARENTS_DELAY = 400;
   selector: 'app-batch-tree',
   templateUrl: './batch-tree.component.html',
   styleUrl: './batch-tree.component.scss',
-  imports: [BatchGroupsTable, CatchBatchForm, MatTabsModule, SubBatchesTable, TabLabelComponent],
+  imports: [
+    BatchGroupsTable,
+    CatchBatchForm,
+    ErrorLineComponent,
+    MatTabsModule,
+    SubBatchesTable,
+    TabLabelComponent,
+  ],
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class BatchTreeComponent extends AppTabEditor implements AfterViewInit {
