@@ -1,5 +1,6 @@
 import { Browser, BrowserContext, chromium, Page } from '@playwright/test';
 import { Peer, startPeer } from '../e2e/peer';
+import { TestClient } from '../peer/test-client';
 
 const RECORDS = 50_000;
 /** Other programs disturb single measurements: the median of several counts. */
@@ -162,6 +163,52 @@ async function measureTrip(context: BrowserContext, peer: Peer): Promise<void> {
   await page.close();
 }
 
+/** How long the table takes for other rows, without the server's part in it. */
+async function timeOfRows(page: Page, ask: () => Promise<void>): Promise<number> {
+  const answer = page.waitForResponse(
+    (response) => !!response.request().postData()?.includes('extractionRows'),
+  );
+  const total = await timeOf(async () => {
+    await ask();
+    await answer;
+    await page.locator('app-table-view[aria-busy=false]').waitFor();
+  });
+  const request = (await answer).request();
+  await (await answer).finished();
+  return total - request.timing().responseEnd;
+}
+
+async function measureExtractions(context: BrowserContext, peer: Peer): Promise<void> {
+  const page = await openAsAdmin(
+    context,
+    peer,
+    '/extraction/data?category=LIVE&label=catches&sheet=CT',
+  );
+  const [turning, sorting] = await mediansOf(
+    () => timeOfRows(page, () => page.getByRole('button', { name: 'Next page' }).click()),
+    () => timeOfRows(page, () => page.getByRole('button', { name: 'Weight' }).click()),
+  );
+  report('Extraction: next of 200,000 rows, beside the server', turning, 1000, 'ms');
+  report('Extraction: sorting them, beside the server', sorting, 1000, 'ms');
+
+  const client = await TestClient.login(peer.url, 'admin@example.org');
+  const { label } = await client.read<{ label: string }>(
+    'mutation { saveAggregation(type: { label: "catches-new", name: "Squares", statusId: 1 }) { label } }',
+  );
+  await page.goto(`${peer.url}/extraction/map?category=PRODUCT&label=${label}&q=year%3D2024`);
+  await page.locator('app-map-legend').waitFor();
+  const moving = await longestPause(page, async () => {
+    await page.locator('app-map').hover();
+    for (const distance of [80, -60, 40]) {
+      await page.mouse.down();
+      await page.mouse.move(640 + distance, 400 + distance, { steps: 10 });
+      await page.mouse.up();
+    }
+  });
+  report('Map: longest pause while moving 25,000 cells', moving, 300, 'ms');
+  await page.close();
+}
+
 async function measureDevice(context: BrowserContext, peer: Peer): Promise<void> {
   const page = await context.newPage();
   await page.goto(peer.url);
@@ -225,6 +272,7 @@ try {
   await measureTable(await browser.newContext({ serviceWorkers: 'block' }), app);
   const phone = { viewport: { width: 390, height: 844 }, isMobile: true, hasTouch: true };
   await measureTrip(await browser.newContext({ ...phone, serviceWorkers: 'block' }), app);
+  await measureExtractions(await browser.newContext({ serviceWorkers: 'block' }), app);
   await measureDevice(await browser.newContext({ serviceWorkers: 'block' }), services);
 } finally {
   console.table(rows);

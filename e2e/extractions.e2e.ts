@@ -1,4 +1,5 @@
 import { readFile } from 'node:fs/promises';
+import { TestClient } from '../peer/test-client';
 import { expect, login, test } from './fixtures';
 
 test('filters an extraction by a value, and gives the same rows as an address, a file and a product', async ({
@@ -29,4 +30,37 @@ test('filters an extraction by a value, and gives the same rows as an address, a
   await page.getByRole('menuitem', { name: 'Save a simple' }).click();
   await expect(page.locator('ion-title')).toContainText('Product Catches at sea');
   await expect(range).toHaveText(found);
+});
+
+const SAVE = `mutation ($type: AggregationTypeVOInput!) { data: saveAggregation(type: $type) { id label updateDate } }`;
+
+test('refuses to save a product that another supervisor has changed, and keeps what was typed', async ({
+  page,
+  control,
+}) => {
+  const { url, accounts, password } = control.peer;
+  const other = await TestClient.login(url, accounts[0]);
+  const type = {
+    name: 'Squares',
+    statusId: 1,
+    processingFrequencyId: 0,
+    recorderDepartment: { id: 1 },
+  };
+  const saved = await other.read<{ id: number }>(SAVE, { type: { ...type, label: 'catches-new' } });
+
+  await login(page, accounts[1], password);
+  await page.goto(`/extraction/aggregation/${saved.id}`);
+  const name = page.getByRole('textbox', { name: 'Name' });
+  await name.fill('Catches by square');
+  await page.getByRole('button', { name: 'Save' }).click();
+  await expect(page.locator('ion-title')).toContainText('Catches by square');
+
+  const { updateDate } = await other.read<{ updateDate: string }>(
+    `{ aggregationType(id: ${saved.id}) { updateDate } }`,
+  );
+  await other.read(SAVE, { type: { ...type, ...saved, updateDate, name: 'By the other' } });
+  await name.fill('Catches of the year');
+  await page.getByRole('button', { name: 'Save' }).click();
+  await expect(page.getByRole('alert')).toContainText('Someone else has changed this record');
+  await expect(name).toHaveValue('Catches of the year');
 });

@@ -20,12 +20,14 @@ import {
   PathOptions,
   Polygon,
 } from 'leaflet';
+import { debounceTime, filter, fromEvent, Subscription } from 'rxjs';
 import { ENVIRONMENT } from '@core/config/environment';
 import { Cell } from '@extraction/model/cell';
 import { BaseLayer, createMapLayers } from '@shared/map/map-layers';
 import { MapComponent } from '@shared/map/map.component';
 
 const MAX_ZOOM = 10;
+const REST_MS = 50;
 
 /** Draws cells on the map, each in its colour, and tells which one the pointer is on. */
 @Component({
@@ -101,6 +103,12 @@ export class CellsMap {
       const pane = this.map()?.getPane('overlayPane');
       if (pane) pane.style.opacity = this.outdated() ? '0.5' : '';
     });
+    effect((onCleanup) => {
+      const map = this.map();
+      if (!map) return;
+      const rests = repeatLastMove(map.getContainer());
+      onCleanup(() => rests.unsubscribe());
+    });
   }
 
   toggleGraticule(): void {
@@ -139,6 +147,16 @@ export class CellsMap {
       mouseout: () => this.pointed.emit(undefined),
     });
   }
+}
+
+/** The canvas leaves out moves that follow each other closely, and so the one to the cell on which the pointer rests. */
+function repeatLastMove(container: HTMLElement): Subscription {
+  return fromEvent<MouseEvent>(container, 'mousemove')
+    .pipe(
+      filter(({ isTrusted }) => isTrusted),
+      debounceTime(REST_MS),
+    )
+    .subscribe((move) => move.target!.dispatchEvent(new MouseEvent(move.type, move)));
 }
 
 function toStyle(color: string | undefined): PathOptions {

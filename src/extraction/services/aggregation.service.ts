@@ -81,6 +81,7 @@ export class AggregationService extends BaseGraphqlService {
     sheet: string | undefined,
     options?: DataServiceOptions,
   ): Promise<ExtractionColumn[]> {
+    await requireOnline(this.network);
     const { aggregationColumns } = await this.graphql.query<{
       aggregationColumns?: Partial<ExtractionColumn>[] | null;
     }>({
@@ -194,12 +195,13 @@ export class AggregationService extends BaseGraphqlService {
   }
 
   /** A year of cells is some megabytes: the client's cache, which is written to the device, must not grow by them. */
-  private ask<T>(
+  private async ask<T>(
     query: typeof AggregationQueries.geoJson,
     variables: Record<string, unknown>,
     error: AppError,
     options?: DataServiceOptions,
   ): Promise<T> {
+    await requireOnline(this.network);
     return this.graphql.query<T>({
       query,
       variables,

@@ -55,6 +55,7 @@ export class ExtractionService extends BaseGraphqlService {
     filter?: ExtractionFilter,
     options?: DataServiceOptions,
   ): Promise<ExtractionResult> {
+    await requireOnline(this.network);
     const { extractionRows } = await this.graphql.query<{
       extractionRows?: Partial<ExtractionResult> | null;
     }>({
@@ -80,6 +81,7 @@ export class ExtractionService extends BaseGraphqlService {
     filter?: ExtractionFilter,
     options?: DataServiceOptions,
   ): Promise<string | undefined> {
+    await requireOnline(this.network);
     const { extractionFile } = await this.graphql.query<{ extractionFile?: string | null }>({
       query: ExtractionQueries.file,
       variables: { type: toReference(type), filter },
