@@ -32,9 +32,10 @@ test('shows on the map what the rows of the table add up to, and no old data aft
   const legend = page.locator('app-map-legend');
   await expect(legend).toBeVisible();
   await expect(page.getByRole('img', { name: 'Weight (kg) by Species' })).toBeVisible();
-  // The only cell lies in the middle. Many moves at once, as of a hand that is quick.
+  // The only cell lies in the middle. The pointer comes from beside it at once, as a quick hand moves it.
   const { x, y, width, height } = (await page.locator('app-map').boundingBox())!;
-  await page.mouse.move(x + width / 2, y + height / 2, { steps: 20 });
+  await page.mouse.move(x + 200, y + height / 2);
+  await page.mouse.move(x + width / 2, y + height / 2);
   const text = total.toLocaleString('en-US', { maximumFractionDigits: 2 });
   await expect(page.locator('app-cell-details')).toContainText(`${text} kg`);
 
