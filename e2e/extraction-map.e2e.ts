@@ -32,10 +32,14 @@ test('shows on the map what the rows of the table add up to, and no old data aft
   const legend = page.locator('app-map-legend');
   await expect(legend).toBeVisible();
   await expect(page.getByRole('img', { name: 'Weight (kg) by Species' })).toBeVisible();
-  // The only cell lies in the middle. The pointer comes from beside it at once, as a quick hand moves it.
-  const { x, y, width, height } = (await page.locator('app-map').boundingBox())!;
-  await page.mouse.move(x + 200, y + height / 2);
-  await page.mouse.move(x + width / 2, y + height / 2);
+  // The only cell lies in the middle. A quick hand comes there from beside it in a moment.
+  await page.locator('app-map canvas').evaluate((canvas) => {
+    const { x, y, width, height } = canvas.getBoundingClientRect();
+    for (const clientX of [x + width / 4, x + width / 2]) {
+      const place = { clientX, clientY: y + height / 2, bubbles: true };
+      canvas.dispatchEvent(new MouseEvent('mousemove', place));
+    }
+  });
   const text = total.toLocaleString('en-US', { maximumFractionDigits: 2 });
   await expect(page.locator('app-cell-details')).toContainText(`${text} kg`);
 

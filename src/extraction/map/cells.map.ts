@@ -151,12 +151,16 @@ export class CellsMap {
 
 /** The canvas leaves out moves that follow each other closely, and so the one to the cell on which the pointer rests. */
 function repeatLastMove(container: HTMLElement): Subscription {
+  let repeated: MouseEvent | undefined;
   return fromEvent<MouseEvent>(container, 'mousemove')
     .pipe(
-      filter(({ isTrusted }) => isTrusted),
+      filter((move) => move !== repeated),
       debounceTime(REST_MS),
     )
-    .subscribe((move) => move.target!.dispatchEvent(new MouseEvent(move.type, move)));
+    .subscribe((move) => {
+      repeated = new MouseEvent(move.type, move);
+      move.target!.dispatchEvent(repeated);
+    });
 }
 
 function toStyle(color: string | undefined): PathOptions {
