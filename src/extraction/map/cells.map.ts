@@ -19,6 +19,7 @@ import {
   MapOptions,
   PathOptions,
   Polygon,
+  PolylineOptions,
 } from 'leaflet';
 import { debounceTime, filter, fromEvent, Subscription } from 'rxjs';
 import { ENVIRONMENT } from '@core/config/environment';
@@ -138,7 +139,9 @@ export class CellsMap {
 
   private createShapes(cells: Cell[]): GeoJSON {
     const collection: FeatureCollection = { type: 'FeatureCollection', features: cells };
-    const shapes = new GeoJSON(collection);
+    // They are small: to cut them at the edge of the map takes longer than to draw them.
+    const options: PolylineOptions = { noClip: true };
+    const shapes = new GeoJSON(collection, options);
     const getCell = ({ propagatedFrom }: LeafletEvent) => (propagatedFrom as Polygon).feature;
     return shapes.on({
       mouseover: (event: LeafletMouseEvent) => this.pointed.emit(getCell(event) as Cell),
