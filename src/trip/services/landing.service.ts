@@ -3,11 +3,17 @@ import {
   BehaviorSubject,
   catchError,
   combineLatest,
+  debounceTime,
+  distinctUntilChanged,
   EMPTY,
   firstValueFrom,
+  ignoreElements,
   map,
+  merge,
   Observable,
   of,
+  skip,
+  switchMap,
 } from 'rxjs';
 import {
   AppError,
@@ -73,6 +79,8 @@ type LandingResult = { data?: LandingSource[] | null; total?: number };
 const IMPORTED = EntitiesStorage.REMOTE_PREFIX + Landing.TYPENAME;
 const IMPORT_PAGE_SIZE = 5;
 const VESSELS_PAGE_SIZE = 1000;
+/** Landings of a day are sent one after the other. */
+const SENDING_PAUSE_MS = 1000;
 
 const errorOf = (name: keyof typeof TripErrorCodes, message: string): AppError => ({
   code: TripErrorCodes[name],
@@ -133,17 +141,25 @@ export class LandingService extends BaseRootDataService<Landing, LandingFilter> 
       isNil(parentId) || options?.withWaiting === false
         ? of<Waiting<LandingRecord>[]>([])
         : this.outbox.watch<LandingRecord>(Landing.TYPENAME, parentId);
-    return combineLatest([rows$, waiting$]).pipe(
+    let latest: LandingResult | undefined;
+    let sentBefore = new Set<number>();
+    const lists$ = combineLatest([rows$, waiting$]).pipe(
       map(([result, waiting]) => {
         const rows = (result?.data ?? []) as LandingRecord[];
-        // New ones stand on the first page.
-        const entries = offset ? waiting.filter(({ record }) => record.id >= 0) : waiting;
-        const data = withWaiting(rows, entries, offline);
+        if (result !== latest) sentBefore = new Set(waiting.filter(isSent).map(numberOf));
+        latest = result;
+        const entries = waiting
+          // New ones stand on the first page.
+          .filter((entry) => !offset || entry.record.id >= 0)
+          // What was sent since the server gave its list is not in there yet.
+          .filter((entry) => offline || !sentBefore.has(numberOf(entry)));
+        const data = withWaiting(rows, entries, true);
         const total = (result?.total ?? rows.length) + data.length - rows.length;
         const page = { offset, total, sortBy, sortDirection };
         return this.toResult(data as LandingSource[], page, filter, options);
       }),
     );
+    return offline ? lists$ : merge(lists$, this.readAgainWhenSent(waiting$));
   }
 
   override async loadAll(
@@ -480,6 +496,18 @@ export class LandingService extends BaseRootDataService<Landing, LandingFilter> 
     return true;
   }
 
+  /** Emits nothing itself: the watched lists do. */
+  private readAgainWhenSent(waiting$: Observable<Waiting<LandingRecord>[]>): Observable<never> {
+    return waiting$.pipe(
+      map((waiting) => waiting.filter(isSent).length),
+      distinctUntilChanged(),
+      skip(1),
+      debounceTime(SENDING_PAUSE_MS),
+      switchMap(() => this.refetchMutableQuery({ queryName: 'LoadAll' })),
+      ignoreElements(),
+    );
+  }
+
   private watchQueryOf(
     offset: number,
     size: number,
@@ -563,6 +591,14 @@ function isOnDevice(landing: Landing): boolean {
 
 function parentOf(filter: LandingFilter | null | undefined): number | null | undefined {
   return filter?.observedLocationId ?? filter?.tripId;
+}
+
+function isSent({ sent }: Waiting): boolean {
+  return !!sent;
+}
+
+function numberOf({ record }: Waiting): number {
+  return record.id;
 }
 
 function storeOf(filter: LandingFilter | null | undefined): string {

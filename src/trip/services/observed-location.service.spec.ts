@@ -196,6 +196,25 @@ describe('Observed locations and their landings', () => {
     expect((await landings.load(second.id!))!.id).toBe(found[1].id);
   }, 60_000);
 
+  it('stay in an open list while they are sent', async () => {
+    const record = await service.save(newRecord('2026-10-10'));
+    await setOffline(true);
+    for (const vesselId of [6, 7]) await landings.save(newLanding(record, vesselId));
+    await start();
+    const lists: Landing[][] = [];
+    const list = landings
+      .watchAllByObservedLocation(
+        { observedLocationId: record.id },
+        { fetchPolicy: 'cache-and-network' },
+      )
+      .subscribe(({ data }) => lists.push(data));
+    await vi.waitFor(() => expect(lists).not.toEqual([]));
+    await TestBed.inject(Outbox).sendAll();
+    await vi.waitFor(() => expect(lists.at(-1)!.every(({ id }) => id! > 0)).toBe(true));
+    expect(lists.map(({ length }) => length)).toEqual(lists.map(() => 2));
+    list.unsubscribe();
+  }, 60_000);
+
   it('are numbered over the pages, and by the order of their recording where they share a date', async () => {
     await setOffline(true);
     const record = await service.save(newRecord('2026-10-07'));
