@@ -1,4 +1,5 @@
 import {
+  AfterViewInit,
   ChangeDetectionStrategy,
   Component,
   ElementRef,
@@ -94,7 +95,7 @@ const BACK_BUTTON_PRIORITY = 101;
   `,
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
-export class ModalToolbarComponent implements OnChanges, OnInit, OnDestroy {
+export class ModalToolbarComponent implements AfterViewInit, OnChanges, OnInit, OnDestroy {
   /** Names the modal: a text of its own, since class names do not survive a production build. */
   @Input() modalName = 'modal-toolbar';
   /** Markup, shown sanitised. */
@@ -150,6 +151,12 @@ export class ModalToolbarComponent implements OnChanges, OnInit, OnDestroy {
         else next();
       }),
     );
+  }
+
+  /** The page behind the modal has the one footer, too. */
+  ngAfterViewInit(): void {
+    const footers = this.element.closest('ion-modal')?.querySelectorAll('ion-footer');
+    footers?.forEach((footer) => footer.setAttribute('role', 'none'));
   }
 
   ngOnDestroy(): void {
