@@ -39,7 +39,7 @@ describe('LandingsTable', () => {
   const deleteAll = vi.fn();
   const saveAll = vi.fn();
 
-  async function open() {
+  async function open({ pageSize = 20 } = {}) {
     const data = [landing(1, { tripId: 30 }), landing(2, { rankOrderOnVessel: 2 })];
     TestBed.configureTestingModule({
       providers: [
@@ -73,6 +73,7 @@ describe('LandingsTable', () => {
     const table = fixture.componentInstance;
     table.detailEditor = 'trip';
     table.programLabel = 'LANDED';
+    table.defaultPageSize = pageSize;
     fixture.detectChanges();
     table.setParent(ObservedLocation.fromObject({ id: 4 } as EntitySource<ObservedLocation>));
     await vi.waitFor(() => expect(table.dataSource!.rows).toHaveLength(2));
@@ -135,5 +136,11 @@ describe('LandingsTable', () => {
     await vi.waitFor(() => expect(table.dataSource!.rows[0]).not.toBe(row));
     expect(saveAll).not.toHaveBeenCalled();
     expect(table.dirty).toBe(false);
+  });
+
+  it('offers no second page for what stands on the first one anyway', async () => {
+    const table = await open({ pageSize: 1 });
+    await vi.waitFor(() => expect(table.paginator!.length).toBe(1));
+    expect(table.totalRowCount).toBe(2);
   });
 });

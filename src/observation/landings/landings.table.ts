@@ -188,6 +188,11 @@ export class LandingsTable extends BaseMeasurementsTable<Landing, LandingFilter>
     return this.detailEditor === 'trip';
   }
 
+  /** New landings that wait all stand on the first page: they need no further one. */
+  protected get pagedRowCount(): number {
+    return this.totalRowCount - Math.max(0, this.visibleRowCount - this.pageSize);
+  }
+
   /** On the device, records are sorted by what their columns show. */
   override get sortActive(): string | undefined {
     const column = super.sortActive;

@@ -134,8 +134,10 @@ export class LandingService extends BaseRootDataService<Landing, LandingFilter> 
     }
     const { offline } = this.network;
     const rows$ = this.watchQueryOf(offset, size, sortBy, sortDirection, filter, options).pipe(
-      // Never read before: what waits is all that there is.
-      catchError((error) => (offline ? of<LandingResult>({ data: [] }) : throwNow(error))),
+      // Never read before: what waits is all that there is, and stands on the first page.
+      catchError((error) =>
+        offline && !offset ? of<LandingResult>({ data: [] }) : throwNow(error),
+      ),
     );
     const waiting$ =
       isNil(parentId) || options?.withWaiting === false
