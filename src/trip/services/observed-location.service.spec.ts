@@ -1,12 +1,15 @@
 import { TestBed } from '@angular/core/testing';
-import { firstValueFrom } from 'rxjs';
+import { firstValueFrom, lastValueFrom } from 'rxjs';
 import { EntitySource, PlainObject } from '@core/model';
+import { ParameterLabelGroups, PmfmIds } from '@core/model/model-constants';
 import { NetworkService } from '@core/network/network.service';
+import { LocalSettingsService } from '@core/settings/local-settings.service';
 import { EntitiesStorage } from '@core/storage/entities-storage';
 import { FakeStorage } from '@core/storage/fake-storage';
 import { Outbox } from '@data/services/outbox';
 import { VesselSnapshot } from '@referential/model/vessel-snapshot';
 import { PeerFixture } from '@referential/services/peer-fixture';
+import { PmfmService } from '@referential/services/pmfm.service';
 import { Landing } from '@trip/model/landing';
 import { ObservedLocation } from '@trip/model/observed-location';
 import { Trip } from '@trip/model/trip';
@@ -214,6 +217,16 @@ describe('Observed locations and their landings', () => {
     expect(lists.map(({ length }) => length)).toEqual(lists.map(() => 2));
     list.unsubscribe();
   }, 60_000);
+
+  it('know the groups of parameters without network, once they were imported', async () => {
+    const settings = { getOfflineFeature: vi.fn(), markOfflineFeatureAsSync: vi.fn() };
+    Object.assign(TestBed.inject(LocalSettingsService), settings);
+    await lastValueFrom(service.executeImport());
+    setOffline(true);
+    const groups =
+      await TestBed.inject(PmfmService).loadIdsGroupByParameterLabels(ParameterLabelGroups);
+    expect(groups['AGE']).toEqual([PmfmIds.AGE]);
+  });
 
   it('are numbered over the pages, and by the order of their recording where they share a date', async () => {
     await setOffline(true);

@@ -14,6 +14,7 @@ import {
   SortDirection,
 } from '@core/functions';
 import { EntitySource, PlainObject, SAVE_LOCALLY_AS_OBJECT_OPTIONS } from '@core/model';
+import { ParameterLabelGroups } from '@core/model/model-constants';
 import { requireOnline } from '@core/network/require-online';
 import {
   EntityListOptions,
@@ -26,6 +27,7 @@ import { DataQualityService } from '@data/quality/data-quality-service';
 import { contentHash } from '@data/services/content-hash';
 import { Courier, Outbox, Waiting } from '@data/services/outbox';
 import { DeleteOptions, RootDataSynchroService } from '@data/services/root-data-synchro.service';
+import { PmfmService } from '@referential/services/pmfm.service';
 import { equalDates, sameReference } from '@trip/model/equality';
 import { Landing } from '@trip/model/landing';
 import { ObservedLocation, ObservedLocationSource } from '@trip/model/observed-location';
@@ -94,6 +96,7 @@ export class ObservedLocationService
   protected readonly featureName = OBSERVED_LOCATION_FEATURE_NAME;
 
   private readonly landings = inject(LandingService);
+  private readonly pmfms = inject(PmfmService);
   private readonly landingCourier = inject(LandingCourier);
   private readonly validator = inject(ObservedLocationValidatorService);
   private readonly outbox = inject(Outbox);
@@ -425,6 +428,8 @@ export class ObservedLocationService
     const { importFilter: filter, featureName: name } = this;
     if (filter) this.settings.saveOfflineFeature({ name, filter });
     this.importFilter = undefined;
+    // Kept for the landings from which individuals are sampled: they are labelled and listed by them.
+    await this.pmfms.loadIdsGroupByParameterLabels(ParameterLabelGroups);
     await super.finishImport(startDate);
     this.settings.markOfflineFeatureAsSync(VESSEL_FEATURE_NAME, startDate);
   }
