@@ -1,5 +1,6 @@
 import { Injectable } from '@angular/core';
 import { FormArray, FormControl, Validators } from '@angular/forms';
+import { COMMENTS_MAX_LENGTH } from '@core/form/text-lengths';
 import { Person } from '@core/model';
 import { SharedFormArrayValidators } from '@core/validators/shared-form-array-validators';
 import { SharedValidators } from '@core/validators/shared-validators';
@@ -9,8 +10,6 @@ import {
   DataEntityValidatorOptions,
   DataEntityValidatorService,
 } from './data-entity-validator.service';
-
-export const COMMENTS_MAX_LENGTH = 2000;
 
 /** Adds what root records have in common: program, recorder, comments, and the observers of many of them. */
 @Injectable({ providedIn: 'root' })

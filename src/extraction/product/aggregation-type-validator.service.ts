@@ -1,13 +1,11 @@
 import { Injectable } from '@angular/core';
 import { FormArray, FormControl, FormGroup, Validators } from '@angular/forms';
+import { COMMENTS_MAX_LENGTH } from '@core/form/text-lengths';
 import { isNil, toBoolean } from '@core/functions';
 import { SharedValidators } from '@core/validators/shared-validators';
 import { AggregationFunction, AggregationStrata } from '@extraction/model/aggregation-strata';
 import { AggregationType } from '@extraction/model/aggregation-type';
-import {
-  COMMENTS_MAX_LENGTH,
-  DESCRIPTION_MAX_LENGTH,
-} from '@referential/form/referential.validator';
+import { DESCRIPTION_MAX_LENGTH } from '@referential/form/referential.validator';
 import { AppValidatorService, FormGroupConfig } from '@shared/table/validator.service';
 
 export const DOCUMENTATION_MAX_LENGTH = 10_000;

@@ -16,8 +16,8 @@ import { MatInputModule } from '@angular/material/input';
 import { MatSelectModule } from '@angular/material/select';
 import { TranslatePipe } from '@ngx-translate/core';
 import { debounceTime, distinctUntilChanged, filter } from 'rxjs';
-import { FormArrayHelper } from '@core/form/form-array-helper';
 import { FormUpdateOptions } from '@core/form/child-form';
+import { FormArrayHelper } from '@core/form/form-array-helper';
 import { isNil, isNilOrBlank, isNotNilOrBlank } from '@core/functions';
 import { StatusIds, StatusValue } from '@core/model';
 import { DispatchedColumns, ExtractionUtils } from '@extraction/criteria/extraction-utils';
@@ -25,7 +25,7 @@ import { AggregationStrata } from '@extraction/model/aggregation-strata';
 import { AggregationType } from '@extraction/model/aggregation-type';
 import { AggregationService } from '@extraction/services/aggregation.service';
 import { ReferentialForm } from '@referential/form/referential.form';
-import { ErrorTextPipe } from '@shared/fields/error-text.pipe';
+import { LongTextField } from '@shared/fields/long-text.field';
 import { AppForm } from '@shared/forms/app-form';
 import { MarkdownComponent } from '@shared/modals/markdown.component';
 import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
@@ -60,7 +60,7 @@ const COLUMN_FIELDS = [
   styleUrl: './aggregation-type.form.scss',
   imports: [
     ErrorLineComponent,
-    ErrorTextPipe,
+    LongTextField,
     MarkdownComponent,
     MatButtonModule,
     MatCheckbox,

@@ -33,7 +33,7 @@ import { ReferentialRefService } from '@referential/services/referential-ref.ser
 import { UpdateViewOptions } from '@shared/editor/entity-editor';
 import { EntityMetadataComponent } from '@shared/editor/entity-metadata.component';
 import { TabLabelComponent } from '@shared/editor/tab-label.component';
-import { ErrorTextPipe } from '@shared/fields/error-text.pipe';
+import { LongTextField } from '@shared/fields/long-text.field';
 import { SharedModule } from '@shared/shared.module';
 import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
 import { Landing } from '@trip/model/landing';
@@ -56,8 +56,8 @@ import { AuctionControlValidators } from './auction-control-validators';
     EntityMetadataComponent,
     EntityQualityForm,
     ErrorLineComponent,
-    ErrorTextPipe,
     LandingForm,
+    LongTextField,
     PmfmFormField,
     SamplesTable,
     SharedModule,

@@ -22,7 +22,6 @@ import { NetworkService } from '@core/network/network.service';
 import { MeasurementValuesForm } from '@data/measurement/measurement-values.form';
 import { PmfmFormField } from '@data/measurement/pmfm.field';
 import { ObserversComponent } from '@data/observers/observers.component';
-import { COMMENTS_MAX_LENGTH } from '@data/validators/data-root-entity-validator.service';
 import { registerVesselField } from '@referential/form/vessel-field';
 import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
 import { VesselSnapshot } from '@referential/model/vessel-snapshot';
@@ -30,7 +29,7 @@ import { ProgramRefService } from '@referential/services/program-ref.service';
 import { ReferentialRefService } from '@referential/services/referential-ref.service';
 import { StrategyRefService } from '@referential/services/strategy-ref.service';
 import { VesselSnapshotService } from '@referential/services/vessel-snapshot.service';
-import { ErrorTextPipe } from '@shared/fields/error-text.pipe';
+import { LongTextField } from '@shared/fields/long-text.field';
 import { SharedModule } from '@shared/shared.module';
 import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
 import { Landing } from '@trip/model/landing';
@@ -69,7 +68,7 @@ const SILENTLY = { emitEvent: false };
   selector: 'app-landing-form',
   templateUrl: './landing.form.html',
   styleUrl: '../location/observed-location.form.scss',
-  imports: [ErrorLineComponent, ErrorTextPipe, ObserversComponent, PmfmFormField, SharedModule],
+  imports: [ErrorLineComponent, LongTextField, ObserversComponent, PmfmFormField, SharedModule],
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class LandingForm extends MeasurementValuesForm<Landing> implements OnInit {
@@ -92,7 +91,6 @@ export class LandingForm extends MeasurementValuesForm<Landing> implements OnIni
   });
   readonly observersHelper: FormArrayHelper<Person>;
 
-  protected readonly commentsMaxLength = COMMENTS_MAX_LENGTH;
   private readonly network = inject(NetworkService);
   private readonly modalCtrl = inject(ModalController);
   private readonly programs = inject(ProgramRefService);

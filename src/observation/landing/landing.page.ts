@@ -33,7 +33,6 @@ import { UsageMode } from '@core/settings/local-settings';
 import { AppRootDataEditor } from '@data/editor/root-data-editor';
 import { DataStateComponent } from '@data/quality/data-state.component';
 import { EntityQualityForm } from '@data/quality/entity-quality.form';
-import { COMMENTS_MAX_LENGTH } from '@data/validators/data-root-entity-validator.service';
 import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
 import { Program } from '@referential/model/program';
 import { ProgramProperties } from '@referential/model/program-options';
@@ -43,7 +42,7 @@ import { VesselSnapshotService } from '@referential/services/vessel-snapshot.ser
 import { AppEntityEditorOptions } from '@shared/editor/entity-editor';
 import { EntityMetadataComponent } from '@shared/editor/entity-metadata.component';
 import { TabLabelComponent } from '@shared/editor/tab-label.component';
-import { ErrorTextPipe } from '@shared/fields/error-text.pipe';
+import { LongTextField } from '@shared/fields/long-text.field';
 import { SharedModule } from '@shared/shared.module';
 import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
 import { Landing } from '@trip/model/landing';
@@ -74,8 +73,8 @@ const AS_SHOWN_BEFORE = { fetchPolicy: 'cache-first' } as const;
     EntityMetadataComponent,
     EntityQualityForm,
     ErrorLineComponent,
-    ErrorTextPipe,
     LandingForm,
+    LongTextField,
     SamplesTable,
     SharedModule,
     StrategySummaryCard,
@@ -104,7 +103,6 @@ export class LandingPage extends AppRootDataEditor<Landing> implements OnInit, O
   readonly mobile = inject(PlatformService).mobile;
 
   protected readonly tabs = TABS;
-  protected readonly commentsMaxLength = COMMENTS_MAX_LENGTH;
   private readonly observedLocations = inject(ObservedLocationService);
   private readonly trips = inject(TripService);
   private readonly vessels = inject(VesselSnapshotService);

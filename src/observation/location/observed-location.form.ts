@@ -9,8 +9,8 @@ import {
 import { FormArray, FormControl } from '@angular/forms';
 import { addIcons } from 'ionicons';
 import { documentText, location } from 'ionicons/icons';
-import { FormArrayHelper } from '@core/form/form-array-helper';
 import { FormUpdateOptions } from '@core/form/child-form';
+import { FormArrayHelper } from '@core/form/form-array-helper';
 import {
   fromDateISOString,
   isNilOrBlank,
@@ -23,9 +23,8 @@ import { AcquisitionLevelCodes, LocationLevelIds } from '@core/model/model-const
 import { MeasurementValuesForm } from '@data/measurement/measurement-values.form';
 import { PmfmFormField } from '@data/measurement/pmfm.field';
 import { ObserversComponent } from '@data/observers/observers.component';
-import { COMMENTS_MAX_LENGTH } from '@data/validators/data-root-entity-validator.service';
 import { ReferentialRefService } from '@referential/services/referential-ref.service';
-import { ErrorTextPipe } from '@shared/fields/error-text.pipe';
+import { LongTextField } from '@shared/fields/long-text.field';
 import { SharedModule } from '@shared/shared.module';
 import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
 import { ObservedLocation } from '@trip/model/observed-location';
@@ -38,7 +37,7 @@ const SILENTLY = { emitEvent: false };
   selector: 'form-observed-location',
   templateUrl: './observed-location.form.html',
   styleUrl: './observed-location.form.scss',
-  imports: [ErrorLineComponent, ErrorTextPipe, ObserversComponent, PmfmFormField, SharedModule],
+  imports: [ErrorLineComponent, LongTextField, ObserversComponent, PmfmFormField, SharedModule],
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class ObservedLocationForm
@@ -51,7 +50,6 @@ export class ObservedLocationForm
   @Input({ transform: booleanAttribute }) showComment = true;
 
   readonly observersHelper: FormArrayHelper<Person>;
-  protected readonly commentsMaxLength = COMMENTS_MAX_LENGTH;
   private readonly referentials = inject(ReferentialRefService);
   private _showObservers = true;
   private _showEndDateTime = true;

@@ -21,7 +21,7 @@ import { TaxonName } from '@referential/model/taxon';
 import { SamplingStrategyService } from '@referential/services/sampling-strategy.service';
 import { EntityMetadataComponent } from '@shared/editor/entity-metadata.component';
 import { TabLabelComponent } from '@shared/editor/tab-label.component';
-import { ErrorTextPipe } from '@shared/fields/error-text.pipe';
+import { LongTextField } from '@shared/fields/long-text.field';
 import { SharedModule } from '@shared/shared.module';
 import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
 import { Landing } from '@trip/model/landing';
@@ -49,8 +49,8 @@ interface PlannedEffort {
     EntityMetadataComponent,
     EntityQualityForm,
     ErrorLineComponent,
-    ErrorTextPipe,
     LandingForm,
+    LongTextField,
     SamplingSamplesTable,
     SharedModule,
     StrategySummaryCard,

@@ -16,13 +16,10 @@ import { FormUpdateOptions } from '@core/form/child-form';
 import { Referential, StatusList, StatusValue } from '@core/model';
 import { TranslateHtmlPipe } from '@core/pipes/translate.pipes';
 import { ErrorTextPipe } from '@shared/fields/error-text.pipe';
+import { LongTextField } from '@shared/fields/long-text.field';
 import { AppForm } from '@shared/forms/app-form';
 import { ValidatorService } from '@shared/table/validator.service';
-import {
-  COMMENTS_MAX_LENGTH,
-  DESCRIPTION_MAX_LENGTH,
-  ReferentialValidatorService,
-} from './referential.validator';
+import { DESCRIPTION_MAX_LENGTH, ReferentialValidatorService } from './referential.validator';
 import { StatusLabelComponent } from './status-label.component';
 
 /**
@@ -35,6 +32,7 @@ import { StatusLabelComponent } from './status-label.component';
   styleUrl: './referential.form.scss',
   imports: [
     ErrorTextPipe,
+    LongTextField,
     MatFormFieldModule,
     MatIconModule,
     MatInputModule,
@@ -54,7 +52,6 @@ export class ReferentialForm extends AppForm<Referential> implements OnInit {
   @Input() entityName?: string;
 
   protected readonly descriptionMaxLength = DESCRIPTION_MAX_LENGTH;
-  protected readonly commentsMaxLength = COMMENTS_MAX_LENGTH;
 
   private statuses: readonly StatusValue[] = StatusList;
 

@@ -1,5 +1,6 @@
 import { Injectable } from '@angular/core';
 import { AbstractControlOptions, FormGroup, Validators } from '@angular/forms';
+import { COMMENTS_MAX_LENGTH } from '@core/form/text-lengths';
 import { Referential } from '@core/model';
 import { AppValidatorService, FormGroupConfig } from '@shared/table/validator.service';
 
@@ -11,7 +12,6 @@ export interface ReferentialValidatorOptions {
 }
 
 export const DESCRIPTION_MAX_LENGTH = 255;
-export const COMMENTS_MAX_LENGTH = 2000;
 
 /**
  * Builds the form group that every reference record has in common: code, name, status, description, comments. Services

@@ -1,12 +1,10 @@
 import { Injectable } from '@angular/core';
 import { FormArray, FormControl, Validators } from '@angular/forms';
+import { COMMENTS_MAX_LENGTH } from '@core/form/text-lengths';
 import { ReferentialRef } from '@core/model';
 import { SharedFormArrayValidators } from '@core/validators/shared-form-array-validators';
 import { SharedValidators } from '@core/validators/shared-validators';
-import {
-  COMMENTS_MAX_LENGTH,
-  DESCRIPTION_MAX_LENGTH,
-} from '@referential/form/referential.validator';
+import { DESCRIPTION_MAX_LENGTH } from '@referential/form/referential.validator';
 import { Program } from '@referential/model/program';
 import { AppValidatorService, FormGroupConfig } from '@shared/table/validator.service';
 

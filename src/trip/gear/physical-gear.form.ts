@@ -23,20 +23,25 @@ import { PmfmFormField } from '@data/measurement/pmfm.field';
 import { ProgramRefService } from '@referential/services/program-ref.service';
 import { MatAutocompleteField } from '@shared/fields/autocomplete.field';
 import { ErrorTextPipe } from '@shared/fields/error-text.pipe';
+import { LongTextField } from '@shared/fields/long-text.field';
 import { NumberInput } from '@shared/fields/number-input';
 import { SharedModule } from '@shared/shared.module';
 import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
 import { PhysicalGear } from '@trip/model/physical-gear';
-import {
-  COMMENTS_MAX_LENGTH,
-  PhysicalGearValidatorService,
-} from '@trip/validators/physical-gear-validator.service';
+import { PhysicalGearValidatorService } from '@trip/validators/physical-gear-validator.service';
 
 /** One gear of a trip. The gear that is chosen decides what is measured on it. */
 @Component({
   selector: 'app-physical-gear-form',
   templateUrl: './physical-gear.form.html',
-  imports: [ErrorLineComponent, ErrorTextPipe, NumberInput, PmfmFormField, SharedModule],
+  imports: [
+    ErrorLineComponent,
+    ErrorTextPipe,
+    LongTextField,
+    NumberInput,
+    PmfmFormField,
+    SharedModule,
+  ],
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class PhysicalGearForm extends MeasurementValuesForm<PhysicalGear> {
@@ -44,7 +49,6 @@ export class PhysicalGearForm extends MeasurementValuesForm<PhysicalGear> {
   /** Else the number is not shown, and stays as the host gives it. */
   @Input({ transform: booleanAttribute }) canEditRankOrder = false;
 
-  protected readonly commentsMaxLength = COMMENTS_MAX_LENGTH;
   private readonly programs = inject(ProgramRefService);
   private readonly programLabels = new Subject<string>();
   private readonly offeredGears = new ReplaySubject<ReferentialRef[]>(1);

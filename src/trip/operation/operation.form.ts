@@ -19,10 +19,9 @@ import { fromDateISOString, isNil, isNotNil, removeDuplicatesFromArray } from '@
 import { Toasts } from '@core/messages/toasts';
 import { EntitySource, ReferentialRef } from '@core/model';
 import { UsageMode } from '@core/settings/local-settings';
-import { COMMENTS_MAX_LENGTH } from '@data/validators/data-root-entity-validator.service';
 import { METIER_DEFAULT_FILTER } from '@referential/services/metier-ref.service';
 import { ReferentialRefService } from '@referential/services/referential-ref.service';
-import { ErrorTextPipe } from '@shared/fields/error-text.pipe';
+import { LongTextField } from '@shared/fields/long-text.field';
 import { AppForm } from '@shared/forms/app-form';
 import { SharedModule } from '@shared/shared.module';
 import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
@@ -45,7 +44,7 @@ const LOCATION_OPTIONS: PositionOptions = {
   selector: 'app-form-operation',
   templateUrl: './operation.form.html',
   styleUrl: './operation.form.scss',
-  imports: [ErrorLineComponent, ErrorTextPipe, SharedModule],
+  imports: [ErrorLineComponent, LongTextField, SharedModule],
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class OperationForm extends AppForm<EntitySource<Operation>> implements OnInit {
@@ -65,7 +64,6 @@ export class OperationForm extends AppForm<EntitySource<Operation>> implements O
   readonly mobile = this.settings.mobile;
   /** The position that the device is being asked for. */
   readonly locating = signal<PositionName | undefined>(undefined);
-  protected readonly commentsMaxLength = COMMENTS_MAX_LENGTH;
 
   private readonly gears = new BehaviorSubject<PhysicalGear[]>([]);
   private readonly metiers = new BehaviorSubject<MetierRef[]>([]);

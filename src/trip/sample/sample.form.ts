@@ -9,28 +9,34 @@ import {
 } from '@angular/core';
 import { addIcons } from 'ionicons';
 import { pricetag } from 'ionicons/icons';
-import { AcquisitionLevelCodes } from '@core/model/model-constants';
 import { selectInputContent } from '@core/functions';
+import { AcquisitionLevelCodes } from '@core/model/model-constants';
 import { UsageMode } from '@core/settings/local-settings';
 import { MeasurementValuesForm } from '@data/measurement/measurement-values.form';
-import { PmfmFormField } from '@data/measurement/pmfm.field';
 import { PmfmQvFormField } from '@data/measurement/pmfm-qv.field';
+import { PmfmFormField } from '@data/measurement/pmfm.field';
 import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
 import { MatAutocompleteField } from '@shared/fields/autocomplete.field';
 import { ErrorTextPipe } from '@shared/fields/error-text.pipe';
+import { LongTextField } from '@shared/fields/long-text.field';
 import { SharedModule } from '@shared/shared.module';
 import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
 import { Sample } from '@trip/model/sample';
 import { SampleValidatorService } from '@trip/validators/sample-validator.service';
 import { SampledTaxaContext, sampledTaxaFields } from './sampled-taxa-fields';
 
-const COMMENTS_MAX_LENGTH = 2000;
-
 /** One sample: what it is taken from, and what is measured on it. */
 @Component({
   selector: 'app-sample-form',
   templateUrl: './sample.form.html',
-  imports: [ErrorLineComponent, ErrorTextPipe, PmfmFormField, PmfmQvFormField, SharedModule],
+  imports: [
+    ErrorLineComponent,
+    ErrorTextPipe,
+    LongTextField,
+    PmfmFormField,
+    PmfmQvFormField,
+    SharedModule,
+  ],
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class SampleForm
@@ -50,7 +56,6 @@ export class SampleForm
   @Input() maxVisibleButtons?: number;
 
   protected focusFieldName?: 'label' | 'taxonGroup' | 'taxonName';
-  protected readonly commentsMaxLength = COMMENTS_MAX_LENGTH;
   protected readonly selectInputContent = selectInputContent;
   private readonly taxonNameField = viewChild<MatAutocompleteField>('taxonNameField');
   private readonly taxaFields = sampledTaxaFields(this);

@@ -1,5 +1,6 @@
 import { inject, Injectable } from '@angular/core';
 import { AbstractControlOptions, FormGroup, Validators } from '@angular/forms';
+import { COMMENTS_MAX_LENGTH } from '@core/form/text-lengths';
 import { AcquisitionLevelCodes } from '@core/model/model-constants';
 import { SharedFormGroupValidators } from '@core/validators/shared-form-group-validators';
 import { SharedValidators } from '@core/validators/shared-validators';
@@ -7,7 +8,6 @@ import {
   DataEntityValidatorOptions,
   DataEntityValidatorService,
 } from '@data/validators/data-entity-validator.service';
-import { COMMENTS_MAX_LENGTH } from '@data/validators/data-root-entity-validator.service';
 import { MeasurementsValidatorService } from '@data/validators/measurements-validator.service';
 import { Program } from '@referential/model/program';
 import { FormGroupConfig } from '@shared/table/validator.service';

@@ -1,11 +1,10 @@
 import { Injectable } from '@angular/core';
 import { Validators } from '@angular/forms';
+import { COMMENTS_MAX_LENGTH } from '@core/form/text-lengths';
 import { toNumber } from '@core/functions';
 import { SharedValidators } from '@core/validators/shared-validators';
 import { AppValidatorService, FormGroupConfig } from '@shared/table/validator.service';
 import { PhysicalGear } from '@trip/model/physical-gear';
-
-export const COMMENTS_MAX_LENGTH = 2000;
 
 /** What the form of a gear on a trip asks for. Its measured values come with the gear that is chosen. */
 @Injectable({ providedIn: 'root' })

@@ -1,12 +1,10 @@
 import { Injectable } from '@angular/core';
 import { AbstractControlOptions, FormGroup, Validators } from '@angular/forms';
+import { COMMENTS_MAX_LENGTH } from '@core/form/text-lengths';
 import { SharedFormGroupValidators } from '@core/validators/shared-form-group-validators';
 import { SharedValidators } from '@core/validators/shared-validators';
 import { DataEntityValidatorOptions } from '@data/validators/data-entity-validator.service';
-import {
-  COMMENTS_MAX_LENGTH,
-  DataRootEntityValidatorService,
-} from '@data/validators/data-root-entity-validator.service';
+import { DataRootEntityValidatorService } from '@data/validators/data-root-entity-validator.service';
 import { FormGroupConfig } from '@shared/table/validator.service';
 import { Sale } from '@trip/model/sale';
 

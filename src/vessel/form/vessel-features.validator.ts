@@ -1,11 +1,11 @@
 import { Injectable } from '@angular/core';
 import { Validators } from '@angular/forms';
+import { COMMENTS_MAX_LENGTH } from '@core/form/text-lengths';
 import { QualityFlagIds } from '@core/model/model-constants';
 import { SharedValidators } from '@core/validators/shared-validators';
 import { AppValidatorService, FormGroupConfig } from '@shared/table/validator.service';
 import { VesselFeatures } from '@vessel/model/vessel-features';
 
-export const COMMENTS_MAX_LENGTH = 2000;
 const MAX_DECIMALS = 2;
 
 @Injectable({ providedIn: 'root' })

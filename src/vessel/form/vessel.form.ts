@@ -14,11 +14,11 @@ import { LocationLevelIds } from '@core/model/model-constants';
 import { StatusLabelComponent } from '@referential/form/status-label.component';
 import { ReferentialRefService } from '@referential/services/referential-ref.service';
 import { ErrorTextPipe } from '@shared/fields/error-text.pipe';
+import { LongTextField } from '@shared/fields/long-text.field';
 import { NumberInput } from '@shared/fields/number-input';
 import { AppForm } from '@shared/forms/app-form';
 import { SharedModule } from '@shared/shared.module';
 import { Vessel } from '@vessel/model/vessel';
-import { COMMENTS_MAX_LENGTH } from './vessel-features.validator';
 import { VesselValidatorService } from './vessel.validator';
 
 const MEASURES = [
@@ -38,7 +38,7 @@ const MEASURES = [
   selector: 'form-vessel',
   templateUrl: './vessel.form.html',
   styleUrl: './vessel.form.scss',
-  imports: [ErrorTextPipe, NumberInput, SharedModule, StatusLabelComponent],
+  imports: [ErrorTextPipe, LongTextField, NumberInput, SharedModule, StatusLabelComponent],
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class VesselForm extends AppForm<EntitySource<Vessel>> implements OnInit {
@@ -78,7 +78,6 @@ export class VesselForm extends AppForm<EntitySource<Vessel>> implements OnInit 
   }
   private _defaultStatus?: number;
 
-  protected readonly commentsMaxLength = COMMENTS_MAX_LENGTH;
   protected readonly measures = MEASURES;
 
   constructor() {

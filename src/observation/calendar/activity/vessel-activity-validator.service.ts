@@ -1,9 +1,9 @@
 import { Injectable } from '@angular/core';
 import { FormArray, FormControl, FormGroup, Validators } from '@angular/forms';
+import { COMMENTS_MAX_LENGTH } from '@core/form/text-lengths';
 import { ReferentialRef } from '@core/model';
 import { SharedFormArrayValidators } from '@core/validators/shared-form-array-validators';
 import { SharedValidators } from '@core/validators/shared-validators';
-import { COMMENTS_MAX_LENGTH } from '@referential/form/referential.validator';
 import { AppValidatorService, FormGroupConfig } from '@shared/table/validator.service';
 import { VesselActivity } from '../model/vessel-activity';
 

@@ -9,16 +9,15 @@ import {
 import { FormArray, FormControl } from '@angular/forms';
 import { addIcons } from 'ionicons';
 import { locate } from 'ionicons/icons';
-import { FormArrayHelper } from '@core/form/form-array-helper';
 import { FormUpdateOptions } from '@core/form/child-form';
+import { FormArrayHelper } from '@core/form/form-array-helper';
 import { isNotEmptyArray } from '@core/functions';
 import { ReferentialRef, ReferentialUtils } from '@core/model';
 import { AcquisitionLevelCodes } from '@core/model/model-constants';
 import { MeasurementValuesForm } from '@data/measurement/measurement-values.form';
 import { PmfmFormField } from '@data/measurement/pmfm.field';
-import { COMMENTS_MAX_LENGTH } from '@referential/form/referential.validator';
 import { METIER_DEFAULT_FILTER, MetierRefService } from '@referential/services/metier-ref.service';
-import { ErrorTextPipe } from '@shared/fields/error-text.pipe';
+import { LongTextField } from '@shared/fields/long-text.field';
 import { SharedModule } from '@shared/shared.module';
 import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
 import { VesselActivity } from '../model/vessel-activity';
@@ -28,7 +27,7 @@ import { VesselActivityValidatorService } from './vessel-activity-validator.serv
 @Component({
   selector: 'app-vessel-activity-form',
   templateUrl: './vessel-activity.form.html',
-  imports: [ErrorLineComponent, ErrorTextPipe, PmfmFormField, SharedModule],
+  imports: [ErrorLineComponent, LongTextField, PmfmFormField, SharedModule],
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class VesselActivityForm extends MeasurementValuesForm<VesselActivity> implements OnInit {
@@ -44,7 +43,6 @@ export class VesselActivityForm extends MeasurementValuesForm<VesselActivity> im
   readonly mobile = this.settings.mobile;
   readonly metierFilter = METIER_DEFAULT_FILTER;
   readonly metiersHelper: FormArrayHelper<ReferentialRef>;
-  protected readonly commentsMaxLength = COMMENTS_MAX_LENGTH;
 
   constructor() {
     const validator = inject(VesselActivityValidatorService);

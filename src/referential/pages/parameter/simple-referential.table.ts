@@ -5,16 +5,16 @@ import { MatInputModule } from '@angular/material/input';
 import { MatSelectModule } from '@angular/material/select';
 import { TranslatePipe } from '@ngx-translate/core';
 import { ENVIRONMENT } from '@core/config/environment';
+import { COMMENTS_MAX_LENGTH } from '@core/form/text-lengths';
 import { isNotNil } from '@core/functions';
 import { Referential, StatusList } from '@core/model';
+import { ReferentialFilter } from '@core/model/referential-filter';
 import { DateFormatPipe } from '@core/pipes/date.pipes';
 import {
-  COMMENTS_MAX_LENGTH,
   DESCRIPTION_MAX_LENGTH,
   ReferentialValidatorService,
 } from '@referential/form/referential.validator';
 import { StatusLabelComponent } from '@referential/form/status-label.component';
-import { ReferentialFilter } from '@core/model/referential-filter';
 import { AppInMemoryTable } from '@shared/table/app-in-memory-table';
 import { RESERVED_END_COLUMNS, RESERVED_START_COLUMNS } from '@shared/table/app-table';
 import { InMemoryEntitiesService } from '@shared/table/in-memory-entities.service';
@@ -28,13 +28,13 @@ import { ValidatorService } from '@shared/table/validator.service';
   templateUrl: './simple-referential.table.html',
   styleUrl: './simple-referential.table.scss',
   imports: [
-    TABLE_IMPORTS,
     DateFormatPipe,
     MatIconModule,
     MatInputModule,
     MatSelectModule,
     ReactiveFormsModule,
     StatusLabelComponent,
+    TABLE_IMPORTS,
     TranslatePipe,
   ],
   providers: [{ provide: ValidatorService, useExisting: ReferentialValidatorService }],

@@ -1,9 +1,9 @@
 import { FormArray, FormControl, FormGroup, ValidationErrors, Validators } from '@angular/forms';
 import { ControlFactory } from '@core/form/app-form-utils';
-import { ReferentialRef } from '@core/model';
+import { COMMENTS_MAX_LENGTH } from '@core/form/text-lengths';
 import { fromDateISOString } from '@core/functions';
+import { ReferentialRef } from '@core/model';
 import { SharedValidators } from '@core/validators/shared-validators';
-import { COMMENTS_MAX_LENGTH } from '@referential/form/referential.validator';
 import { AppliedStrategy, StrategyDepartment } from '@referential/model/applied-strategy';
 import { PmfmStrategy } from '@referential/model/pmfm-strategy';
 import { TaxonNameStrategy } from '@referential/model/taxon-strategy';

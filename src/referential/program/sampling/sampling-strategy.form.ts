@@ -19,7 +19,6 @@ import {
   ParameterLabelGroups,
   TaxonomicLevelIds,
 } from '@core/model/model-constants';
-import { COMMENTS_MAX_LENGTH } from '@referential/form/referential.validator';
 import { AppliedStrategy, StrategyDepartment } from '@referential/model/applied-strategy';
 import { Program } from '@referential/model/program';
 import { i18nSuffixOf } from '@referential/model/program-options';
@@ -31,6 +30,7 @@ import { SamplingStrategyService } from '@referential/services/sampling-strategy
 import { StrategyService } from '@referential/services/strategy.service';
 import { MatBooleanField } from '@shared/fields/boolean.field';
 import { ErrorTextPipe } from '@shared/fields/error-text.pipe';
+import { LongTextField } from '@shared/fields/long-text.field';
 import { DIGIT, Mask, MaskedInput } from '@shared/fields/masked-input';
 import { NumberInput } from '@shared/fields/number-input';
 import { MatDateShortField } from '@shared/fields/year.field';
@@ -64,6 +64,7 @@ const SILENTLY = { emitEvent: false };
   imports: [
     ErrorLineComponent,
     ErrorTextPipe,
+    LongTextField,
     MaskedInput,
     MatBooleanField,
     MatDateShortField,
@@ -90,7 +91,6 @@ export class SamplingStrategyForm extends AppForm<Strategy> implements OnInit {
 
   protected readonly i18nSuffix = computed(() => i18nSuffixOf(this.program()));
   protected readonly effortError = signal<string | null>(null);
-  protected readonly commentsMaxLength = COMMENTS_MAX_LENGTH;
   protected readonly pmfmFilters = {
     weight: { levelLabels: ParameterLabelGroups.WEIGHT },
     length: { levelLabels: ParameterLabelGroups.LENGTH },

@@ -1,12 +1,12 @@
 import { inject, Injectable } from '@angular/core';
 import { FormGroup, Validators } from '@angular/forms';
+import { COMMENTS_MAX_LENGTH } from '@core/form/text-lengths';
 import { AcquisitionLevelCodes } from '@core/model/model-constants';
 import { SharedValidators } from '@core/validators/shared-validators';
 import {
   DataEntityValidatorOptions,
   DataEntityValidatorService,
 } from '@data/validators/data-entity-validator.service';
-import { COMMENTS_MAX_LENGTH } from '@data/validators/data-root-entity-validator.service';
 import { MeasurementsValidatorService } from '@data/validators/measurements-validator.service';
 import { Program } from '@referential/model/program';
 import { FormGroupConfig } from '@shared/table/validator.service';

@@ -15,19 +15,18 @@ import { LocationLevelIds } from '@core/model/model-constants';
 import { registerVesselField } from '@referential/form/vessel-field';
 import { ReferentialRefService } from '@referential/services/referential-ref.service';
 import { VesselSnapshotService } from '@referential/services/vessel-snapshot.service';
-import { ErrorTextPipe } from '@shared/fields/error-text.pipe';
+import { LongTextField } from '@shared/fields/long-text.field';
 import { AppForm } from '@shared/forms/app-form';
 import { SharedModule } from '@shared/shared.module';
 import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
 import { Sale } from '@trip/model/sale';
-import { COMMENTS_MAX_LENGTH } from '@data/validators/data-root-entity-validator.service';
 import { SaleValidatorService } from '@trip/validators/sale-validator.service';
 
 /** Where, when and how a catch was sold. A sale that isn't required is valid while nothing is filled in. */
 @Component({
   selector: 'form-sale',
   templateUrl: './sale.form.html',
-  imports: [ErrorLineComponent, ErrorTextPipe, SharedModule],
+  imports: [ErrorLineComponent, LongTextField, SharedModule],
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class SaleForm extends AppForm<EntitySource<Sale>> implements OnInit {
@@ -38,7 +37,6 @@ export class SaleForm extends AppForm<EntitySource<Sale>> implements OnInit {
   @Input({ transform: booleanAttribute }) showEndDateTime = true;
   @Input({ transform: booleanAttribute }) showComment = true;
 
-  protected readonly commentsMaxLength = COMMENTS_MAX_LENGTH;
   private readonly validators = inject(SaleValidatorService);
   private readonly referentials = inject(ReferentialRefService);
   private readonly vessels = inject(VesselSnapshotService);

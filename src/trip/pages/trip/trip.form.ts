@@ -13,15 +13,14 @@ import { addIcons } from 'ionicons';
 import { boat, documentText, locate, location } from 'ionicons/icons';
 import { debounceTime, map } from 'rxjs';
 import { openModal } from '@app/open-modal';
-import { FormArrayHelper } from '@core/form/form-array-helper';
 import { FormUpdateOptions } from '@core/form/child-form';
+import { FormArrayHelper } from '@core/form/form-array-helper';
 import { isNotEmptyArray, isNotNil, isNotNilOrBlank } from '@core/functions';
 import { EntitySource, Person, ReferentialRef, ReferentialUtils, StatusIds } from '@core/model';
 import { LocationLevelIds } from '@core/model/model-constants';
 import { NetworkService } from '@core/network/network.service';
 import { UsageMode } from '@core/settings/local-settings';
 import { ObserversComponent } from '@data/observers/observers.component';
-import { COMMENTS_MAX_LENGTH } from '@data/validators/data-root-entity-validator.service';
 import { registerVesselField } from '@referential/form/vessel-field';
 import { VesselSnapshot } from '@referential/model/vessel-snapshot';
 import {
@@ -31,7 +30,7 @@ import {
 } from '@referential/services/metier-ref.service';
 import { ReferentialRefService } from '@referential/services/referential-ref.service';
 import { VesselSnapshotService } from '@referential/services/vessel-snapshot.service';
-import { ErrorTextPipe } from '@shared/fields/error-text.pipe';
+import { LongTextField } from '@shared/fields/long-text.field';
 import { AppForm } from '@shared/forms/app-form';
 import { SharedModule } from '@shared/shared.module';
 import { isSameValue } from '@shared/table/same-value';
@@ -47,7 +46,7 @@ const METIER_FILTER_DELAY = 250;
   selector: 'form-trip',
   templateUrl: './trip.form.html',
   styleUrl: './trip.form.scss',
-  imports: [ErrorLineComponent, ErrorTextPipe, ObserversComponent, SharedModule],
+  imports: [ErrorLineComponent, LongTextField, ObserversComponent, SharedModule],
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class TripForm extends AppForm<EntitySource<Trip>> implements OnInit {
@@ -71,7 +70,6 @@ export class TripForm extends AppForm<EntitySource<Trip>> implements OnInit {
 
   readonly observersHelper: FormArrayHelper<Person>;
   readonly metiersHelper: FormArrayHelper<ReferentialRef>;
-  protected readonly commentsMaxLength = COMMENTS_MAX_LENGTH;
   protected readonly online = toSignal(
     this.network.onNetworkStatusChanges.pipe(map(() => this.network.online)),
   );
