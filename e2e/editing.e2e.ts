@@ -63,6 +63,7 @@ test.describe('an administrator', () => {
       .getByRole('button', { name: /continue/ })
       .click();
     await expect(page.getByPlaceholder('Code')).toHaveCount(0);
+    await expect(rows(page).filter({ hasText: 'ZZZ' })).toHaveCount(0);
     await page.reload();
     await expect(range).toHaveText(firstPage!);
   });

@@ -22,19 +22,18 @@ const welcome = (page: Page) => page.getByRole('heading', { name: /Welcome/ });
 
 /** Until every file of the application is on the device. */
 async function install(page: Page, { url }: Peer): Promise<void> {
+  // A busy computer takes its time for some three hundred files.
+  const timeout = 90_000;
   await page.goto(url);
-  // On this computer the worker fetches all files before it answers the page.
-  await expect(welcome(page)).toBeVisible({ timeout: 90_000 });
-  await expect
-    .poll(() =>
-      page.evaluate(async () => {
-        const { hashTable } = await (await fetch('ngsw.json')).json();
-        const files = Object.keys(hashTable);
-        const found = await Promise.all(files.map((file) => caches.match(file)));
-        return found.filter(Boolean).length / files.length;
-      }),
-    )
-    .toBe(1);
+  await expect(welcome(page)).toBeVisible({ timeout });
+  const shareOnDevice = () =>
+    page.evaluate(async () => {
+      const { hashTable } = await (await fetch('ngsw.json')).json();
+      const files = Object.keys(hashTable);
+      const found = await Promise.all(files.map((file) => caches.match(file)));
+      return found.filter(Boolean).length / files.length;
+    });
+  await expect.poll(shareOnDevice, { timeout }).toBe(1);
 }
 
 /** What the worker does by itself after an opening. */

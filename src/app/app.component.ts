@@ -14,11 +14,11 @@ import { AccountService } from '@core/account/account.service';
 import { ConfigService } from '@core/config/config.service';
 import { Configuration } from '@core/config/configuration';
 import { CoreConfigOptions } from '@core/config/core-config-options';
+import { FormFieldDefinition } from '@core/form/form-field-definition';
 import { joinPropertiesPath } from '@core/functions';
 import { PlatformService } from '@core/platform/platform.service';
 import { LocalSettingsService } from '@core/settings/local-settings.service';
 import type { ReferentialRefFilter } from '@referential/services/referential-ref.service';
-import { FormFieldDefinition } from '@core/form/form-field-definition';
 import { whenIdle } from '@shared/routing/link-preloading';
 import { MenuComponent } from './menu/menu.component';
 import { applyThemeColors, ThemeColors } from './theme-colors';
@@ -60,6 +60,7 @@ export class AppComponent {
     this.configuration.config.subscribe((config) => this.onConfigChanged(config));
     this.addAccountFields();
     whenIdle(() => void this.addCustomSVGIcons());
+    whenIdle(() => void this.createOverlayLandmark());
     whenIdle(() => void this.sendWaitingRecords());
     whenIdle(() => void this.registerUserEventActions());
     console.info('[app] Starting [OK]');
@@ -135,6 +136,11 @@ export class AppComponent {
   private async registerUserEventActions(): Promise<void> {
     const { registerUserEventActions } = await import('./app-user-event-actions');
     registerUserEventActions(this.injector);
+  }
+
+  private async createOverlayLandmark(): Promise<void> {
+    const { OverlayLandmark } = await import('@shared/modals/overlay-landmark');
+    this.injector.get(OverlayLandmark).create();
   }
 
   /** Their registry comes with the control kit, which the first page does without. */

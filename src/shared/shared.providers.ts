@@ -1,10 +1,8 @@
 import { HTTP_INTERCEPTORS, provideHttpClient, withInterceptorsFromDi } from '@angular/common/http';
 import { EnvironmentProviders, provideEnvironmentInitializer, Provider } from '@angular/core';
-import { OverlayContainer } from '@angular/cdk/overlay';
 import { provideIonicAngular } from '@ionic/angular/provide';
 import { Environment, ENVIRONMENT } from '@core/config/environment';
 import { letMaterialPanelsOpenOverIonic } from './modals/overlay-guard';
-import { OverlayLandmark } from './modals/overlay-landmark';
 import { ProgressInterceptor } from './progress.interceptor';
 
 /** What all screens rely on, provided once for the whole application. */
@@ -20,7 +18,6 @@ export function provideShared(environment: Environment): (Provider | Environment
       innerHTMLTemplatesEnabled: true,
     }),
     provideEnvironmentInitializer(() => letMaterialPanelsOpenOverIonic(window)),
-    { provide: OverlayContainer, useClass: OverlayLandmark },
     provideHttpClient(withInterceptorsFromDi()),
     { provide: HTTP_INTERCEPTORS, useClass: ProgressInterceptor, multi: true },
   ];

@@ -11,6 +11,7 @@ import { DataServiceOptions } from '@core/services/data-service';
 import { AbstractSoftwarePage } from '@referential/form/abstract-software.page';
 import { ReferentialForm } from '@referential/form/referential.form';
 import { SoftwareValidatorService } from '@referential/form/software.validator';
+import { EditorFooter } from '@shared/editor/editor-footer.component';
 import { EntityMetadataComponent } from '@shared/editor/entity-metadata.component';
 import { TabLabelComponent } from '@shared/editor/tab-label.component';
 import { PropertiesForm } from '@shared/forms/properties.form';
@@ -25,12 +26,13 @@ import { ServerCacheComponent } from './server-cache.component';
   templateUrl: './configuration.page.html',
   styleUrl: './configuration.page.scss',
   imports: [
-    SharedModule,
+    EditorFooter,
     EntityMetadataComponent,
     ErrorLineComponent,
     PropertiesForm,
     ReferentialForm,
     ServerCacheComponent,
+    SharedModule,
     TabLabelComponent,
     UserEventsTable,
   ],

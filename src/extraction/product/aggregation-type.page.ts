@@ -2,6 +2,7 @@ import { ChangeDetectionStrategy, Component, inject, ViewChild } from '@angular/
 import { FormGroup } from '@angular/forms';
 import { addIcons } from 'ionicons';
 import { earth } from 'ionicons/icons';
+import { EMPTY } from 'rxjs';
 import { AccountService } from '@core/account/account.service';
 import { FormUpdateOptions } from '@core/form/child-form';
 import { escapeHtmlParameters, isNil } from '@core/functions';
@@ -10,13 +11,13 @@ import { NetworkService } from '@core/network/network.service';
 import { EditorDataService } from '@core/services/data-service';
 import { AggregationType } from '@extraction/model/aggregation-type';
 import { AggregationService } from '@extraction/services/aggregation.service';
+import { EditorFooter } from '@shared/editor/editor-footer.component';
 import { AppEntityEditor } from '@shared/editor/entity-editor';
 import { EntityMetadataComponent } from '@shared/editor/entity-metadata.component';
 import { CHANGES_SETTLED } from '@shared/routing/unsaved-changes.guard';
 import { SharedModule } from '@shared/shared.module';
 import { ValidatorService } from '@shared/table/validator.service';
 import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
-import { EMPTY } from 'rxjs';
 import { AggregationTypeValidatorService } from './aggregation-type-validator.service';
 import { AggregationTypeForm } from './aggregation-type.form';
 
@@ -24,7 +25,13 @@ import { AggregationTypeForm } from './aggregation-type.form';
 @Component({
   selector: 'app-aggregation-type-page',
   templateUrl: './aggregation-type.page.html',
-  imports: [AggregationTypeForm, EntityMetadataComponent, ErrorLineComponent, SharedModule],
+  imports: [
+    AggregationTypeForm,
+    EditorFooter,
+    EntityMetadataComponent,
+    ErrorLineComponent,
+    SharedModule,
+  ],
   providers: [{ provide: ValidatorService, useExisting: AggregationTypeValidatorService }],
   host: { class: 'ion-page' },
   changeDetection: ChangeDetectionStrategy.OnPush,

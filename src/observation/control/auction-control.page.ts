@@ -23,13 +23,15 @@ import { ReferentialRef, ReferentialUtils } from '@core/model';
 import { PmfmIds, TaxonGroupLabels, TaxonGroupTypeIds } from '@core/model/model-constants';
 import { ReferentialFilter } from '@core/model/referential-filter';
 import { SharedValidators } from '@core/validators/shared-validators';
+import { DataOptions } from '@data/editor/data-options.component';
 import { PmfmFormField } from '@data/measurement/pmfm.field';
-import { DataStateComponent } from '@data/quality/data-state.component';
 import { EntityQualityForm } from '@data/quality/entity-quality.form';
 import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
 import { Program } from '@referential/model/program';
 import { TaxonGroup } from '@referential/model/taxon';
 import { ReferentialRefService } from '@referential/services/referential-ref.service';
+import { EditorFooter } from '@shared/editor/editor-footer.component';
+import { EditorToolbar } from '@shared/editor/editor-toolbar.component';
 import { UpdateViewOptions } from '@shared/editor/entity-editor';
 import { EntityMetadataComponent } from '@shared/editor/entity-metadata.component';
 import { TabLabelComponent } from '@shared/editor/tab-label.component';
@@ -52,7 +54,9 @@ import { AuctionControlValidators } from './auction-control-validators';
   templateUrl: './auction-control.page.html',
   styleUrl: '../location/observed-location.form.scss',
   imports: [
-    DataStateComponent,
+    DataOptions,
+    EditorFooter,
+    EditorToolbar,
     EntityMetadataComponent,
     EntityQualityForm,
     ErrorLineComponent,

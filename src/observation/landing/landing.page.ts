@@ -30,8 +30,8 @@ import { EntitySource, EntityUtils, ReferentialUtils } from '@core/model';
 import { PlatformService } from '@core/platform/platform.service';
 import { DataServiceOptions } from '@core/services/data-service';
 import { UsageMode } from '@core/settings/local-settings';
+import { DataOptions } from '@data/editor/data-options.component';
 import { AppRootDataEditor } from '@data/editor/root-data-editor';
-import { DataStateComponent } from '@data/quality/data-state.component';
 import { EntityQualityForm } from '@data/quality/entity-quality.form';
 import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
 import { Program } from '@referential/model/program';
@@ -39,6 +39,8 @@ import { ProgramProperties } from '@referential/model/program-options';
 import { Strategy } from '@referential/model/strategy';
 import { PmfmService } from '@referential/services/pmfm.service';
 import { VesselSnapshotService } from '@referential/services/vessel-snapshot.service';
+import { EditorFooter } from '@shared/editor/editor-footer.component';
+import { EditorToolbar } from '@shared/editor/editor-toolbar.component';
 import { AppEntityEditorOptions } from '@shared/editor/entity-editor';
 import { EntityMetadataComponent } from '@shared/editor/entity-metadata.component';
 import { TabLabelComponent } from '@shared/editor/tab-label.component';
@@ -69,7 +71,9 @@ const AS_SHOWN_BEFORE = { fetchPolicy: 'cache-first' } as const;
   selector: 'app-landing-page',
   templateUrl: './landing.page.html',
   imports: [
-    DataStateComponent,
+    DataOptions,
+    EditorFooter,
+    EditorToolbar,
     EntityMetadataComponent,
     EntityQualityForm,
     ErrorLineComponent,

@@ -20,12 +20,12 @@ import { NetworkService } from '@core/network/network.service';
 import { DataServiceOptions } from '@core/services/data-service';
 import { UsageMode } from '@core/settings/local-settings';
 import { LocalSettingsService } from '@core/settings/local-settings.service';
+import { DataOptions } from '@data/editor/data-options.component';
 import { AppRootDataEditor } from '@data/editor/root-data-editor';
 import {
   SynchronizationStatus,
   SynchronizationStatusEnum,
 } from '@data/model/synchronization-status';
-import { DataStateComponent } from '@data/quality/data-state.component';
 import { EntityQualityForm } from '@data/quality/entity-quality.form';
 import { AggregatedLandingsTable } from '@observation/calendar/aggregated-landings.table';
 import { LandingEditor, LandingsTable } from '@observation/landings/landings.table';
@@ -33,6 +33,8 @@ import { ObservedLocationsPageSettingsEnum } from '@observation/observed-locatio
 import { Program } from '@referential/model/program';
 import { i18nSuffixOf, ProgramProperties } from '@referential/model/program-options';
 import { VesselSnapshot } from '@referential/model/vessel-snapshot';
+import { EditorFooter } from '@shared/editor/editor-footer.component';
+import { EditorToolbar } from '@shared/editor/editor-toolbar.component';
 import { EntityMetadataComponent } from '@shared/editor/entity-metadata.component';
 import { TabLabelComponent } from '@shared/editor/tab-label.component';
 import { CHANGES_SETTLED } from '@shared/routing/unsaved-changes.guard';
@@ -64,7 +66,9 @@ const HISTORY_DAYS = 15;
   styleUrl: './observed-location.page.scss',
   imports: [
     AggregatedLandingsTable,
-    DataStateComponent,
+    DataOptions,
+    EditorFooter,
+    EditorToolbar,
     EntityMetadataComponent,
     EntityQualityForm,
     ErrorLineComponent,

@@ -14,11 +14,13 @@ import {
 } from 'rxjs';
 import { FormUpdateOptions } from '@core/form/child-form';
 import { ParameterLabelGroups } from '@core/model/model-constants';
-import { DataStateComponent } from '@data/quality/data-state.component';
+import { DataOptions } from '@data/editor/data-options.component';
 import { EntityQualityForm } from '@data/quality/entity-quality.form';
 import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
 import { TaxonName } from '@referential/model/taxon';
 import { SamplingStrategyService } from '@referential/services/sampling-strategy.service';
+import { EditorFooter } from '@shared/editor/editor-footer.component';
+import { EditorToolbar } from '@shared/editor/editor-toolbar.component';
 import { EntityMetadataComponent } from '@shared/editor/entity-metadata.component';
 import { TabLabelComponent } from '@shared/editor/tab-label.component';
 import { LongTextField } from '@shared/fields/long-text.field';
@@ -45,7 +47,9 @@ interface PlannedEffort {
   templateUrl: './sampling-landing.page.html',
   styleUrl: './sampling-landing.page.scss',
   imports: [
-    DataStateComponent,
+    DataOptions,
+    EditorFooter,
+    EditorToolbar,
     EntityMetadataComponent,
     EntityQualityForm,
     ErrorLineComponent,

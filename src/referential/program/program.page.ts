@@ -12,6 +12,7 @@ import { ReferentialForm } from '@referential/form/referential.form';
 import { Program } from '@referential/model/program';
 import { ProgramProperties } from '@referential/model/program-options';
 import { ProgramService } from '@referential/services/program.service';
+import { EditorFooter } from '@shared/editor/editor-footer.component';
 import { EntityMetadataComponent } from '@shared/editor/entity-metadata.component';
 import { TabLabelComponent } from '@shared/editor/tab-label.component';
 import { ListForm } from '@shared/forms/list.form';
@@ -34,11 +35,12 @@ const OPTIONS_TAB = 2;
   templateUrl: './program.page.html',
   styleUrl: './program.page.scss',
   imports: [
-    SharedModule,
+    EditorFooter,
     EntityMetadataComponent,
     ErrorLineComponent,
     ReferentialForm,
     SamplingStrategiesTable,
+    SharedModule,
     StrategyTable,
     TabLabelComponent,
   ],

@@ -7,8 +7,8 @@ import {
   REFERENTIAL_GRAPHQL_TYPE_POLICIES,
 } from '@core/config/graphql-type-policies';
 import { FileService } from '@core/device/file.service';
-import { ConnectionSequence } from '@core/network/connection-sequence';
 import { FakeConnection } from '@core/network/connection-fixture';
+import { ConnectionSequence } from '@core/network/connection-sequence';
 import { NetworkService } from '@core/network/network.service';
 import { PlatformService } from '@core/platform/platform.service';
 import { LocalSettingsService } from '@core/settings/local-settings.service';
@@ -45,7 +45,7 @@ export interface LogEntry {
 /** For tests: the application's services against a development peer in a process beside them. */
 export class PeerFixture {
   /** What the device keeps; it stays when the application starts again. */
-  readonly storage = new FakeStorage();
+  storage = new FakeStorage();
 
   private taken = 0;
 
@@ -67,6 +67,11 @@ export class PeerFixture {
     const line = await new Promise((resolve) => child.stdout.once('data', resolve));
     const { url, password } = JSON.parse(String(line));
     return new PeerFixture(url, password, child);
+  }
+
+  /** What an application that has ended still writes stays on its own device. */
+  renewDevice(): void {
+    this.storage = new FakeStorage();
   }
 
   async close(): Promise<void> {

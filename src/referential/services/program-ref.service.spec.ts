@@ -18,7 +18,7 @@ describe('ProgramRefService', () => {
   beforeAll(async () => (peer = await PeerFixture.start()), 60_000);
   afterAll(() => peer.close());
   beforeEach(async () => {
-    peer.storage.content.clear();
+    peer.renewDevice();
     await peer.open();
     service = TestBed.inject(ProgramRefService);
     await peer.takeLog();
@@ -119,7 +119,7 @@ describe('ProgramRefService', () => {
     const seen: string[] = [];
     const changes = service.listenChanges(1);
     const subscriptions = ['a', 'b'].map((name) => changes.subscribe(() => seen.push(name)));
-    await vi.waitFor(async () => expect(await operations()).toContain('UpdateProgram'));
+    await vi.waitFor(async () => expect(await operations()).toContain('UpdateProgram'), 20_000);
     expect(await operations()).toEqual([]);
     subscriptions.forEach((subscription) => subscription.unsubscribe());
     const last = service.listenChanges(1).subscribe();

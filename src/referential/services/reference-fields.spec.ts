@@ -17,7 +17,7 @@ describe('Reference data of the fields of data forms', () => {
   beforeAll(async () => (peer = await PeerFixture.start()), 60_000);
   afterAll(() => peer.close());
   beforeEach(async () => {
-    peer.storage.content.clear();
+    peer.renewDevice();
     await peer.open();
     await peer.takeLog();
   });

@@ -17,7 +17,7 @@ describe('StrategyService', () => {
   beforeAll(async () => (peer = await PeerFixture.start()), 60_000);
   afterAll(() => peer.close());
   beforeEach(async () => {
-    peer.storage.content.clear();
+    peer.renewDevice();
     await peer.open();
     service = TestBed.inject(StrategyService);
   });

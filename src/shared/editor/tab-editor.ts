@@ -29,6 +29,8 @@ import { LeavablePage } from '@shared/routing/unsaved-changes.guard';
 import { AppTable } from '@shared/table/app-table';
 import { FormButtonsBar } from '@shared/toolbar/form-buttons-bar.component';
 import { ToolbarComponent } from '@shared/toolbar/toolbar.component';
+import { EditorFooter } from './editor-footer.component';
+import { EditorToolbar } from './editor-toolbar.component';
 
 /** What a page chooses for its tabs. A page may provide them to the editors inside it. */
 export abstract class AppTabEditorOptions {
@@ -74,8 +76,10 @@ export abstract class AppTabEditor implements ChildForm, LeavablePage, OnInit, O
   @Input() queryTabIndexParamName?: string;
 
   @ViewChild('tabGroup', { static: true }) tabGroup?: MatTabGroup;
-  @ViewChild(ToolbarComponent, { static: true }) appToolbar?: ToolbarComponent;
-  @ViewChild(FormButtonsBar, { static: true }) formButtonsBar?: FormButtonsBar;
+  @ViewChild(ToolbarComponent, { static: true }) private readonly plainToolbar?: ToolbarComponent;
+  @ViewChild(EditorToolbar, { static: true }) private readonly editorToolbar?: EditorToolbar;
+  @ViewChild(FormButtonsBar, { static: true }) private readonly plainButtonsBar?: FormButtonsBar;
+  @ViewChild(EditorFooter, { static: true }) private readonly editorFooter?: EditorFooter;
   @ViewChild(IonContent, { static: true }) content?: IonContent;
 
   tabCount: number;
@@ -112,6 +116,13 @@ export abstract class AppTabEditor implements ChildForm, LeavablePage, OnInit, O
     this.tabCount = options?.tabCount ?? 1;
     this.tabGroupAnimationDuration = options?.tabGroupAnimationDuration ?? '200ms';
     this.enableSwipe = options?.enableSwipe ?? true;
+  }
+
+  get appToolbar(): ToolbarComponent | undefined {
+    return this.plainToolbar ?? this.editorToolbar?.toolbar();
+  }
+  get formButtonsBar(): FormButtonsBar | undefined {
+    return this.plainButtonsBar ?? this.editorFooter?.buttonsBar();
   }
 
   get children(): readonly ChildForm[] {

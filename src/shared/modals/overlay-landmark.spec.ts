@@ -5,15 +5,13 @@ import { OverlayLandmark } from './overlay-landmark';
 
 it('gives open menus a landmark, named in the language of the user', () => {
   TestBed.configureTestingModule({
-    providers: [
-      provideTranslateService(),
-      { provide: OverlayContainer, useClass: OverlayLandmark },
-    ],
+    providers: [provideTranslateService()],
   });
   const translate = TestBed.inject(TranslateService);
   translate.setTranslation('en', { COMMON: { BTN_OPTIONS: 'Options' } });
   translate.setTranslation('fr', { COMMON: { BTN_OPTIONS: 'Choix' } });
   translate.use('en');
+  TestBed.inject(OverlayLandmark).create();
   const landmark = TestBed.inject(OverlayContainer).getContainerElement();
   expect(landmark.role).toBe('region');
   expect(landmark.ariaLabel).toBe('Options');

@@ -10,20 +10,22 @@ import { Alerts } from '@core/messages/alerts';
 import { EntitySource, ReferentialRef, ReferentialUtils } from '@core/model';
 import { AcquisitionLevelCodes } from '@core/model/model-constants';
 import { DataServiceOptions } from '@core/services/data-service';
+import { DataOptions } from '@data/editor/data-options.component';
 import { MeasurementsForm } from '@data/measurement/measurements.form';
 import { PmfmsSource } from '@data/measurement/pmfms-source';
 import { Measurement } from '@data/model/measurement';
 import { SynchronizationStatusEnum } from '@data/model/synchronization-status';
-import { DataStateComponent } from '@data/quality/data-state.component';
 import { EntityQualityForm } from '@data/quality/entity-quality.form';
 import { Program } from '@referential/model/program';
 import { ProgramProperties } from '@referential/model/program-options';
 import { VesselSnapshotService } from '@referential/services/vessel-snapshot.service';
+import { EditorFooter } from '@shared/editor/editor-footer.component';
+import { EditorToolbar } from '@shared/editor/editor-toolbar.component';
 import { EntityMetadataComponent } from '@shared/editor/entity-metadata.component';
 import { TabLabelComponent } from '@shared/editor/tab-label.component';
 import { SharedModule } from '@shared/shared.module';
-import { NEW_ROW_ID, TableElement } from '@shared/table/table-element';
 import { isSameValue } from '@shared/table/same-value';
+import { NEW_ROW_ID, TableElement } from '@shared/table/table-element';
 import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
 import { FishingArea } from '@trip/model/fishing-area';
 import { gearsOf } from '@trip/model/group-catch';
@@ -55,7 +57,9 @@ const TABS = { general: 0, operationGroups: 1, catch: 2, expenses: 3 };
   templateUrl: './landed-trip.page.html',
   styleUrl: '../pages/trip/trip.page.scss',
   imports: [
-    DataStateComponent,
+    DataOptions,
+    EditorFooter,
+    EditorToolbar,
     EntityMetadataComponent,
     EntityQualityForm,
     ErrorLineComponent,

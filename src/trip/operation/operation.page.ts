@@ -1,8 +1,8 @@
 import { ChangeDetectionStrategy, Component, inject, OnInit, ViewChild } from '@angular/core';
 import { FormGroup, Validators } from '@angular/forms';
+import dayjs from 'dayjs';
 import { addIcons } from 'ionicons';
 import { add, fish, informationCircle, navigate } from 'ionicons/icons';
-import dayjs from 'dayjs';
 import {
   BehaviorSubject,
   catchError,
@@ -29,6 +29,8 @@ import { DataStateComponent } from '@data/quality/data-state.component';
 import { Program } from '@referential/model/program';
 import { ProgramProperties } from '@referential/model/program-options';
 import { ProgramRefService } from '@referential/services/program-ref.service';
+import { EditorFooter } from '@shared/editor/editor-footer.component';
+import { EditorToolbar } from '@shared/editor/editor-toolbar.component';
 import { AppEntityEditor, UpdateViewOptions } from '@shared/editor/entity-editor';
 import { EntityMetadataComponent } from '@shared/editor/entity-metadata.component';
 import { TabLabelComponent } from '@shared/editor/tab-label.component';
@@ -63,6 +65,8 @@ interface TripOptions extends DataServiceOptions {
   imports: [
     BatchTreeComponent,
     DataStateComponent,
+    EditorFooter,
+    EditorToolbar,
     EntityMetadataComponent,
     ErrorLineComponent,
     MeasurementsForm,

@@ -1,8 +1,8 @@
 import { ChangeDetectionStrategy, Component, inject, ViewChild } from '@angular/core';
 import { AbstractControl, FormGroup, ValidatorFn } from '@angular/forms';
+import dayjs from 'dayjs';
 import { addIcons } from 'ionicons';
 import { boat, caretDown, informationCircle, pencil, time } from 'ionicons/icons';
-import dayjs from 'dayjs';
 import { AccountService } from '@core/account/account.service';
 import { FormUpdateOptions } from '@core/form/child-form';
 import { isNotNil } from '@core/functions';
@@ -11,6 +11,8 @@ import { EntitySource, EntityUtils } from '@core/model';
 import { DataServiceOptions } from '@core/services/data-service';
 import { HistoryPageReference } from '@core/settings/local-settings';
 import { SharedValidators } from '@core/validators/shared-validators';
+import { EditorFooter } from '@shared/editor/editor-footer.component';
+import { EditorToolbar } from '@shared/editor/editor-toolbar.component';
 import { AppEntityEditor, UpdateViewOptions } from '@shared/editor/entity-editor';
 import { EntityMetadataComponent } from '@shared/editor/entity-metadata.component';
 import { TabLabelComponent } from '@shared/editor/tab-label.component';
@@ -31,6 +33,8 @@ import { VesselRegistrationHistoryTable } from './vessel-registration-history.ta
   templateUrl: './vessel.page.html',
   styleUrl: './vessel.page.scss',
   imports: [
+    EditorFooter,
+    EditorToolbar,
     EntityMetadataComponent,
     ErrorLineComponent,
     SharedModule,

@@ -9,6 +9,7 @@ import {
 } from '@angular/core';
 import { addIcons } from 'ionicons';
 import { add, informationCircle, list } from 'ionicons/icons';
+import { FormFieldDefinition } from '@core/form/form-field-definition';
 import { isNil } from '@core/functions';
 import { ReferentialEditor } from '@referential/form/referential-editor';
 import { ReferentialForm } from '@referential/form/referential.form';
@@ -16,10 +17,10 @@ import { Parameter } from '@referential/model/parameter';
 import { loadTexts } from '@referential/services/load-texts';
 import { ParameterService } from '@referential/services/parameter.service';
 import { ReferentialService } from '@referential/services/referential.service';
+import { EditorFooter } from '@shared/editor/editor-footer.component';
 import { UpdateViewOptions } from '@shared/editor/entity-editor';
 import { EntityMetadataComponent } from '@shared/editor/entity-metadata.component';
 import { TabLabelComponent } from '@shared/editor/tab-label.component';
-import { FormFieldDefinition } from '@core/form/form-field-definition';
 import { SharedModule } from '@shared/shared.module';
 import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
 import { ParameterValidatorService } from './parameter.validator';
@@ -33,10 +34,11 @@ const TYPES = ['double', 'string', QUALITATIVE, 'date', 'boolean'];
   selector: 'app-parameter',
   templateUrl: './parameter.page.html',
   imports: [
-    SharedModule,
+    EditorFooter,
     EntityMetadataComponent,
     ErrorLineComponent,
     ReferentialForm,
+    SharedModule,
     SimpleReferentialTable,
     TabLabelComponent,
   ],

@@ -25,6 +25,7 @@ import { ParameterService } from '@referential/services/parameter.service';
 import { PmfmService } from '@referential/services/pmfm.service';
 import { ReferentialRefService } from '@referential/services/referential-ref.service';
 import { ReferentialService } from '@referential/services/referential.service';
+import { EditorFooter } from '@shared/editor/editor-footer.component';
 import { EntityMetadataComponent } from '@shared/editor/entity-metadata.component';
 import { TabLabelComponent } from '@shared/editor/tab-label.component';
 import { AppFormField } from '@shared/fields/form-field';
@@ -41,10 +42,11 @@ import { PmfmValidatorService } from './pmfm.validator';
   templateUrl: './pmfm.page.html',
   styleUrl: './pmfm.page.scss',
   imports: [
-    SharedModule,
+    EditorFooter,
     EntityMetadataComponent,
     ErrorLineComponent,
     ReferentialForm,
+    SharedModule,
     TabLabelComponent,
   ],
   host: { class: 'ion-page' },

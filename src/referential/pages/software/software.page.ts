@@ -8,6 +8,7 @@ import { HistoryPageReference } from '@core/settings/local-settings';
 import { AbstractSoftwarePage } from '@referential/form/abstract-software.page';
 import { ReferentialForm } from '@referential/form/referential.form';
 import { SoftwareValidatorService } from '@referential/form/software.validator';
+import { EditorFooter } from '@shared/editor/editor-footer.component';
 import { EntityMetadataComponent } from '@shared/editor/entity-metadata.component';
 import { TabLabelComponent } from '@shared/editor/tab-label.component';
 import { PropertiesForm } from '@shared/forms/properties.form';
@@ -19,11 +20,12 @@ import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
   selector: 'app-software-page',
   templateUrl: './software.page.html',
   imports: [
-    SharedModule,
+    EditorFooter,
     EntityMetadataComponent,
     ErrorLineComponent,
     PropertiesForm,
     ReferentialForm,
+    SharedModule,
     TabLabelComponent,
   ],
   host: { class: 'ion-page' },

@@ -11,6 +11,7 @@ import { Program } from '@referential/model/program';
 import { Strategy } from '@referential/model/strategy';
 import { ProgramService } from '@referential/services/program.service';
 import { StrategyService } from '@referential/services/strategy.service';
+import { EditorFooter } from '@shared/editor/editor-footer.component';
 import { EntityMetadataComponent } from '@shared/editor/entity-metadata.component';
 import { TabLabelComponent } from '@shared/editor/tab-label.component';
 import { SharedModule } from '@shared/shared.module';
@@ -26,10 +27,11 @@ const PMFM_TAB = 1;
   selector: 'app-strategy',
   templateUrl: './strategy.page.html',
   imports: [
-    SharedModule,
+    EditorFooter,
     EntityMetadataComponent,
     ErrorLineComponent,
     ReferentialForm,
+    SharedModule,
     StrategyForm,
     TabLabelComponent,
   ],

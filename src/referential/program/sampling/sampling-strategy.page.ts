@@ -1,9 +1,9 @@
 import { ChangeDetectionStrategy, Component, inject, signal, ViewChild } from '@angular/core';
 import { FormGroup } from '@angular/forms';
 import { Params } from '@angular/router';
+import dayjs from 'dayjs';
 import { addIcons } from 'ionicons';
 import { informationCircle } from 'ionicons/icons';
-import dayjs from 'dayjs';
 import { escapeHtmlParameters, isNil } from '@core/functions';
 import { StatusIds } from '@core/model';
 import { TranslateContextService } from '@core/pipes/translate-context.service';
@@ -16,6 +16,7 @@ import { i18nSuffixOf } from '@referential/model/program-options';
 import { Strategy } from '@referential/model/strategy';
 import { ProgramService } from '@referential/services/program.service';
 import { StrategyService } from '@referential/services/strategy.service';
+import { EditorFooter } from '@shared/editor/editor-footer.component';
 import { EntityMetadataComponent } from '@shared/editor/entity-metadata.component';
 import { TabLabelComponent } from '@shared/editor/tab-label.component';
 import { SharedModule } from '@shared/shared.module';
@@ -27,10 +28,11 @@ import { SamplingStrategyForm } from './sampling-strategy.form';
   selector: 'app-sampling-strategy-page',
   templateUrl: './sampling-strategy.page.html',
   imports: [
-    SharedModule,
+    EditorFooter,
     EntityMetadataComponent,
     ErrorLineComponent,
     SamplingStrategyForm,
+    SharedModule,
     TabLabelComponent,
   ],
   host: { class: 'ion-page' },

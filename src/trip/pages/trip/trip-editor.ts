@@ -9,6 +9,7 @@ import { NetworkService } from '@core/network/network.service';
 import { DataServiceOptions } from '@core/services/data-service';
 import { UsageMode } from '@core/settings/local-settings';
 import { LocalSettingsService } from '@core/settings/local-settings.service';
+import { EditorAction } from '@data/editor/data-options.component';
 import { AppRootDataEditor } from '@data/editor/root-data-editor';
 import { MeasurementsForm } from '@data/measurement/measurements.form';
 import { SynchronizationStatusEnum } from '@data/model/synchronization-status';
@@ -129,8 +130,19 @@ export abstract class TripEditor extends AppRootDataEditor<Trip> {
     if (isNotNil(this.data?.id)) await this.trips.copyLocallyById(this.data.id);
   }
 
-  /** For developers, too. */
-  protected async devToggleOfflineMode(): Promise<void> {
+  protected get developerActions(): EditorAction[] {
+    if (!this.debug) return [];
+    const actions: EditorAction[] = [];
+    if (this.data?.id && this.data.id > 0) {
+      actions.push({ text: 'Save locally (#developer)', run: () => this.copyLocally() });
+    }
+    if (this.network.online) {
+      actions.push({ text: 'SETTINGS.OFFLINE_MODE', run: () => this.devToggleOfflineMode() });
+    }
+    return actions;
+  }
+
+  private async devToggleOfflineMode(): Promise<void> {
     await this.network.setForceOffline(this.network.online);
   }
 

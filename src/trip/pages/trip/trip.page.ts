@@ -17,15 +17,17 @@ import {
 } from '@core/functions';
 import { Alerts } from '@core/messages/alerts';
 import { EntitySource, ReferentialRef } from '@core/model';
+import { DataOptions, EditorAction } from '@data/editor/data-options.component';
 import { MeasurementsForm } from '@data/measurement/measurements.form';
 import {
   SynchronizationStatus,
   SynchronizationStatusEnum,
 } from '@data/model/synchronization-status';
-import { DataStateComponent } from '@data/quality/data-state.component';
 import { EntityQualityForm } from '@data/quality/entity-quality.form';
 import { Program } from '@referential/model/program';
 import { VesselSnapshot } from '@referential/model/vessel-snapshot';
+import { EditorFooter } from '@shared/editor/editor-footer.component';
+import { EditorToolbar } from '@shared/editor/editor-toolbar.component';
 import { EntityMetadataComponent } from '@shared/editor/entity-metadata.component';
 import { TabLabelComponent } from '@shared/editor/tab-label.component';
 import { overlayForm } from '@shared/forms/overlay-form';
@@ -63,7 +65,9 @@ const TABS = { general: 0, gears: 1, operations: 2 };
   templateUrl: './trip.page.html',
   styleUrl: './trip.page.scss',
   imports: [
-    DataStateComponent,
+    DataOptions,
+    EditorFooter,
+    EditorToolbar,
     EntityMetadataComponent,
     EntityQualityForm,
     ErrorLineComponent,
@@ -185,7 +189,13 @@ export class TripPage extends TripEditor {
   }
 
   /** For developers. */
-  protected devFillFakeTrip(): void {
+  protected override get developerActions(): EditorAction[] {
+    const actions = super.developerActions;
+    if (!this.debug || !this.isNewData) return actions;
+    return [{ text: 'Test data (#developer)', run: () => this.devFillFakeTrip() }, ...actions];
+  }
+
+  private devFillFakeTrip(): void {
     this.form.patchValue(SAMPLE_TRIP);
     this.form.markAsDirty();
   }
