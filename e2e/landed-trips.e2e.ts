@@ -66,4 +66,8 @@ test('of a landed trip only that changes which is corrected', async ({ page, pee
   effort.products[2].weight = 2999;
   expected.gears[0] = { gear: { label: 'GTR' }, rankOrder: 1 };
   expect(await client.read(TRIP)).toEqual(expected);
+
+  await page.goto('/trips');
+  await page.getByRole('row', { name: 'LANDED' }).click();
+  await expect(page).toHaveURL(/\/observations\/7\/trip\/13/);
 });

@@ -171,6 +171,11 @@ describe('The page of a landed trip', () => {
     expect(catchOf(service.save.mock.calls[0][0])).toEqual(expected);
   });
 
+  it('leads back to its observed location, also when that was sent since the page got its address', async () => {
+    const page = await open(TRIP, { params: { observedLocationId: '-2', tripId: '3' } });
+    expect(page.defaultBackHref).toBe('/observations/6?tab=1');
+  });
+
   const port = { program: { id: 1, label: 'LANDED' }, location: PORT, observers: [{ id: 2 }] };
   it.each<[string, Params, object]>([
     [

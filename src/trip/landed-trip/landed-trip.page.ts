@@ -138,8 +138,7 @@ export class LandedTripPage extends TripEditor implements OnInit {
 
   /** The trip is read whole, also when the page is loaded again. */
   override async load(id?: number, options?: RouteOptions): Promise<void> {
-    this.observedLocationId = toInt(options?.observedLocationId) ?? this.observedLocationId;
-    this.defaultBackHref = `/observations/${this.observedLocationId}?tab=1`;
+    this.setObservedLocationId(toInt(options?.observedLocationId));
     const fetchPolicy = this.network.online ? 'network-only' : undefined;
     const reading: TripLoadOptions = { ...options, isLandedTrip: true, fetchPolicy };
     await super.load(id, reading);
@@ -253,6 +252,11 @@ export class LandedTripPage extends TripEditor implements OnInit {
     }
   }
 
+  /** The observed location may have been sent since the page got its address. */
+  protected override async onEntityLoaded({ observedLocationId }: Trip): Promise<void> {
+    this.setObservedLocationId(observedLocationId);
+  }
+
   protected override updateViewState(trip: Trip, options?: FormUpdateOptions): void {
     super.updateViewState(trip, options);
     const isSaved = isNotNil(trip.id);
@@ -304,6 +308,11 @@ export class LandedTripPage extends TripEditor implements OnInit {
   protected override async copyLocally(): Promise<void> {
     const options = { isLandedTrip: true, withOperationGroup: true };
     if (isNotNil(this.data?.id)) await this.trips.copyLocallyById(this.data.id, options);
+  }
+
+  private setObservedLocationId(id: number | undefined): void {
+    this.observedLocationId = id ?? this.observedLocationId;
+    this.defaultBackHref = `/observations/${this.observedLocationId}?tab=1`;
   }
 
   private get shownGroups(): OperationGroup[] {

@@ -145,6 +145,7 @@ export const TripQueries = {
         trash: $trash
       ) {
         ...LightTripFragment
+        observedLocationId
       }
     }
     ${LightTripFragment}
@@ -167,6 +168,7 @@ export const TripQueries = {
         trash: $trash
       ) {
         ...LightTripFragment
+        observedLocationId
       }
       total: tripsCount(filter: $filter, trash: $trash)
     }

@@ -18,7 +18,7 @@ import { add, caretDown, cloudDone, cloudOffline } from 'ionicons/icons';
 import { AppInstallUpgradeCard } from '@app/install/install-upgrade-card.component';
 import { openModal } from '@app/open-modal';
 import { ENVIRONMENT } from '@core/config/environment';
-import { startOfLocalDay } from '@core/functions';
+import { isNil, startOfLocalDay } from '@core/functions';
 import { Person, personsToString, ReferentialRef, StatusIds } from '@core/model';
 import { LocationLevelIds } from '@core/model/model-constants';
 import { DateFormatPipe } from '@core/pipes/date.pipes';
@@ -156,6 +156,13 @@ export class TripTable extends AppRootTable<Trip, TripFilter> implements OnInit 
   override clickRow(event: Event | undefined, row: TableElement<Trip>): boolean {
     this.highlightedRow = row;
     return super.clickRow(event, row);
+  }
+
+  /** What was told at a landing is edited beneath its observed location. */
+  override async openRow(id: number | undefined, row: TableElement<Trip>): Promise<boolean> {
+    const { observedLocationId } = row.currentData;
+    if (isNil(observedLocationId)) return super.openRow(id, row);
+    return this.router.navigate(['/observations', observedLocationId, 'trip', id]);
   }
 
   async openTrashModal(_event?: Event): Promise<void> {
