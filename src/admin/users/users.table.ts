@@ -3,10 +3,8 @@ import { FormControl, FormGroup, ReactiveFormsModule } from '@angular/forms';
 import { MatFormFieldModule } from '@angular/material/form-field';
 import { MatInputModule } from '@angular/material/input';
 import { MatSelectModule } from '@angular/material/select';
-import { IonContent, IonFab, IonFabButton, IonFooter, IonIcon } from '@ionic/angular';
+import { IonContent, IonFooter } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
-import { addIcons } from 'ionicons';
-import { add } from 'ionicons/icons';
 import { AccountService } from '@core/account/account.service';
 import { FormFieldDefinition } from '@core/form/form-field-definition';
 import { Person, StatusList, UserProfileLabels } from '@core/model';
@@ -24,6 +22,7 @@ import { AutofocusDirective } from '@shared/gestures/autofocus.directive';
 import { RESERVED_END_COLUMNS, RESERVED_START_COLUMNS } from '@shared/table/app-table';
 import { AppTablePage } from '@shared/table/table-page';
 import { TABLE_IMPORTS } from '@shared/table/table.imports';
+import { AddButtonComponent } from '@shared/toolbar/add-button.component';
 import { FormButtonsBar } from '@shared/toolbar/form-buttons-bar.component';
 import { ToolbarComponent } from '@shared/toolbar/toolbar.component';
 import { PersonsDataSource } from './persons-data-source';
@@ -35,6 +34,7 @@ import { PersonsDataSource } from './persons-data-source';
   styleUrl: './users.table.scss',
   host: { class: 'ion-page' },
   imports: [
+    AddButtonComponent,
     AppFormField,
     AutofocusDirective,
     ClearButtonComponent,
@@ -44,10 +44,7 @@ import { PersonsDataSource } from './persons-data-source';
     FormButtonsBar,
     IdenticonComponent,
     IonContent,
-    IonFab,
-    IonFabButton,
     IonFooter,
-    IonIcon,
     MatFormFieldModule,
     MatInputModule,
     MatSelectModule,
@@ -92,7 +89,6 @@ export class UsersTable extends AppTablePage<Person, PersonFilter> implements On
       ],
       new PersonsDataSource(),
     );
-    addIcons({ add });
     this.additionalFields = fields.map((field) => ({
       ...field,
       autocomplete: this.registerAutocompleteField(field.key, { ...field.autocomplete }),

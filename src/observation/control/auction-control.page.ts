@@ -37,6 +37,7 @@ import { EntityMetadataComponent } from '@shared/editor/entity-metadata.componen
 import { TabLabelComponent } from '@shared/editor/tab-label.component';
 import { LongTextField } from '@shared/fields/long-text.field';
 import { SharedModule } from '@shared/shared.module';
+import { AddButtonComponent } from '@shared/toolbar/add-button.component';
 import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
 import { Landing } from '@trip/model/landing';
 import { Sample } from '@trip/model/sample';
@@ -54,6 +55,7 @@ import { AuctionControlValidators } from './auction-control-validators';
   templateUrl: './auction-control.page.html',
   styleUrl: '../location/observed-location.form.scss',
   imports: [
+    AddButtonComponent,
     DataOptions,
     EditorFooter,
     EditorToolbar,

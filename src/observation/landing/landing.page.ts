@@ -11,7 +11,7 @@ import {
 import { FormGroup } from '@angular/forms';
 import dayjs from 'dayjs';
 import { addIcons } from 'ionicons';
-import { add, chatbubble, chatbubbleOutline, informationCircle, scan } from 'ionicons/icons';
+import { chatbubble, chatbubbleOutline, informationCircle, scan } from 'ionicons/icons';
 import { debounceTime, merge, Subscription } from 'rxjs';
 import { ENVIRONMENT } from '@core/config/environment';
 import { FormUpdateOptions } from '@core/form/child-form';
@@ -46,6 +46,7 @@ import { EntityMetadataComponent } from '@shared/editor/entity-metadata.componen
 import { TabLabelComponent } from '@shared/editor/tab-label.component';
 import { LongTextField } from '@shared/fields/long-text.field';
 import { SharedModule } from '@shared/shared.module';
+import { AddButtonComponent } from '@shared/toolbar/add-button.component';
 import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
 import { Landing } from '@trip/model/landing';
 import { ObservedLocation } from '@trip/model/observed-location';
@@ -71,6 +72,7 @@ const AS_SHOWN_BEFORE = { fetchPolicy: 'cache-first' } as const;
   selector: 'app-landing-page',
   templateUrl: './landing.page.html',
   imports: [
+    AddButtonComponent,
     DataOptions,
     EditorFooter,
     EditorToolbar,
@@ -125,7 +127,7 @@ export class LandingPage extends AppRootDataEditor<Landing> implements OnInit, O
     });
     this.historyIcon = { icon: 'boat' };
     this.debug = !inject(ENVIRONMENT).production;
-    addIcons({ add, chatbubble, chatbubbleOutline, informationCircle, scan });
+    addIcons({ chatbubble, chatbubbleOutline, informationCircle, scan });
   }
 
   get form(): FormGroup {

@@ -3,10 +3,8 @@ import { ChangeDetectionStrategy, Component, inject, OnInit } from '@angular/cor
 import { FormControl, FormGroup, ReactiveFormsModule } from '@angular/forms';
 import { MatButton } from '@angular/material/button';
 import { MatIcon } from '@angular/material/icon';
-import { IonContent, IonFab, IonFabButton, IonFooter, IonIcon } from '@ionic/angular';
+import { IonContent, IonFooter } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
-import { addIcons } from 'ionicons';
-import { add } from 'ionicons/icons';
 import { map } from 'rxjs';
 import { AppInstallUpgradeCard } from '@app/install/install-upgrade-card.component';
 import { openModal } from '@app/open-modal';
@@ -35,6 +33,7 @@ import { FilterFormComponent } from '@shared/forms/filter-form.component';
 import { RESERVED_END_COLUMNS, RESERVED_START_COLUMNS } from '@shared/table/app-table';
 import { TABLE_IMPORTS } from '@shared/table/table.imports';
 import { TableElement } from '@shared/table/table-element';
+import { AddButtonComponent } from '@shared/toolbar/add-button.component';
 import { ToolbarComponent } from '@shared/toolbar/toolbar.component';
 import { Landing } from '@trip/model/landing';
 import { ObservedLocation } from '@trip/model/observed-location';
@@ -54,6 +53,7 @@ import {
   styleUrl: '../../data/table/root-list.scss',
   host: { class: 'ion-page' },
   imports: [
+    AddButtonComponent,
     AppInstallUpgradeCard,
     AsyncPipe,
     DataStateComponent,
@@ -62,10 +62,7 @@ import {
     FilterFormComponent,
     ImportProgressComponent,
     IonContent,
-    IonFab,
-    IonFabButton,
     IonFooter,
-    IonIcon,
     MatAutocompleteField,
     MatButton,
     MatDateField,
@@ -126,7 +123,6 @@ export class ObservedLocationsPage
       ObservedLocation,
       inject(ObservedLocationService),
     );
-    addIcons({ add });
     this.i18nColumnPrefix = 'OBSERVED_LOCATION.TABLE.';
     this.settingsId = ObservedLocationsPageSettingsEnum.PAGE_ID;
     this.defaultSortBy = 'startDateTime';

@@ -5,7 +5,7 @@ import { Params } from '@angular/router';
 import { ModalController } from '@ionic/angular/modal-controller';
 import dayjs from 'dayjs';
 import { addIcons } from 'ionicons';
-import { add, boat, informationCircle } from 'ionicons/icons';
+import { boat, informationCircle } from 'ionicons/icons';
 import { BehaviorSubject, distinctUntilChanged, filter, map, skip } from 'rxjs';
 import { openModal } from '@app/open-modal';
 import { ConfigService } from '@core/config/config.service';
@@ -40,6 +40,7 @@ import { TabLabelComponent } from '@shared/editor/tab-label.component';
 import { CHANGES_SETTLED } from '@shared/routing/unsaved-changes.guard';
 import { SharedModule } from '@shared/shared.module';
 import { TableElement } from '@shared/table/table-element';
+import { AddButtonComponent } from '@shared/toolbar/add-button.component';
 import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
 import { Landing } from '@trip/model/landing';
 import { LandingFilter } from '@trip/model/landing-filter';
@@ -65,6 +66,7 @@ const HISTORY_DAYS = 15;
   templateUrl: './observed-location.page.html',
   styleUrl: './observed-location.page.scss',
   imports: [
+    AddButtonComponent,
     AggregatedLandingsTable,
     DataOptions,
     EditorFooter,
@@ -122,7 +124,7 @@ export class ObservedLocationPage extends AppRootDataEditor<ObservedLocation> im
     this.defaultBackHref = '/observations';
     this.historyIcon = { matIcon: 'verified_user' };
     this.debug = !inject(ENVIRONMENT).production;
-    addIcons({ add, boat, informationCircle });
+    addIcons({ boat, informationCircle });
   }
 
   get form(): FormGroup {

@@ -25,6 +25,7 @@ import { EntityMetadataComponent } from '@shared/editor/entity-metadata.componen
 import { TabLabelComponent } from '@shared/editor/tab-label.component';
 import { LongTextField } from '@shared/fields/long-text.field';
 import { SharedModule } from '@shared/shared.module';
+import { AddButtonComponent } from '@shared/toolbar/add-button.component';
 import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
 import { Landing } from '@trip/model/landing';
 import { LandingForm, labelOf } from '../landing/landing.form';
@@ -47,6 +48,7 @@ interface PlannedEffort {
   templateUrl: './sampling-landing.page.html',
   styleUrl: './sampling-landing.page.scss',
   imports: [
+    AddButtonComponent,
     DataOptions,
     EditorFooter,
     EditorToolbar,

@@ -2,7 +2,7 @@ import { ChangeDetectionStrategy, Component, inject, ViewChild } from '@angular/
 import { FormArray, FormControl } from '@angular/forms';
 import { ModalController } from '@ionic/angular/modal-controller';
 import { addIcons } from 'ionicons';
-import { add, build, calendar, contract, informationCircle, people } from 'ionicons/icons';
+import { build, calendar, contract, informationCircle, people } from 'ionicons/icons';
 import { FormFieldDefinition } from '@core/form/form-field-definition';
 import { changeCaseToUnderscore, isNil } from '@core/functions';
 import { ReferentialRef, referentialToString, ReferentialUtils } from '@core/model';
@@ -19,6 +19,7 @@ import { ListForm } from '@shared/forms/list.form';
 import { PropertyRow } from '@shared/forms/properties.form';
 import { CHANGES_SETTLED } from '@shared/routing/unsaved-changes.guard';
 import { SharedModule } from '@shared/shared.module';
+import { AddButtonComponent } from '@shared/toolbar/add-button.component';
 import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
 import { ProgramValidatorService } from './program.validator';
 import { selectReferentials } from './select-referentials';
@@ -35,6 +36,7 @@ const OPTIONS_TAB = 2;
   templateUrl: './program.page.html',
   styleUrl: './program.page.scss',
   imports: [
+    AddButtonComponent,
     EditorFooter,
     EntityMetadataComponent,
     ErrorLineComponent,
@@ -78,7 +80,7 @@ export class ProgramPage extends OptionsEditor<Program> {
       ? '/referential/list?entity=Program'
       : '/referential/programs';
     this.historyIcon = { icon: 'contract' };
-    addIcons({ add, build, calendar, contract, informationCircle, people });
+    addIcons({ build, calendar, contract, informationCircle, people });
   }
 
   get locationClassifications(): FormArray<FormControl<ReferentialRef | null>> {

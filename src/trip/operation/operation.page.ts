@@ -2,7 +2,7 @@ import { ChangeDetectionStrategy, Component, inject, OnInit, ViewChild } from '@
 import { FormGroup, Validators } from '@angular/forms';
 import dayjs from 'dayjs';
 import { addIcons } from 'ionicons';
-import { add, fish, informationCircle, navigate } from 'ionicons/icons';
+import { fish, informationCircle, navigate } from 'ionicons/icons';
 import {
   BehaviorSubject,
   catchError,
@@ -36,6 +36,7 @@ import { EntityMetadataComponent } from '@shared/editor/entity-metadata.componen
 import { TabLabelComponent } from '@shared/editor/tab-label.component';
 import { CHANGES_SETTLED } from '@shared/routing/unsaved-changes.guard';
 import { SharedModule } from '@shared/shared.module';
+import { AddButtonComponent } from '@shared/toolbar/add-button.component';
 import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
 import { BatchTreeComponent } from '@trip/batch/tree/batch-tree.component';
 import { Operation } from '@trip/model/operation';
@@ -63,6 +64,7 @@ interface TripOptions extends DataServiceOptions {
   templateUrl: './operation.page.html',
   styleUrl: './operation.page.scss',
   imports: [
+    AddButtonComponent,
     BatchTreeComponent,
     DataStateComponent,
     EditorFooter,
@@ -111,7 +113,7 @@ export class OperationPage extends AppEntityEditor<Operation> implements OnInit 
     this.operations = operations;
     this.historyIcon = { icon: 'navigate' };
     this.debug = !inject(ENVIRONMENT).production;
-    addIcons({ add, fish, informationCircle, navigate });
+    addIcons({ fish, informationCircle, navigate });
   }
 
   get form(): FormGroup {

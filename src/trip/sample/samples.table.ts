@@ -14,11 +14,9 @@ import {
 import { FormGroup, ReactiveFormsModule } from '@angular/forms';
 import { MatIcon } from '@angular/material/icon';
 import { MatInputModule } from '@angular/material/input';
-import { IonFab, IonFabButton, IonIcon, Platform } from '@ionic/angular';
+import { Platform } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import dayjs, { Dayjs } from 'dayjs';
-import { addIcons } from 'ionicons';
-import { add } from 'ionicons/icons';
 import { openModal } from '@app/open-modal';
 import { isNil, isNotEmptyArray, selectInputContent, toDateISOString } from '@core/functions';
 import { AcquisitionLevelCodes } from '@core/model/model-constants';
@@ -37,6 +35,7 @@ import { ErrorTextPipe } from '@shared/fields/error-text.pipe';
 import { InMemoryEntitiesService } from '@shared/table/in-memory-entities.service';
 import { NEW_ROW_ID, TableElement } from '@shared/table/table-element';
 import { TABLE_IMPORTS } from '@shared/table/table.imports';
+import { AddButtonComponent } from '@shared/toolbar/add-button.component';
 import { Sample } from '@trip/model/sample';
 import { SampleValidatorService } from '@trip/validators/sample-validator.service';
 import { hiddenFieldErrors } from './hidden-field-errors';
@@ -65,12 +64,10 @@ type Defaults = Partial<Pick<Sample, 'sampleDate' | 'taxonGroup' | 'taxonName'>>
   selector: 'app-samples-table',
   templateUrl: './samples.table.html',
   imports: [
+    AddButtonComponent,
     ConfirmOnEnterDirective,
     DateFormatPipe,
     ErrorTextPipe,
-    IonFab,
-    IonFabButton,
-    IonIcon,
     MatAutocompleteField,
     MatDateTimeField,
     MatIcon,
@@ -124,7 +121,6 @@ export class SamplesTable
     this.defaultSortBy = 'rankOrder';
     this.defaultSortDirection = 'asc';
     this.acquisitionLevel = AcquisitionLevelCodes.SAMPLE;
-    addIcons({ add });
   }
 
   @Input()

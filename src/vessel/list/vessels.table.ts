@@ -10,10 +10,7 @@ import { FormControl, FormGroup, ReactiveFormsModule } from '@angular/forms';
 import { MatFormFieldModule } from '@angular/material/form-field';
 import { MatInput } from '@angular/material/input';
 import { MatSelectModule } from '@angular/material/select';
-import { IonFab, IonFabButton, IonIcon } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
-import { addIcons } from 'ionicons';
-import { add } from 'ionicons/icons';
 import { openModal } from '@app/open-modal';
 import { EntityUtils, StatusIds, StatusList } from '@core/model';
 import { DateFormatPipe } from '@core/pipes/date.pipes';
@@ -33,6 +30,7 @@ import { FilterFormComponent } from '@shared/forms/filter-form.component';
 import { AutofocusDirective } from '@shared/gestures/autofocus.directive';
 import { RESERVED_END_COLUMNS, RESERVED_START_COLUMNS } from '@shared/table/app-table';
 import { TABLE_IMPORTS } from '@shared/table/table.imports';
+import { AddButtonComponent } from '@shared/toolbar/add-button.component';
 import { Vessel, VESSEL_FEATURE_NAME } from '@vessel/model/vessel';
 import { VesselFilter } from '@vessel/model/vessel-filter';
 import { VesselService } from '@vessel/services/vessel.service';
@@ -50,14 +48,12 @@ const DESK_COLUMNS = ['features.startDate', 'features.endDate', 'comments'];
   templateUrl: './vessels.table.html',
   styleUrl: './vessels.table.scss',
   imports: [
+    AddButtonComponent,
     AutofocusDirective,
     ClearButtonComponent,
     DateFormatPipe,
     FilterButtonComponent,
     FilterFormComponent,
-    IonFab,
-    IonFabButton,
-    IonIcon,
     MatDateField,
     MatFormFieldModule,
     MathAbsPipe,
@@ -107,7 +103,6 @@ export class VesselsTable extends AppRootTable<Vessel, VesselFilter> implements 
       Vessel,
       inject(VesselService),
     );
-    addIcons({ add });
     if (this.mobile) this.columns = this.columns.filter((name) => !DESK_COLUMNS.includes(name));
     this.i18nColumnPrefix = 'VESSEL.';
     this.settingsId = VesselsTableSettingsEnum.TABLE_ID;

@@ -16,10 +16,8 @@ import { MatMenuModule } from '@angular/material/menu';
 import { MatSelectModule } from '@angular/material/select';
 import { MatSortable } from '@angular/material/sort';
 import { ParamMap } from '@angular/router';
-import { IonContent, IonFab, IonFabButton, IonFooter, IonIcon } from '@ionic/angular';
+import { IonContent, IonFooter } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
-import { addIcons } from 'ionicons';
-import { add } from 'ionicons/icons';
 import { BehaviorSubject } from 'rxjs';
 import { AccountService } from '@core/account/account.service';
 import { toInt } from '@core/functions';
@@ -42,6 +40,7 @@ import { EntitiesTableDataSource } from '@shared/table/entities-table-data-sourc
 import { TABLE_IMPORTS } from '@shared/table/table.imports';
 import { TableElement } from '@shared/table/table-element';
 import { AppTablePage } from '@shared/table/table-page';
+import { AddButtonComponent } from '@shared/toolbar/add-button.component';
 import { FormButtonsBar } from '@shared/toolbar/form-buttons-bar.component';
 import { ToolbarComponent } from '@shared/toolbar/toolbar.component';
 
@@ -81,6 +80,7 @@ const DETAIL_PATHS: Record<string, string> = {
   styleUrl: './referential.page.scss',
   host: { class: 'ion-page' },
   imports: [
+    AddButtonComponent,
     AsyncPipe,
     AutofocusDirective,
     ClearButtonComponent,
@@ -89,10 +89,7 @@ const DETAIL_PATHS: Record<string, string> = {
     FilterFormComponent,
     FormButtonsBar,
     IonContent,
-    IonFab,
-    IonFabButton,
     IonFooter,
-    IonIcon,
     MatButtonModule,
     MatFormFieldModule,
     MatIconModule,
@@ -168,7 +165,6 @@ export class ReferentialPage
         { dataServiceOptions: { saveOnlyDirtyRows: true } },
       ),
     );
-    addIcons({ add });
     this.i18nColumnPrefix = 'REFERENTIAL.';
     this.defaultSortBy = 'label';
     this.autoLoad = false;

@@ -8,7 +8,7 @@ import {
   ViewChild,
 } from '@angular/core';
 import { addIcons } from 'ionicons';
-import { add, informationCircle, list } from 'ionicons/icons';
+import { informationCircle, list } from 'ionicons/icons';
 import { FormFieldDefinition } from '@core/form/form-field-definition';
 import { isNil } from '@core/functions';
 import { ReferentialEditor } from '@referential/form/referential-editor';
@@ -22,6 +22,7 @@ import { UpdateViewOptions } from '@shared/editor/entity-editor';
 import { EntityMetadataComponent } from '@shared/editor/entity-metadata.component';
 import { TabLabelComponent } from '@shared/editor/tab-label.component';
 import { SharedModule } from '@shared/shared.module';
+import { AddButtonComponent } from '@shared/toolbar/add-button.component';
 import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
 import { ParameterValidatorService } from './parameter.validator';
 import { SimpleReferentialTable } from './simple-referential.table';
@@ -34,6 +35,7 @@ const TYPES = ['double', 'string', QUALITATIVE, 'date', 'boolean'];
   selector: 'app-parameter',
   templateUrl: './parameter.page.html',
   imports: [
+    AddButtonComponent,
     EditorFooter,
     EntityMetadataComponent,
     ErrorLineComponent,
@@ -65,7 +67,7 @@ export class ParameterPage extends ReferentialEditor<Parameter> implements OnIni
     this.parameters = service;
     this.defaultBackHref = '/referential/list?entity=Parameter';
     this.historyIcon = { icon: 'list' };
-    addIcons({ add, informationCircle, list });
+    addIcons({ informationCircle, list });
   }
 
   get type(): string | null {

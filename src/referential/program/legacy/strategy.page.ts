@@ -1,6 +1,6 @@
 import { ChangeDetectionStrategy, Component, inject, signal, ViewChild } from '@angular/core';
 import { addIcons } from 'ionicons';
-import { add, informationCircle, list, people } from 'ionicons/icons';
+import { informationCircle, list, people } from 'ionicons/icons';
 import { escapeHtmlParameters, isNil } from '@core/functions';
 import { DataServiceOptions } from '@core/services/data-service';
 import { HistoryPageReference } from '@core/settings/local-settings';
@@ -15,6 +15,7 @@ import { EditorFooter } from '@shared/editor/editor-footer.component';
 import { EntityMetadataComponent } from '@shared/editor/entity-metadata.component';
 import { TabLabelComponent } from '@shared/editor/tab-label.component';
 import { SharedModule } from '@shared/shared.module';
+import { AddButtonComponent } from '@shared/toolbar/add-button.component';
 import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
 import { StrategyValidatorService } from '../strategy.validator';
 import { StrategyForm } from './strategy.form';
@@ -27,6 +28,7 @@ const PMFM_TAB = 1;
   selector: 'app-strategy',
   templateUrl: './strategy.page.html',
   imports: [
+    AddButtonComponent,
     EditorFooter,
     EntityMetadataComponent,
     ErrorLineComponent,
@@ -58,7 +60,7 @@ export class StrategyPage extends ReferentialEditor<Strategy> {
     this.strategies = service;
     this.defaultBackHref = '/referential/programs';
     this.historyIcon = { matIcon: 'date_range' };
-    addIcons({ add, informationCircle, list, people });
+    addIcons({ informationCircle, list, people });
   }
 
   /** On a phone, where the table has no such button. */

@@ -3,18 +3,10 @@ import { FormControl, FormGroup, ReactiveFormsModule } from '@angular/forms';
 import { MatButton } from '@angular/material/button';
 import { MatIcon } from '@angular/material/icon';
 import { MatMenuModule } from '@angular/material/menu';
-import {
-  IonButton,
-  IonButtons,
-  IonContent,
-  IonFab,
-  IonFabButton,
-  IonFooter,
-  IonIcon,
-} from '@ionic/angular';
+import { IonButton, IonButtons, IonContent, IonFooter, IonIcon } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import { addIcons } from 'ionicons';
-import { add, caretDown, cloudDone, cloudOffline } from 'ionicons/icons';
+import { caretDown, cloudDone, cloudOffline } from 'ionicons/icons';
 import { AppInstallUpgradeCard } from '@app/install/install-upgrade-card.component';
 import { openModal } from '@app/open-modal';
 import { ENVIRONMENT } from '@core/config/environment';
@@ -40,6 +32,7 @@ import { FilterFormComponent } from '@shared/forms/filter-form.component';
 import { RESERVED_END_COLUMNS, RESERVED_START_COLUMNS } from '@shared/table/app-table';
 import { TABLE_IMPORTS } from '@shared/table/table.imports';
 import { TableElement } from '@shared/table/table-element';
+import { AddButtonComponent } from '@shared/toolbar/add-button.component';
 import { ToolbarComponent } from '@shared/toolbar/toolbar.component';
 import { Operation } from '@trip/model/operation';
 import { Trip } from '@trip/model/trip';
@@ -54,6 +47,7 @@ import { TripService } from '@trip/services/trip.service';
   styleUrl: '../../../data/table/root-list.scss',
   host: { class: 'ion-page' },
   imports: [
+    AddButtonComponent,
     AppInstallUpgradeCard,
     DataStateComponent,
     DateFormatPipe,
@@ -63,8 +57,6 @@ import { TripService } from '@trip/services/trip.service';
     IonButton,
     IonButtons,
     IonContent,
-    IonFab,
-    IonFabButton,
     IonFooter,
     IonIcon,
     MatAutocompleteField,
@@ -121,7 +113,7 @@ export class TripTable extends AppRootTable<Trip, TripFilter> implements OnInit 
       Trip,
       inject(TripService),
     );
-    addIcons({ add, caretDown, cloudDone, cloudOffline });
+    addIcons({ caretDown, cloudDone, cloudOffline });
     this.i18nColumnPrefix = 'TRIP.TABLE.';
     this.settingsId = TripsPageSettingsEnum.PAGE_ID;
     this.defaultSortBy = 'departureDateTime';

@@ -3,7 +3,7 @@ import { MatTabChangeEvent } from '@angular/material/tabs';
 import { ModalController } from '@ionic/angular/modal-controller';
 import dayjs from 'dayjs';
 import { addIcons } from 'ionicons';
-import { add, informationCircle, navigate, settings } from 'ionicons/icons';
+import { informationCircle, navigate, settings } from 'ionicons/icons';
 import { firstValueFrom } from 'rxjs';
 import { openModal } from '@app/open-modal';
 import { FormUpdateOptions } from '@core/form/child-form';
@@ -34,6 +34,7 @@ import { overlayForm } from '@shared/forms/overlay-form';
 import { CHANGES_SETTLED } from '@shared/routing/unsaved-changes.guard';
 import { SharedModule } from '@shared/shared.module';
 import { TableElement } from '@shared/table/table-element';
+import { AddButtonComponent } from '@shared/toolbar/add-button.component';
 import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
 import { PhysicalGearTable } from '@trip/gear/physical-gear.table';
 import { PhysicalGear } from '@trip/model/physical-gear';
@@ -65,6 +66,7 @@ const TABS = { general: 0, gears: 1, operations: 2 };
   templateUrl: './trip.page.html',
   styleUrl: './trip.page.scss',
   imports: [
+    AddButtonComponent,
     DataOptions,
     EditorFooter,
     EditorToolbar,
@@ -99,7 +101,7 @@ export class TripPage extends TripEditor {
   constructor() {
     super(3);
     this.defaultBackHref = '/trips';
-    addIcons({ add, informationCircle, navigate, settings });
+    addIcons({ informationCircle, navigate, settings });
   }
 
   protected get isGeneralTabInvalid(): boolean {
