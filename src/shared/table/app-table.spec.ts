@@ -281,6 +281,8 @@ describe('AppTable', () => {
     expect(element.querySelector('.table-error')!.textContent).toContain('ERROR.FORBIDDEN');
     expect(labels()).toContain('OTT');
     expect(table.dirty).toBe(true);
+    await click(rows()[1]);
+    expect(table.editedRow).toBe(table.dataSource!.rows[1]);
     service.failure = undefined;
     await click(header);
     expect(service.saved).toEqual([['OTT']]);

@@ -60,7 +60,7 @@ export abstract class AppTable<T extends Entity, F = unknown> extends TableBase<
   /** False: the click did nothing. */
   clickRow(event: Event | undefined, row: TableElement<T>): boolean {
     if (row.id === NEW_ROW_ID || row.editing) return true;
-    if (event?.defaultPrevented || this.loading) return false;
+    if (event?.defaultPrevented || this.busy) return false;
     if (this.inlineEdition) return this.onEditRow(event, row);
     event?.stopPropagation();
     event?.preventDefault();
@@ -73,7 +73,7 @@ export abstract class AppTable<T extends Entity, F = unknown> extends TableBase<
     if (this.disabled) return false;
     if (row === this.editedRow) return true;
     if (event?.defaultPrevented || !this.confirmEditCreate()) return false;
-    if (!row.editing && !this.loading) this.dataSource?.startEdit(row);
+    if (!row.editing && !this.busy) this.dataSource?.startEdit(row);
     if (row.editing) this.startEditing(row);
     return row.editing;
   }

@@ -126,6 +126,8 @@ export abstract class TableBase<T extends Entity, F = unknown>
   @Output() readonly onRefresh = new EventEmitter<unknown>();
 
   readonly loadingSubject = new BehaviorSubject(true);
+  /** The data source has ended its work; only the indicator stays on for a moment. */
+  private resting = false;
   readonly selection = new SelectionModel<TableElement<T>>(true, []);
   readonly mobile = this.platform.is('mobile');
   displayedColumns: string[] = [];
@@ -238,6 +240,10 @@ export abstract class TableBase<T extends Entity, F = unknown>
 
   get loading(): boolean {
     return this.loadingSubject.value;
+  }
+  /** Rows can't be opened. */
+  protected get busy(): boolean {
+    return this.loading && !this.resting;
   }
   get loaded(): boolean {
     return !this.loading;
@@ -352,6 +358,7 @@ export abstract class TableBase<T extends Entity, F = unknown>
     this.setLoading(false, options);
   }
   setLoading(loading: boolean, options?: FormUpdateOptions): void {
+    this.resting = false;
     if (loading === this.loading) return;
     this.loadingSubject.next(loading);
     this.redraw(options);
@@ -388,6 +395,7 @@ export abstract class TableBase<T extends Entity, F = unknown>
       dataSource.$busy
         .pipe(
           distinctUntilChanged(),
+          tap((busy) => (this.resting = !busy)),
           switchMap((busy) => (busy ? of(true) : timer(IDLE_DELAY_MS).pipe(map(() => false)))),
         )
         .subscribe((busy) => this.setLoading(busy)),
