@@ -199,6 +199,19 @@ describe('Observed locations and their landings', () => {
     expect((await landings.load(second.id!))!.id).toBe(found[1].id);
   }, 60_000);
 
+  it('wait with a comment typed without network, though their form has filled in an end', async () => {
+    const record = await service.save(newRecord('2026-10-11'));
+    await service.load(record.id!);
+    await setOffline(true);
+    record.comments = 'Rain';
+    record.endDateTime = record.startDateTime!.add(1, 'ms');
+    await service.save(record);
+    expect(TestBed.inject(NetworkService).offline).toBe(true);
+    await start();
+    await TestBed.inject(Outbox).sendAll();
+    expect((await service.load(record.id!))!.comments).toBe('Rain');
+  }, 60_000);
+
   it('stay in an open list while they are sent', async () => {
     const record = await service.save(newRecord('2026-10-10'));
     await setOffline(true);

@@ -440,13 +440,13 @@ export class ObservedLocationService
     return this.programs.loadByLabel(record.program!.label!);
   }
 
+  /** Landings follow the start alone: the end, which forms fill in where a program asks for none, moves nothing. */
   private async isMoved(record: ObservedLocation): Promise<boolean> {
     const known = await this.load(record.id!, { withWaiting: false }).catch(() => undefined);
     return (
       !known ||
       !sameReference(known.location, record.location) ||
-      !equalDates(known.startDateTime, record.startDateTime) ||
-      !equalDates(known.endDateTime, record.endDateTime)
+      !equalDates(known.startDateTime, record.startDateTime)
     );
   }
 
