@@ -50,7 +50,8 @@ export class ProductValidatorService extends DataEntityValidatorService<
       taxonGroup: [product?.taxonGroup ?? null, [Validators.required, SharedValidators.entity]],
       weight: [
         product?.weight ?? null,
-        [Validators.min(0), SharedValidators.double({ maxDecimals: 2 })],
+        // 0 kg is read back as no weight, and could not be saved again.
+        [Validators.min(0.01), SharedValidators.double({ maxDecimals: 2 })],
       ],
       individualCount: [
         product?.individualCount ?? null,

@@ -69,7 +69,9 @@ describe('The table of products', () => {
     await fixture.whenStable();
     const form = table.editedRow!.validator!;
     expect(form.value).toMatchObject({ parent: TRAWL, rankOrder: 3 });
-    form.patchValue({ taxonGroup: SOLE, weight: 3 });
+    form.patchValue({ taxonGroup: SOLE, weight: 0 });
+    await expect(table.save()).rejects.toMatchObject({ message: 'ERROR.TABLE_INVALID_ROW_ERROR' });
+    form.patchValue({ weight: 3 });
     await table.save();
     expect(table.value!.map(({ weight }) => weight).sort()).toEqual([1, 2, 3]);
   });
