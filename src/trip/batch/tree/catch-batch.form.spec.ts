@@ -34,7 +34,7 @@ it('The form of the catch has the fields of the gear chosen last, and keeps the 
   const fixture = TestBed.createComponent(CatchBatchForm);
   const form = fixture.componentInstance;
   const rows = () =>
-    [...fixture.nativeElement.querySelectorAll('.row')].map(
+    [...fixture.nativeElement.querySelectorAll('.labelled')].map(
       (row: Element) => row.querySelectorAll('app-pmfm-field').length,
     );
   form.acquisitionLevel = 'CATCH_BATCH';

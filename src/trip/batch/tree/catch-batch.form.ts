@@ -62,12 +62,15 @@ export class CatchBatchForm extends MeasurementValuesForm<Batch> {
     return this.rows;
   }
 
-  /** An estimated and a calculated weight are both a weight: their details tell them apart. */
+  /** An estimated and a calculated weight are both a weight: only what differs between them is added. */
   protected captionOf(pmfm: DenormalizedPmfmStrategy, { pmfms }: Row): string | undefined {
     const name = getPmfmName(pmfm);
-    if (!pmfms.some((other) => other !== pmfm && getPmfmName(other) === name)) return undefined;
-    const details = getPmfmName(pmfm, { withDetails: true });
-    return pmfm.isNumeric && pmfm.unitLabel ? `${details} (${pmfm.unitLabel})` : details;
+    const namesakes = pmfms.filter((other) => other !== pmfm && getPmfmName(other) === name);
+    if (!namesakes.length) return undefined;
+    const others = namesakes.map(detailsOf);
+    const own = detailsOf(pmfm).filter((part) => !others.every((parts) => parts.includes(part)));
+    const caption = [getPmfmName(pmfm, { withUnit: false }), ...own].join(' - ');
+    return pmfm.isNumeric && pmfm.unitLabel ? `${caption} (${pmfm.unitLabel})` : caption;
   }
 
   protected override getFormValue(data: Batch | undefined): FormValue {
@@ -91,4 +94,9 @@ function toRows(pmfms: PmfmList): Row[] {
 
 function isOfTotalCatch({ label = '' }: DenormalizedPmfmStrategy): boolean {
   return label.indexOf('_WEIGHT') > 0 || !/ON_DECK_|SORTING_/.test(label);
+}
+
+/** Its quantity, matrix, fraction and method. */
+function detailsOf(pmfm: DenormalizedPmfmStrategy): string[] {
+  return getPmfmName(pmfm, { withDetails: true })?.split(' - ') ?? [];
 }

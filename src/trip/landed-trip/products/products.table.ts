@@ -192,7 +192,10 @@ export class ProductsTable
   protected parentToString(row: Row): string {
     // A new effort has no number yet.
     const parent = this.fieldOf(row, 'parent');
-    return parent ? joinPropertiesPath(parent, this.autocompleteFields['parent'].attributes) : '';
+    if (!parent) return '';
+    const { attributes } = this.autocompleteFields['parent'];
+    // On a phone the code alone leaves room for the weights.
+    return joinPropertiesPath(parent, this.mobile ? attributes.slice(0, 1) : attributes);
   }
 
   private setLists(row: Row, lists: Partial<Pick<Product, 'saleProducts' | 'samples'>>): void {
