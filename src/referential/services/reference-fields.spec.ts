@@ -1,5 +1,7 @@
 import { TestBed } from '@angular/core/testing';
+import { gql } from '@apollo/client/core';
 import { BehaviorSubject } from 'rxjs';
+import { GraphqlService } from '@core/graphql/graphql.service';
 import { Person, StatusIds } from '@core/model';
 import { NetworkService } from '@core/network/network.service';
 import { EntitiesStorage } from '@core/storage/entities-storage';
@@ -91,6 +93,38 @@ describe('Reference data of the fields of data forms', () => {
     const { registrationCode, exteriorMarking } = online.data[0];
     expect(await marks(registrationCode!)).toEqual([exteriorMarking]);
     expect(await marks(registrationCode!.slice(2))).toEqual([]);
+  });
+
+  it('finds without import the vessels of trips that were read before', async () => {
+    const service = TestBed.inject(VesselSnapshotService);
+    const trip = await TestBed.inject(GraphqlService).query<{
+      data: { vesselSnapshot: { id: number; name: string } };
+    }>({
+      query: gql`
+        {
+          data: trip(id: 8) {
+            id
+            vesselSnapshot {
+              id
+              name
+              exteriorMarking
+              vesselStatusId
+              basePortLocation {
+                id
+                label
+                entityName
+              }
+            }
+          }
+        }
+      `,
+    });
+    const { id, name } = trip.data.vesselSnapshot;
+    await goOffline();
+    const [found, ...others] = await service.suggest(name.slice(0, 5), { statusIds: [1, 2] });
+    expect(others).toEqual([]);
+    expect(found).toMatchObject({ id, name, basePortLocation: { label: expect.any(String) } });
+    expect(await service.load(id)).toMatchObject({ name });
   });
 
   it('suggests metiers that a vessel practises, and offline all that match', async () => {

@@ -2,7 +2,7 @@ import { inject, Injectable } from '@angular/core';
 import { BehaviorSubject } from 'rxjs';
 import { AppError, JobOptions, JobUtils, LoadResult, SortDirection } from '@core/functions';
 import { BaseGraphqlService } from '@core/graphql/base-graphql.service';
-import { EntitySource, StatusIds } from '@core/model';
+import { EntitySource, EntityUtils, StatusIds } from '@core/model';
 import { NetworkService } from '@core/network/network.service';
 import { ListDataService } from '@core/services/data-service';
 import { EntitiesStorage } from '@core/storage/entities-storage';
@@ -10,12 +10,14 @@ import { ReferentialErrorCodes } from '@core/services/referential-error-codes';
 import { referentialError } from '@referential/model/referential-errors';
 import { VesselSnapshot } from '@referential/model/vessel-snapshot';
 import { VesselSnapshotFilter } from '@referential/model/vessel-snapshot-filter';
-import { pageVariables } from './page-variables';
+import { PageVariables, pageVariables } from './page-variables';
 import { ReferentialReadOptions } from './referential.service';
 import { suggestReferences } from './suggest-references';
 import { VesselSnapshotQueries } from './vessel-snapshot.queries';
+import { findVesselsReadBefore } from './vessels-read-before';
 
 type Source = EntitySource<VesselSnapshot>;
+type Test = (vessel: Source) => boolean;
 
 const LOAD_ERROR: AppError = {
   code: ReferentialErrorCodes.LOAD_VESSELS_ERROR,
@@ -41,10 +43,7 @@ export class VesselSnapshotService
   ): Promise<LoadResult<VesselSnapshot>> {
     const page = pageVariables(offset, size, sortBy || 'exteriorMarking', sortDirection);
     const result = this.readsLocally(options)
-      ? await this.entities.loadAll<Source>(VesselSnapshot.TYPENAME, {
-          ...page,
-          filter: VesselSnapshotFilter.searchFilter(filter),
-        })
+      ? await this.loadAllLocally(page, VesselSnapshotFilter.searchFilter(filter))
       : await this.query({ ...page, filter: VesselSnapshotFilter.asPodObject(filter) }, options);
     const data = (result.data ?? []).map((source) => convert(source, options));
     return { data, total: result.total ?? data.length };
@@ -61,7 +60,9 @@ export class VesselSnapshotService
   async load(id: number, options?: ReferentialReadOptions): Promise<VesselSnapshot | null> {
     if (this._debug) console.debug(`${this._logPrefix} Loading vessel snapshot #${id}`);
     if (id < 0 || this.readsLocally(options)) {
-      const snapshot = await this.entities.load<Source>(id, VesselSnapshot.TYPENAME);
+      const snapshot =
+        (await this.entities.load<Source>(id, VesselSnapshot.TYPENAME)) ??
+        this.vesselsReadBefore().find((vessel) => vessel.id === id);
       if (!snapshot) throw referentialError('LOAD_REFERENTIAL_ERROR');
       return convert(snapshot, options);
     }
@@ -94,6 +95,22 @@ export class VesselSnapshotService
       },
     );
     await this.entities.saveAll(data, { entityName: VesselSnapshot.TYPENAME, reset: false });
+  }
+
+  /** A device without import offers the vessels of all that it has read, with those that were made on it. */
+  private async loadAllLocally(page: PageVariables, filter?: Test): Promise<LoadResult<Source>> {
+    const { data: stored } = await this.entities.loadAll<Source>(VesselSnapshot.TYPENAME);
+    if (stored.some(({ id }) => id! >= 0)) {
+      return this.entities.loadAll<Source>(VesselSnapshot.TYPENAME, { ...page, filter });
+    }
+    const found = [...stored, ...this.vesselsReadBefore()].filter(filter ?? (() => true));
+    const end = page.offset + page.size;
+    const sorted = EntityUtils.sortFirst(found, end, page.sortBy, page.sortDirection);
+    return { data: sorted.slice(page.offset, end), total: found.length };
+  }
+
+  private vesselsReadBefore(): Source[] {
+    return findVesselsReadBefore(this.graphql.cache?.extract() ?? {});
   }
 
   private query(
