@@ -152,8 +152,10 @@ export class VesselsTable extends AppRootTable<Vessel, VesselFilter> implements 
     return true;
   }
 
+  /** Dark enough for a small icon. */
   protected statusColor(statusId: number | undefined): string {
-    return `var(--ion-color-${statusToColor(statusId)})`;
+    const color = `var(--ion-color-${statusToColor(statusId)})`;
+    return `color-mix(in srgb, ${color} 65%, var(--ion-text-color))`;
   }
 
   protected toFilter({ searchText, date, statusId }: VesselFilter): VesselFilter {
