@@ -18,6 +18,7 @@ import { addIcons } from 'ionicons';
 import {
   boat,
   close,
+  earth,
   flag,
   list,
   menu,
@@ -112,7 +113,7 @@ export class HomePage {
   constructor() {
     addIcons({ close, menu, personCircle, timeOutline });
     // Those of the pages in the history, whose own code may not be loaded.
-    addIcons({ boat, flag, list, navigate, server });
+    addIcons({ boat, earth, flag, list, navigate, server });
     void this.platform.ready().then(() => this.start());
   }
 
