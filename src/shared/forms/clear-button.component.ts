@@ -22,6 +22,13 @@ import { isNilOrBlank } from '@core/functions';
       </button>
     }
   `,
+  styles: `
+    /* The room that a field without it has at its end. */
+    :host:empty {
+      display: block;
+      width: 16px;
+    }
+  `,
   imports: [MatIcon, MatIconButton, TranslatePipe],
   // Shows the state of its control, and so is checked with it.
   // eslint-disable-next-line @angular-eslint/prefer-on-push-component-change-detection
