@@ -145,6 +145,18 @@ export abstract class BaseRootDataService<
     entity.qualityFlagId = undefined;
   }
 
+  /** Whatever was checked before a save no longer counts. Refused, the record is as the server has it. */
+  protected async saveUnchecked<R>(entity: T, save: () => Promise<R>): Promise<R> {
+    const { controlDate, validationDate, qualificationDate, qualityFlagId } = entity;
+    this.resetQualityProperties(entity);
+    try {
+      return await save();
+    } catch (error) {
+      Object.assign(entity, { controlDate, validationDate, qualificationDate, qualityFlagId });
+      throw error;
+    }
+  }
+
   /** Fails when the server can't judge the record yet. */
   protected async beforeQualityChange(_entity: T): Promise<void> {
     // Nothing by default.

@@ -288,20 +288,14 @@ export class LandingService extends BaseRootDataService<Landing, LandingFilter> 
   override async save(landing: Landing, options?: LandingSaveOptions): Promise<Landing> {
     this.nameParent(landing, options);
     if (isOnDevice(landing)) return this.saveLocally(landing, options);
-    const { controlDate, validationDate, qualificationDate, qualityFlagId } = landing;
     this.fillDefaultProperties(landing, options);
-    this.resetQualityProperties(landing);
-    try {
+    return this.saveUnchecked(landing, async () => {
       const record = this.asObject(landing, SAVE_LOCALLY_AS_OBJECT_OPTIONS);
       delete record['synchronizationStatus'];
       const saved = await this.outbox.save<LandingRecord>(Landing.TYPENAME, record);
       this.copyIdAndUpdateDate(saved as LandingSource, landing);
       return landing;
-    } catch (error) {
-      // Refused, the landing is as the server has it.
-      Object.assign(landing, { controlDate, validationDate, qualificationDate, qualityFlagId });
-      throw error;
-    }
+    });
   }
 
   async saveLocally(landing: Landing, options?: LandingSaveOptions): Promise<Landing> {

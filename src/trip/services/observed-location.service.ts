@@ -1,32 +1,19 @@
 import { inject, Injectable } from '@angular/core';
 import { ValidationErrors } from '@angular/forms';
 import { Dayjs } from 'dayjs';
-import { combineLatest, firstValueFrom, map, Observable, of, switchMap } from 'rxjs';
+import { Observable } from 'rxjs';
 import { OBSERVED_LOCATION_FEATURE_NAME } from '@core/config/trip-config';
 import { AppFormUtils } from '@core/form/app-form-utils';
-import {
-  AppError,
-  isNil,
-  isNotNil,
-  JobOptions,
-  JobUtils,
-  LoadResult,
-  SortDirection,
-} from '@core/functions';
+import { AppError, isNil, isNotNil, JobOptions, JobUtils } from '@core/functions';
 import { EntitySource, PlainObject, SAVE_LOCALLY_AS_OBJECT_OPTIONS } from '@core/model';
 import { ParameterLabelGroups } from '@core/model/model-constants';
 import { requireOnline } from '@core/network/require-online';
-import {
-  EntityListOptions,
-  EntityLoadOptions,
-  EntitySaveOptions,
-} from '@core/services/base-entity.service';
+import { EntitySaveOptions } from '@core/services/base-entity.service';
 import { DataRootEntityUtils } from '@data/model/data-root-entity-utils';
-import { SynchronizationStatusEnum } from '@data/model/synchronization-status';
 import { DataQualityService } from '@data/quality/data-quality-service';
 import { contentHash } from '@data/services/content-hash';
-import { Courier, Outbox, Waiting } from '@data/services/outbox';
-import { DeleteOptions, RootDataSynchroService } from '@data/services/root-data-synchro.service';
+import { Courier } from '@data/services/outbox';
+import { ParentDataService, ParentLoadOptions } from '@data/services/parent-data.service';
 import { PmfmService } from '@referential/services/pmfm.service';
 import { equalDates, sameReference } from '@trip/model/equality';
 import { Landing } from '@trip/model/landing';
@@ -48,14 +35,8 @@ import {
   ObservedLocationSubscriptions,
 } from './observed-location.queries';
 
-export interface ObservedLocationListOptions extends EntityListOptions {
-  trash?: boolean;
-}
-
-export interface ObservedLocationLoadOptions extends EntityLoadOptions {
+export interface ObservedLocationLoadOptions extends ParentLoadOptions {
   withLanding?: boolean;
-  /** False: as the server has it, whatever waits on the device. */
-  withWaiting?: boolean;
 }
 
 export interface ObservedLocationSaveOptions extends EntitySaveOptions {
@@ -84,7 +65,7 @@ const NO_CHILDREN = new Set<string>();
 /** Observed locations: of the server, of the device, and on their way from here to there with their landings. */
 @Injectable({ providedIn: 'root' })
 export class ObservedLocationService
-  extends RootDataSynchroService<
+  extends ParentDataService<
     ObservedLocation,
     ObservedLocationFilter,
     typeof ObservedLocationQueries,
@@ -94,12 +75,17 @@ export class ObservedLocationService
   implements DataQualityService<ObservedLocation>
 {
   protected readonly featureName = OBSERVED_LOCATION_FEATURE_NAME;
+  protected readonly dateColumn = 'startDateTime';
+  protected readonly children = {
+    type: Landing.TYPENAME,
+    parentKey: 'observedLocationId',
+    listKey: 'landings',
+  };
 
   private readonly landings = inject(LandingService);
   private readonly pmfms = inject(PmfmService);
   private readonly landingCourier = inject(LandingCourier);
   private readonly validator = inject(ObservedLocationValidatorService);
-  private readonly outbox = inject(Outbox);
   private importFilter?: ObservedLocationOfflineFilter;
 
   constructor() {
@@ -121,90 +107,16 @@ export class ObservedLocationService
 
   // ---- Reading
 
-  override watchAll(
-    offset: number,
-    size: number,
-    sortBy?: string | null,
-    sortDirection?: SortDirection | null,
-    filter?: ObservedLocationFilter | null,
-    options?: ObservedLocationListOptions,
-  ): Observable<LoadResult<ObservedLocation>> {
-    const status = filter?.synchronizationStatus;
-    if (this.network.offline || (status && status !== SynchronizationStatusEnum.SYNC)) {
-      return this.watchAllLocally(offset, size, sortBy, sortDirection, filter, options);
-    }
-    const isTrash = !!options?.trash;
-    return this.mutableWatchQuery<{ data?: ObservedLocationSource[]; total?: number }>({
-      queryName: 'LoadAll',
-      query: ObservedLocationQueries.loadAllWithTotal,
-      arrayFieldName: 'data',
-      totalFieldName: 'total',
-      insertFilterFn: ObservedLocationFilter.searchFilter(filter) as never,
-      variables: {
-        offset: offset || 0,
-        size: size || 20,
-        sortBy: sortBy || (isTrash ? 'updateDate' : 'startDateTime'),
-        sortDirection: sortDirection || (isTrash ? 'desc' : 'asc'),
-        trash: isTrash,
-        filter: ObservedLocationFilter.asPodObject(filter),
-      },
-      fetchPolicy: options?.fetchPolicy ?? 'cache-and-network',
-      error: this.errors.loadAll,
-    }).pipe(map((result) => this.convertList(result, options)));
-  }
-
-  /** What the device has. Without network, first those of the server beneath which something waits. */
-  watchAllLocally(
-    offset: number,
-    size: number,
-    sortBy?: string | null,
-    sortDirection?: SortDirection | null,
-    filter?: ObservedLocationFilter | null,
-    options?: ObservedLocationListOptions,
-  ): Observable<LoadResult<ObservedLocation>> {
-    const local$ = this.entities.watchAll<ObservedLocation>(this.typeName, {
-      offset: offset || 0,
-      size: size || 20,
-      sortBy: sortBy || 'startDateTime',
-      sortDirection: sortDirection || 'asc',
-      trash: !!options?.trash,
-      filter: ObservedLocationFilter.searchFilter(filter),
-    });
-    const withWaiting = this.network.offline && !options?.trash;
-    return combineLatest([local$, withWaiting ? this.watchWaiting(filter) : of([])]).pipe(
-      map(([{ data, total }, waiting]) => ({
-        data: [
-          ...(offset ? [] : waiting),
-          ...data.map((source) => this.convert(source as ObservedLocationSource, options)!),
-        ],
-        total: (total ?? data.length) + waiting.length,
-      })),
-    );
-  }
-
   override async load(
     id: number,
     options?: ObservedLocationLoadOptions,
   ): Promise<ObservedLocation | undefined> {
-    if (isNil(id)) return super.load(id, options);
-    if (id < 0) {
-      const record = await super.load(id, options);
-      if (record && options?.withLanding) {
-        record.landings = (
-          await this.landings.loadAllByObservedLocation({ observedLocationId: id })
-        ).data;
-      }
-      return record;
+    const record = await super.load(id, options);
+    if (record && id < 0 && options?.withLanding) {
+      const filter = { observedLocationId: id };
+      record.landings = (await this.landings.loadAllByObservedLocation(filter)).data;
     }
-    const waiting =
-      options?.withWaiting === false
-        ? undefined
-        : await this.outbox.load<WaitingRecord>(this.typeName, id);
-    if (waiting && !waiting.sent) return this.convert(waiting.record as never, options);
-    return super.load(id, options).catch((error) => {
-      if (!waiting?.sent || this.network.online) throw error;
-      return this.convert(waiting.sent as never, options);
-    });
+    return record;
   }
 
   // ---- Saving
@@ -219,17 +131,11 @@ export class ObservedLocationService
       return this.saveLocally(record, options);
     }
     if (this.network.offline && (await this.isMoved(record))) await requireOnline(this.network);
-    const { controlDate, validationDate, qualificationDate, qualityFlagId } = record;
     this.fillDefaultProperties(record);
-    this.resetQualityProperties(record);
-    try {
+    await this.saveUnchecked(record, async () => {
       const saved = isNew ? await this.create(record, options) : await this.change(record);
       this.copyIdAndUpdateDate(saved, record);
-    } catch (error) {
-      // Refused, the record is as the server has it.
-      Object.assign(record, { controlDate, validationDate, qualificationDate, qualityFlagId });
-      throw error;
-    }
+    });
     if (!isNew && this.network.online) await this.updateChildrenDate(record);
     return record;
   }
@@ -289,18 +195,7 @@ export class ObservedLocationService
 
   // ---- The way to the server
 
-  /** Sends an observed location of the device with its landings, once, and removes them there. */
-  async synchronize(
-    record: ObservedLocation,
-    options?: ObservedLocationSaveOptions,
-  ): Promise<ObservedLocation> {
-    const { id } = record;
-    if (isNil(id) || id >= 0) throw new Error('Entity must be a local entity');
-    await requireOnline(this.network);
-    return this.journal.transfer(`${this.typeName}:${id}`, () => this.sendStored(id, options));
-  }
-
-  private async sendStored(
+  protected async sendStored(
     id: number,
     options?: ObservedLocationSaveOptions,
   ): Promise<ObservedLocation> {
@@ -339,45 +234,8 @@ export class ObservedLocationService
     return clone;
   }
 
-  // ---- Deletion
-
-  override async deleteAll(records: ObservedLocation[], options?: DeleteOptions): Promise<unknown> {
-    const result = await super.deleteAll(records, options);
-    if (records.some(DataRootEntityUtils.isLocal)) return result;
-    // What waited for an observed location that is gone could never be sent.
-    for (const id of records.map((record) => record.id).filter(isNotNil)) {
-      for (const entry of await this.waitingBeneath(id)) {
-        await this.outbox.delete(entry.type, entry.record.id);
-      }
-    }
-    return result;
-  }
-
-  /** The trash keeps an observed location with its landings. */
-  override async deleteAllLocally(
-    records: ObservedLocation[],
-    options?: DeleteOptions,
-  ): Promise<unknown> {
-    const ids = records.filter(DataRootEntityUtils.isLocal).map(({ id }) => id);
-    for (const id of ids.filter(isNotNil)) {
-      await this.settled(id);
-      if (options?.trash === false) {
-        await this.entities.deleteMany([id], { entityName: this.typeName });
-      } else {
-        const updateDate = new Date().toISOString();
-        const { data: landings } = await this.entities.loadAll<PlainObject>(
-          Landing.TYPENAME,
-          { filter: (landing) => landing['observedLocationId'] === id },
-          { fullLoad: true },
-        );
-        await this.entities.moveManyToTrash<PlainObject>([id], {
-          entityName: this.typeName,
-          change: (record) => ({ ...record, updateDate, landings }),
-        });
-      }
-      await this.landings.deleteLocally({ observedLocationId: id });
-    }
-    return undefined;
+  protected deleteChildrenLocally(observedLocationId: number): Promise<unknown> {
+    return this.landings.deleteLocally({ observedLocationId });
   }
 
   // ---- Quality
@@ -394,12 +252,6 @@ export class ObservedLocationService
     return form.invalid
       ? AppFormUtils.getFormErrors(form, 'observedLocation')['observedLocation']
       : undefined;
-  }
-
-  protected override async beforeQualityChange(record: ObservedLocation): Promise<void> {
-    await this.outbox.sendAll();
-    const [waiting] = await this.waitingBeneath(record.id!);
-    if (waiting) throw waiting.error ?? { code: 0, message: 'QUALITY.ERROR.RECORDS_WAITING' };
   }
 
   // ---- Import
@@ -462,12 +314,7 @@ export class ObservedLocationService
       (sought) => this.findAlike(sought),
       (twin) => this.send(record, { withLanding: options.withLanding, twin }),
     );
-    for (const query of [
-      ObservedLocationQueries.loadAll,
-      ObservedLocationQueries.loadAllWithTotal,
-    ]) {
-      await this.refetchMutableQuery({ query });
-    }
+    await this.refetchLists();
     return saved;
   }
 
@@ -526,7 +373,7 @@ export class ObservedLocationService
   }
 
   private async read(id: number): Promise<ObservedLocation | undefined> {
-    return super.load(id, { fetchPolicy: 'no-cache' });
+    return super.load(id, { fetchPolicy: 'no-cache', withWaiting: false });
   }
 
   private async findAlike(identity: Identity): Promise<number[]> {
@@ -564,52 +411,6 @@ export class ObservedLocationService
         { entityName: Trip.TYPENAME },
       );
     }
-  }
-
-  /** The observed location first: without it, its landings are never sent again. */
-  private async removeSent(id: number): Promise<void> {
-    try {
-      await this.entities.deleteMany([id], { entityName: this.typeName });
-      await this.landings.deleteLocally({ observedLocationId: id });
-    } catch (error) {
-      console.error(
-        `${this._logPrefix} Failed to locally delete observedLocation {${id}} and its landings`,
-        error,
-      );
-    }
-  }
-
-  /** Those of the server that wait, or beneath which a landing waits. */
-  private watchWaiting(filter?: ObservedLocationFilter | null): Observable<ObservedLocation[]> {
-    const { synchronizationStatus: _status, ...others } = filter ?? {};
-    const isFound = ObservedLocationFilter.searchFilter(others) ?? (() => true);
-    return combineLatest([
-      this.outbox.watch(this.typeName),
-      this.outbox.watch<WaitingRecord>(Landing.TYPENAME),
-    ]).pipe(
-      switchMap(async ([records, landings]) => {
-        const ids = new Set([
-          ...records.filter(({ sent }) => !sent).map(({ record }) => record.id),
-          ...landings
-            .filter(({ sent }) => !sent)
-            .map(({ record }) => record['observedLocationId'] as number | undefined),
-        ]);
-        const found = await Promise.all(
-          [...ids].filter(isNotNil).map((id) => this.load(id).catch(() => undefined)),
-        );
-        return found.filter(isNotNil).filter(isFound);
-      }),
-    );
-  }
-
-  private async waitingBeneath(id: number): Promise<Waiting[]> {
-    const [records, landings] = await Promise.all([
-      firstValueFrom(this.outbox.watch(this.typeName)),
-      firstValueFrom(this.outbox.watch(Landing.TYPENAME, id)),
-    ]);
-    return [...records.filter(({ record }) => record.id === id), ...landings].filter(
-      ({ sent }) => !sent,
-    );
   }
 }
 

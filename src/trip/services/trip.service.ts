@@ -3,10 +3,9 @@ import { ValidationErrors } from '@angular/forms';
 import { ToastController } from '@ionic/angular/toast-controller';
 import { TranslateService } from '@ngx-translate/core';
 import { Dayjs } from 'dayjs';
-import { combineLatest, firstValueFrom, map, Observable, of, switchMap } from 'rxjs';
 import { TRIP_FEATURE_NAME } from '@core/config/trip-config';
 import { AppFormUtils } from '@core/form/app-form-utils';
-import { AppError, isNil, isNotNil, LoadResult, SortDirection } from '@core/functions';
+import { AppError, isNil, isNotNil } from '@core/functions';
 import {
   AsObjectOptions,
   COPY_LOCALLY_AS_OBJECT_OPTIONS,
@@ -16,12 +15,7 @@ import {
   SAVE_LOCALLY_AS_OBJECT_OPTIONS,
 } from '@core/model';
 import { ShowToastOptions, Toasts } from '@core/messages/toasts';
-import { requireOnline } from '@core/network/require-online';
-import {
-  EntityListOptions,
-  EntityLoadOptions,
-  EntitySaveOptions,
-} from '@core/services/base-entity.service';
+import { EntitySaveOptions } from '@core/services/base-entity.service';
 import { TrashRemoteService } from '@core/social/trash-remote.service';
 import { Measurement } from '@data/model/measurement';
 import { DataErrorCodes, dataError } from '@data/model/data-error-codes';
@@ -30,8 +24,9 @@ import { fillRankOrder } from '@data/model/rank-order';
 import { SynchronizationStatusEnum } from '@data/model/synchronization-status';
 import { DataQualityService } from '@data/quality/data-quality-service';
 import { contentHash } from '@data/services/content-hash';
-import { Courier, Outbox, Waiting } from '@data/services/outbox';
-import { DeleteOptions, RootDataSynchroService } from '@data/services/root-data-synchro.service';
+import { Courier } from '@data/services/outbox';
+import { ParentDataService, ParentLoadOptions } from '@data/services/parent-data.service';
+import { DeleteOptions } from '@data/services/root-data-synchro.service';
 import { VesselSnapshot } from '@referential/model/vessel-snapshot';
 import {
   collectCatch,
@@ -59,11 +54,9 @@ import { TripParts, withKeptParts, withoutUnnamedParts } from './trip-parts';
 import { identityOf, TripSender, TripSending } from './trip-sender.service';
 import { TripMutations, TripQueries, TripSubscriptions } from './trip.queries';
 
-export interface TripLoadOptions extends EntityLoadOptions, TripParts {
+export interface TripLoadOptions extends ParentLoadOptions, TripParts {
   /** With all that was landed and sold. */
   isLandedTrip?: boolean;
-  /** False: as the server has it, whatever waits on the device. */
-  withWaiting?: boolean;
 }
 
 export interface TripSaveOptions extends EntitySaveOptions, TripParts {}
@@ -72,10 +65,6 @@ export interface TripCopyOptions extends TripLoadOptions {
   /** The copy replaces one of the trash. */
   deletedFromTrash?: boolean;
   displaySuccessToast?: boolean;
-}
-
-export interface TripListOptions extends EntityListOptions {
-  trash?: boolean;
 }
 
 type TripSource = EntitySource<Trip>;
@@ -101,7 +90,7 @@ const CHILDREN = new Set([
 /** Trips: of the server, of the device, and on their way from here to there. */
 @Injectable({ providedIn: 'root' })
 export class TripService
-  extends RootDataSynchroService<
+  extends ParentDataService<
     Trip,
     TripFilter,
     typeof TripQueries,
@@ -111,12 +100,17 @@ export class TripService
   implements DataQualityService<Trip>
 {
   protected readonly featureName = TRIP_FEATURE_NAME;
+  protected readonly dateColumn = 'departureDateTime';
+  protected readonly children = {
+    type: Operation.TYPENAME,
+    parentKey: 'tripId',
+    listKey: 'operations',
+  };
 
   private readonly operations = inject(OperationService);
   private readonly vessels = inject(VesselService);
   private readonly landingOfTrip = inject(LandingOfTrip);
   private readonly validator = inject(TripValidatorService);
-  private readonly outbox = inject(Outbox);
   private readonly sender = inject(TripSender);
   private readonly trash = inject(TrashRemoteService);
   private readonly translate = inject(TranslateService, { optional: true });
@@ -139,95 +133,15 @@ export class TripService
     this.outbox.join(this.createCourier());
   }
 
-  // ---- Lists and reading
-
-  override watchAll(
-    offset: number,
-    size: number,
-    sortBy?: string | null,
-    sortDirection?: SortDirection | null,
-    filter?: TripFilter | null,
-    options?: TripListOptions,
-  ): Observable<LoadResult<Trip>> {
-    const status = filter?.synchronizationStatus;
-    if (this.network.offline || (status && status !== SynchronizationStatusEnum.SYNC)) {
-      return this.watchAllLocally(offset, size, sortBy, sortDirection, filter, options);
-    }
-    const isTrash = !!options?.trash;
-    const withTotal = options?.withTotal !== false;
-    return this.mutableWatchQuery<{ data?: TripSource[]; total?: number }>({
-      queryName: withTotal ? 'LoadAllWithTotal' : 'LoadAll',
-      query: withTotal ? TripQueries.loadAllWithTotal : TripQueries.loadAll,
-      arrayFieldName: 'data',
-      totalFieldName: withTotal ? 'total' : undefined,
-      insertFilterFn: TripFilter.searchFilter(filter) as never,
-      variables: {
-        offset: offset || 0,
-        size: size || 20,
-        sortBy: sortBy || (isTrash ? 'updateDate' : 'departureDateTime'),
-        sortDirection: sortDirection || (isTrash ? 'desc' : 'asc'),
-        trash: isTrash,
-        filter: TripFilter.asPodObject(filter),
-      },
-      fetchPolicy: options?.fetchPolicy ?? 'cache-and-network',
-      error: this.errors.loadAll,
-    }).pipe(map((result) => this.convertList(result, options)));
-  }
-
-  /** What the device has. Without network, first those of the server beneath which something waits. */
-  watchAllLocally(
-    offset: number,
-    size: number,
-    sortBy?: string | null,
-    sortDirection?: SortDirection | null,
-    filter?: TripFilter | null,
-    options?: TripListOptions,
-  ): Observable<LoadResult<Trip>> {
-    const trash = !!options?.trash;
-    const local$ = this.entities.watchAll<Trip>(this.typeName, {
-      offset: offset || 0,
-      size: size || 20,
-      sortBy: sortBy || 'departureDateTime',
-      sortDirection: sortDirection || 'asc',
-      trash,
-      filter: TripFilter.searchFilter(filter),
-    });
-    const waiting$ = this.network.offline && !trash ? this.watchWaiting(filter) : of([]);
-    return combineLatest([local$, waiting$]).pipe(
-      map(([{ data, total }, waiting]) => ({
-        data: [
-          ...(offset ? [] : waiting),
-          ...data.map((source) => this.convert(source as TripSource, options)!),
-        ],
-        total: (total ?? data.length) + waiting.length,
-      })),
-    );
-  }
+  // ---- Reading
 
   override async load(id: number, options?: TripLoadOptions): Promise<Trip | undefined> {
-    const trip = await this.loadAsStored(id, options);
+    const isLanded = options?.isLandedTrip || options?.withOperationGroup;
+    const query = isLanded ? TripQueries.loadLandedTrip : TripQueries.load;
+    const trip = await super.load(id, { ...options, query });
     // A plain record of the device may lack what a trip at sea never has.
     if (trip && options?.toEntity !== false) spreadCatch(trip);
     return trip;
-  }
-
-  private async loadAsStored(id: number, options?: TripLoadOptions): Promise<Trip | undefined> {
-    if (isNil(id) || id < 0) return super.load(id, options);
-    const waiting =
-      options?.withWaiting === false
-        ? undefined
-        : await this.outbox.load<WaitingTrip>(this.typeName, id);
-    if (waiting && !waiting.sent) return this.convert(waiting.record as TripSource, options);
-    const isLanded = options?.isLandedTrip || options?.withOperationGroup;
-    try {
-      return await super.load(id, {
-        ...options,
-        query: isLanded ? TripQueries.loadLandedTrip : TripQueries.load,
-      });
-    } catch (error) {
-      if (!waiting?.sent || this.network.online) throw error;
-      return this.convert(waiting.sent as TripSource, options);
-    }
   }
 
   // ---- Saving
@@ -241,18 +155,12 @@ export class TripService
     if (DataRootEntityUtils.isLocal(trip) || (isNew && this.network.offline)) {
       return this.saveLocally(trip, options);
     }
-    const { controlDate, validationDate, qualificationDate, qualityFlagId } = trip;
     this.fillDefaultProperties(trip);
-    this.resetQualityProperties(trip);
-    try {
+    return this.saveUnchecked(trip, async () => {
       const saved = isNew ? await this.create(trip, options) : await this.change(trip, options);
       this.copyIdAndUpdateDate(saved as TripSource, trip, options);
       return trip;
-    } catch (error) {
-      // Refused, the trip is as the server has it.
-      Object.assign(trip, { controlDate, validationDate, qualificationDate, qualityFlagId });
-      throw error;
-    }
+    });
   }
 
   override async saveAll(trips: Trip[], options?: TripSaveOptions): Promise<Trip[]> {
@@ -296,15 +204,7 @@ export class TripService
 
   // ---- The way to the server
 
-  /** Sends a trip of the device with its operations, once, and removes it there. The result carries no operations. */
-  async synchronize(trip: Trip, options?: TripSaveOptions): Promise<Trip> {
-    const { id } = trip;
-    if (isNil(id) || id >= 0) throw new Error('Entity must be a local entity');
-    await requireOnline(this.network);
-    return this.journal.transfer(`${this.typeName}:${id}`, () => this.sendStored(id, options));
-  }
-
-  private async sendStored(id: number, options?: TripSaveOptions): Promise<Trip> {
+  protected async sendStored(id: number, options?: TripSaveOptions): Promise<Trip> {
     // Rows of lists lack what their table does not show.
     const whole = (await this.load(id))!;
     if ((whole.observedLocationId ?? 0) < 0) throw PARENT_NOT_SENT;
@@ -377,37 +277,15 @@ export class TripService
 
   // ---- Deletion
 
-  override async deleteAll(trips: Trip[], options?: DeleteOptions): Promise<unknown> {
-    const result = await super.deleteAll(trips, options);
-    if (trips.some(DataRootEntityUtils.isLocal)) return result;
-    // What waited for a trip that is gone could never be sent.
-    for (const id of trips.map((trip) => trip.id).filter(isNotNil)) {
-      for (const { type, record } of await this.waitingBeneath(id)) {
-        await this.outbox.delete(type, record.id);
-      }
-    }
-    return result;
+  override async deleteAllLocally(trips: Trip[], options?: DeleteOptions): Promise<unknown> {
+    await super.deleteAllLocally(trips, options);
+    const ids = trips.filter(DataRootEntityUtils.isLocal).map(({ id }) => id);
+    for (const id of ids.filter(isNotNil)) await this.landingOfTrip.disconnect(id);
+    return undefined;
   }
 
-  /** The trash keeps a trip with its operations. */
-  override async deleteAllLocally(trips: Trip[], options?: DeleteOptions): Promise<unknown> {
-    const ids = trips.filter(DataRootEntityUtils.isLocal).map(({ id }) => id);
-    for (const id of ids.filter(isNotNil)) {
-      await this.settled(id);
-      if (options?.trash === false) {
-        await this.entities.deleteMany([id], { entityName: this.typeName });
-      } else {
-        const updateDate = new Date().toISOString();
-        const operations = await this.operationsOnDevice(id);
-        await this.entities.moveManyToTrash<PlainObject>([id], {
-          entityName: this.typeName,
-          change: (record) => ({ ...record, updateDate, operations }),
-        });
-      }
-      await this.operations.deleteLocally({ tripId: id });
-      await this.landingOfTrip.disconnect(id);
-    }
-    return undefined;
+  protected deleteChildrenLocally(tripId: number): Promise<unknown> {
+    return this.operations.deleteLocally({ tripId });
   }
 
   // ---- Quality
@@ -487,13 +365,6 @@ export class TripService
   protected override async finishImport(startDate: Dayjs): Promise<void> {
     await super.finishImport(startDate);
     this.settings.markOfflineFeatureAsSync(VESSEL_FEATURE_NAME, startDate);
-  }
-
-  /** The server can judge a trip only when it has all of it. */
-  protected override async beforeQualityChange(trip: Trip): Promise<void> {
-    await this.outbox.sendAll();
-    const [waiting] = await this.waitingBeneath(trip.id!);
-    if (waiting) throw waiting.error ?? { code: 0, message: 'QUALITY.ERROR.RECORDS_WAITING' };
   }
 
   private copyGroupIds(saved: Trip, trip: Trip): void {
@@ -602,29 +473,10 @@ export class TripService
     }
   }
 
-  /** The trip first: without it, its operations are never sent again. */
-  private async removeSent(id: number): Promise<void> {
-    try {
-      await this.entities.deleteMany([id], { entityName: this.typeName });
-      await this.operations.deleteLocally({ tripId: id });
-    } catch (error) {
-      console.error(`${this._logPrefix} Failed to remove trip ${id}, which was sent`, error);
-    }
-  }
-
   private async fillGearIds(trip: Trip): Promise<void> {
     await EntityUtils.fillLocalIds(trip.gears ?? [], (_gear, count) =>
       this.entities.nextValues(PhysicalGear.TYPENAME, count),
     );
-  }
-
-  private async operationsOnDevice(tripId: number): Promise<PlainObject[]> {
-    const { data } = await this.entities.loadAll<PlainObject>(
-      Operation.TYPENAME,
-      { filter: (operation) => operation['tripId'] === tripId },
-      { fullLoad: true },
-    );
-    return data;
   }
 
   private async deleteFromTrash(trip: Trip): Promise<void> {
@@ -632,43 +484,6 @@ export class TripService
       await this.entities.deleteFromTrashById(trip.id!, { entityName: this.typeName });
     } else {
       await this.trash.delete('Trip', trip.id!);
-    }
-  }
-
-  /** Trips of the server that wait, or beneath which an operation waits. */
-  private watchWaiting(filter?: TripFilter | null): Observable<Trip[]> {
-    const { synchronizationStatus: _status, ...others } = filter ?? {};
-    const isFound = TripFilter.searchFilter(others) ?? (() => true);
-    return combineLatest([
-      this.outbox.watch(this.typeName),
-      this.outbox.watch(Operation.TYPENAME),
-    ]).pipe(
-      switchMap(async ([trips, operations]) => {
-        const ids = new Set([
-          ...trips.filter(({ sent }) => !sent).map(({ record }) => record.id),
-          ...operations.filter(({ sent }) => !sent).map(({ parentId }) => parentId),
-        ]);
-        const found = await Promise.all(
-          [...ids].filter(isNotNil).map((id) => this.load(id).catch(() => undefined)),
-        );
-        return found.filter(isNotNil).filter(isFound);
-      }),
-    );
-  }
-
-  private async waitingBeneath(id: number): Promise<Waiting[]> {
-    const [trips, operations] = await Promise.all([
-      firstValueFrom(this.outbox.watch(this.typeName)),
-      firstValueFrom(this.outbox.watch(Operation.TYPENAME, id)),
-    ]);
-    return [...trips.filter(({ record }) => record.id === id), ...operations].filter(
-      ({ sent }) => !sent,
-    );
-  }
-
-  private async refetchLists(): Promise<void> {
-    for (const query of [TripQueries.loadAll, TripQueries.loadAllWithTotal]) {
-      await this.refetchMutableQuery({ query });
     }
   }
 

@@ -1,0 +1,239 @@
+import { Directive, inject } from '@angular/core';
+import { combineLatest, firstValueFrom, map, Observable, of, switchMap } from 'rxjs';
+import { isNil, isNotNil, LoadResult, SortDirection } from '@core/functions';
+import { EntitySource, PlainObject } from '@core/model';
+import { requireOnline } from '@core/network/require-online';
+import {
+  BaseEntityQueries,
+  BaseEntitySubscriptions,
+  EntityListOptions,
+  EntityLoadOptions,
+  EntitySaveOptions,
+} from '@core/services/base-entity.service';
+import { DataRootEntityUtils } from '@data/model/data-root-entity-utils';
+import { RootDataEntity } from '@data/model/root-data-entity';
+import { RootFilter } from '@data/model/root-filter';
+import { RootEntityMutations } from './base-root-data.service';
+import { Outbox } from './outbox';
+import { Waiting } from './outbox-waiting';
+import { DeleteOptions, RootDataSynchroService } from './root-data-synchro.service';
+
+export interface ParentListOptions extends EntityListOptions {
+  trash?: boolean;
+}
+
+export interface ParentLoadOptions extends EntityLoadOptions {
+  /** False: as the server has it, whatever waits on the device. */
+  withWaiting?: boolean;
+}
+
+/** Records that are saved one by one, beneath a parent. */
+export interface ChildRecords {
+  type: string;
+  /** Where each of them has the number of its parent. */
+  parentKey: string;
+  /** Where a parent in the trash of the device keeps them. */
+  listKey: string;
+}
+
+/**
+ * Base of the services of root records beneath which others are recorded, such as operations of trips. A parent is listed,
+ * judged and deleted with what still waits beneath it.
+ */
+@Directive()
+export abstract class ParentDataService<
+  T extends RootDataEntity,
+  F extends RootFilter,
+  Q extends BaseEntityQueries = BaseEntityQueries,
+  M extends RootEntityMutations = RootEntityMutations,
+  S extends BaseEntitySubscriptions = BaseEntitySubscriptions,
+> extends RootDataSynchroService<T, F, Q, M, S> {
+  protected readonly outbox = inject(Outbox);
+  protected abstract readonly children: ChildRecords;
+  /** Sorts the lists for which no other column is chosen. */
+  protected abstract readonly dateColumn: string;
+
+  override watchAll(
+    offset: number,
+    size: number,
+    sortBy?: string | null,
+    sortDirection?: SortDirection | null,
+    filter?: F | null,
+    options?: ParentListOptions,
+  ): Observable<LoadResult<T>> {
+    const status = filter?.synchronizationStatus;
+    if (this.network.offline || (status && status !== 'SYNC')) {
+      return this.watchAllLocally(offset, size, sortBy, sortDirection, filter, options);
+    }
+    const isTrash = !!options?.trash;
+    const withTotal = options?.withTotal !== false;
+    return this.mutableWatchQuery<{ data?: EntitySource<T>[]; total?: number }>({
+      queryName: withTotal ? 'LoadAllWithTotal' : 'LoadAll',
+      query: (withTotal ? this.queries.loadAllWithTotal : this.queries.loadAll)!,
+      arrayFieldName: 'data',
+      totalFieldName: withTotal ? 'total' : undefined,
+      insertFilterFn: this.filterFnFactory(filter) as never,
+      variables: {
+        offset: offset || 0,
+        size: size || 20,
+        sortBy: sortBy || (isTrash ? 'updateDate' : this.dateColumn),
+        sortDirection: sortDirection || (isTrash ? 'desc' : 'asc'),
+        trash: isTrash,
+        filter: this.filterAsObjectFn(filter),
+      },
+      fetchPolicy: options?.fetchPolicy ?? 'cache-and-network',
+      error: this.errors.loadAll,
+    }).pipe(map((result) => this.convertList(result, options)));
+  }
+
+  /** What the device has. Without network, first those of the server beneath which something waits. */
+  watchAllLocally(
+    offset: number,
+    size: number,
+    sortBy?: string | null,
+    sortDirection?: SortDirection | null,
+    filter?: F | null,
+    options?: ParentListOptions,
+  ): Observable<LoadResult<T>> {
+    const trash = !!options?.trash;
+    const local$ = this.entities.watchAll<T>(this.typeName, {
+      offset: offset || 0,
+      size: size || 20,
+      sortBy: sortBy || this.dateColumn,
+      sortDirection: sortDirection || 'asc',
+      trash,
+      filter: this.filterFnFactory(filter),
+    });
+    const waiting$ = this.network.offline && !trash ? this.watchWaiting(filter) : of([]);
+    return combineLatest([local$, waiting$]).pipe(
+      map(([{ data, total }, waiting]) => ({
+        data: [
+          ...(offset ? [] : waiting),
+          ...data.map((source) => this.convert(source as EntitySource<T>, options)!),
+        ],
+        total: (total ?? data.length) + waiting.length,
+      })),
+    );
+  }
+
+  /** With the changes that wait. Without network, one that was sent is as the server has saved it. */
+  override async load(id: number, options?: ParentLoadOptions): Promise<T | undefined> {
+    if (isNil(id) || id < 0 || options?.withWaiting === false) return super.load(id, options);
+    const waiting = await this.outbox.load(this.typeName, id);
+    if (waiting && !waiting.sent) return this.convert(waiting.record as EntitySource<T>, options);
+    try {
+      return await super.load(id, options);
+    } catch (error) {
+      if (!waiting?.sent || this.network.online) throw error;
+      return this.convert(waiting.sent as EntitySource<T>, options);
+    }
+  }
+
+  /** Sends a record of the device with its children, once, and removes them there. The result carries no children. */
+  async synchronize(entity: T, options?: EntitySaveOptions): Promise<T> {
+    const { id } = entity;
+    if (isNil(id) || id >= 0) throw new Error('Entity must be a local entity');
+    await requireOnline(this.network);
+    return this.journal.transfer(`${this.typeName}:${id}`, () => this.sendStored(id, options));
+  }
+
+  override async deleteAll(entities: T[], options?: DeleteOptions): Promise<unknown> {
+    const result = await super.deleteAll(entities, options);
+    if (entities.some(DataRootEntityUtils.isLocal)) return result;
+    // What waited for a parent that is gone could never be sent.
+    for (const id of entities.map((entity) => entity.id).filter(isNotNil)) {
+      for (const { type, record } of await this.waitingFor(id)) {
+        await this.outbox.delete(type, record.id);
+      }
+    }
+    return result;
+  }
+
+  /** The trash keeps a parent with its children. */
+  override async deleteAllLocally(entities: T[], options?: DeleteOptions): Promise<unknown> {
+    const ids = entities.filter(DataRootEntityUtils.isLocal).map(({ id }) => id);
+    for (const id of ids.filter(isNotNil)) {
+      await this.settled(id);
+      if (options?.trash === false) {
+        await this.entities.deleteMany([id], { entityName: this.typeName });
+      } else {
+        await this.moveToTrash(id);
+      }
+      await this.deleteChildrenLocally(id);
+    }
+    return undefined;
+  }
+
+  protected abstract sendStored(id: number, options?: EntitySaveOptions): Promise<T>;
+  protected abstract deleteChildrenLocally(parentId: number): Promise<unknown>;
+
+  /** The server can judge a record only when it has all of it. */
+  protected override async beforeQualityChange(entity: T): Promise<void> {
+    await this.outbox.sendAll();
+    const [waiting] = await this.waitingFor(entity.id!);
+    if (waiting) throw waiting.error ?? { code: 0, message: 'QUALITY.ERROR.RECORDS_WAITING' };
+  }
+
+  /** The parent first: without it, its children are never sent again. */
+  protected async removeSent(id: number): Promise<void> {
+    try {
+      await this.entities.deleteMany([id], { entityName: this.typeName });
+      await this.deleteChildrenLocally(id);
+    } catch (error) {
+      console.error(`${this._logPrefix} Failed to remove record ${id}, which was sent`, error);
+    }
+  }
+
+  protected async refetchLists(): Promise<void> {
+    for (const query of [this.queries.loadAll, this.queries.loadAllWithTotal]) {
+      await this.refetchMutableQuery({ query });
+    }
+  }
+
+  private async moveToTrash(id: number): Promise<void> {
+    const { type, parentKey, listKey } = this.children;
+    const updateDate = new Date().toISOString();
+    const { data: children } = await this.entities.loadAll<PlainObject>(
+      type,
+      { filter: (child) => child[parentKey] === id },
+      { fullLoad: true },
+    );
+    await this.entities.moveManyToTrash<PlainObject>([id], {
+      entityName: this.typeName,
+      change: (record) => ({ ...record, updateDate, [listKey]: children }),
+    });
+  }
+
+  /** Those of the server that wait, or beneath which a child waits. */
+  private watchWaiting(filter?: F | null): Observable<T[]> {
+    const criteria = { ...filter, synchronizationStatus: undefined } as F;
+    const isFound = this.filterFnFactory(criteria) ?? (() => true);
+    return this.watchOutbox().pipe(
+      switchMap(async (entries) => {
+        const ids = new Set(entries.map((entry) => this.parentIdOf(entry)));
+        const found = await Promise.all(
+          [...ids].filter(isNotNil).map((id) => this.load(id).catch(() => undefined)),
+        );
+        return found.filter(isNotNil).filter(isFound);
+      }),
+    );
+  }
+
+  /** A parent that waits, and the children that wait beneath it. */
+  private async waitingFor(id: number): Promise<Waiting[]> {
+    const entries = await firstValueFrom(this.watchOutbox());
+    return entries.filter((entry) => this.parentIdOf(entry) === id);
+  }
+
+  private watchOutbox(): Observable<Waiting[]> {
+    const types = [this.typeName, this.children.type];
+    return combineLatest(types.map((type) => this.outbox.watch(type))).pipe(
+      map((lists) => lists.flat().filter(({ sent }) => !sent)),
+    );
+  }
+
+  private parentIdOf({ type, record }: Waiting): number | undefined {
+    const isParent = type === this.typeName;
+    return isParent ? record.id : ((record as PlainObject)[this.children.parentKey] as number);
+  }
+}
