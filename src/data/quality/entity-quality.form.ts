@@ -26,7 +26,7 @@ import { AccountService } from '@core/account/account.service';
 import { FormUpdateOptions } from '@core/form/child-form';
 import { AppError, isNil } from '@core/functions';
 import { plainReasonOf } from '@core/messages/plain-reason';
-import { Toasts } from '@core/messages/toasts';
+import { ShowToastOptions, Toasts } from '@core/messages/toasts';
 import { DataEntity, ReferentialRef, SAVE_LOCALLY_AS_OBJECT_OPTIONS, StatusIds } from '@core/model';
 import { NetworkService } from '@core/network/network.service';
 import { DateFormatPipe } from '@core/pipes/date.pipes';
@@ -327,21 +327,18 @@ export class EntityQualityForm<T extends RootDataEntity> implements OnInit {
     let shown = sent;
     try {
       shown = await this.qualityService!.terminate(sent);
-      this.showToast('info', 'INFO.SYNCHRONIZATION_SUCCEED');
+      const notice = await this.synchroService!.findNoticeOfSent?.([sent]);
+      this.showToast({ type: 'info', message: 'INFO.SYNCHRONIZATION_SUCCEED', ...notice });
     } catch (error) {
       console.error('[quality] Cannot terminate a record that was sent', error);
       const reason = plainReasonOf(error, this.translate);
-      this.showToast('warning', 'QUALITY.ERROR.SENT_NOT_COMPLETED', { reason });
+      const message = 'QUALITY.ERROR.SENT_NOT_COMPLETED';
+      this.showToast({ type: 'warning', message, messageParams: { reason } });
     }
     await this.editor.updateView(shown, { updateRoute: true });
   }
 
-  private showToast(
-    type: 'info' | 'warning',
-    message: string,
-    messageParams?: { reason: string },
-  ): void {
-    const options = { type, message, messageParams, showCloseButton: true };
-    void Toasts.show(this.toasts, this.translate, options);
+  private showToast(options: ShowToastOptions): void {
+    void Toasts.show(this.toasts, this.translate, { ...options, showCloseButton: true });
   }
 }

@@ -2,6 +2,7 @@ import { Directive, inject } from '@angular/core';
 import dayjs, { Dayjs } from 'dayjs';
 import { concat, defer, finalize, map, Observable, shareReplay, tap } from 'rxjs';
 import { AppError, ErrorCodes, Job, JobOptions, JobUtils, isNil, isNotNil } from '@core/functions';
+import { ShowToastOptions } from '@core/messages/toasts';
 import {
   EntitySource,
   EntityUtils,
@@ -38,7 +39,11 @@ export interface DataSynchroService<T extends RootDataEntity> {
   synchronizeById(id: number): Promise<T | undefined>;
   synchronize(entity: T, options?: EntitySaveOptions): Promise<T>;
   lastUpdateDate(): Promise<Dayjs | undefined>;
+  /** What the user is told of records that were sent, if it is more than that the server has them. */
+  findNoticeOfSent?(sent: T[]): Promise<SentNotice | undefined>;
 }
+
+export type SentNotice = Pick<ShowToastOptions, 'message' | 'messageParams'>;
 
 export function isRootDataSynchroService(
   object: unknown,

@@ -7,12 +7,16 @@ import { ShowToastOptions, Toasts } from '@core/messages/toasts';
 import { LocalSettingsService } from '@core/settings/local-settings.service';
 import { ErrorWithContext, UserEventService } from '@core/social/user-event.service';
 import { RootDataEntity } from '@data/model/root-data-entity';
-import { RootDataSynchroService } from '@data/services/root-data-synchro.service';
+import {
+  DataSynchroService,
+  RootDataSynchroService,
+} from '@data/services/root-data-synchro.service';
 
 type SynchroService<T extends RootDataEntity> = Pick<
   RootDataSynchroService<T>,
   'load' | 'terminate' | 'terminateById' | 'synchronizeById'
->;
+> &
+  Pick<DataSynchroService<T>, 'findNoticeOfSent'>;
 
 /**
  * Completes and sends records of the device, one after the other, and tells the user how it went. The first failure ends
@@ -54,7 +58,8 @@ export class DeviceRecordsSender<T extends RootDataEntity> {
     const refusal = await this.terminateOnServer(sent.filter(isNotNil));
     if (refusal) this.tellRefusal(refusal.reason);
     else if (sent.length === ids.length) {
-      this.showToast({ type: 'info', message: 'INFO.SYNCHRONIZATION_SUCCEED' });
+      const notice = await this.service.findNoticeOfSent?.(sent.filter(isNotNil));
+      this.showToast({ type: 'info', message: 'INFO.SYNCHRONIZATION_SUCCEED', ...notice });
     }
   }
 

@@ -130,7 +130,9 @@ describe('Observed locations and their landings', () => {
     });
 
     const sent = await service.synchronize(record);
+    expect(await service.findNoticeOfSent([sent])).toMatchObject({ messageParams: { count: 1 } });
     const { id } = await trips.synchronize(trip);
+    expect(await service.findNoticeOfSent([sent])).toBeUndefined();
     const [landing] = await landingsOf(sent);
     expect(landing).toMatchObject({ tripId: id, vesselSnapshot: { exteriorMarking: 'GV 1' } });
     const landed = (await trips.load(id!, { isLandedTrip: true, fetchPolicy: 'no-cache' }))!;

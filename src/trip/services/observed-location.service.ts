@@ -14,6 +14,7 @@ import { DataQualityService } from '@data/quality/data-quality-service';
 import { contentHash } from '@data/services/content-hash';
 import { Courier } from '@data/services/outbox';
 import { ParentDataService, ParentLoadOptions } from '@data/services/parent-data.service';
+import { SentNotice } from '@data/services/root-data-synchro.service';
 import { PmfmService } from '@referential/services/pmfm.service';
 import { equalDates, sameReference } from '@trip/model/equality';
 import { Landing } from '@trip/model/landing';
@@ -194,6 +195,14 @@ export class ObservedLocationService
   }
 
   // ---- The way to the server
+
+  /** Their landed trips don't go along: each is completed and sent by itself. */
+  async findNoticeOfSent(sent: ObservedLocation[]): Promise<SentNotice | undefined> {
+    const trips = await Promise.all(sent.map(({ id }) => this.tripsOnDevice(id!)));
+    const count = trips.flat().length;
+    const message = 'OBSERVED_LOCATION.INFO.SENT_WITHOUT_TRIPS';
+    return count ? { message, messageParams: { count } } : undefined;
+  }
 
   protected async sendStored(
     id: number,
@@ -393,9 +402,7 @@ export class ObservedLocationService
 
   /** Landed trips of the device belong to the record of the server now, and to its landings. */
   private async moveTrips(id: number, saved: ObservedLocation, landings: Landing[]): Promise<void> {
-    const filter = ({ observedLocationId }: Trip) => observedLocationId === id;
-    const { data } = await this.entities.loadAll<Trip>(Trip.TYPENAME, { filter });
-    for (const row of data) {
+    for (const row of await this.tripsOnDevice(id)) {
       const trip = await this.entities.load<PlainObject>(row.id!, Trip.TYPENAME);
       if (!trip) continue;
       const index = landings.findIndex(
@@ -411,6 +418,11 @@ export class ObservedLocationService
         { entityName: Trip.TYPENAME },
       );
     }
+  }
+
+  private async tripsOnDevice(observedLocationId: number): Promise<Trip[]> {
+    const filter = (trip: Trip) => trip.observedLocationId === observedLocationId;
+    return (await this.entities.loadAll<Trip>(Trip.TYPENAME, { filter })).data;
   }
 }
 
