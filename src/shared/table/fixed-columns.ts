@@ -37,7 +37,8 @@ export class FixedColumns {
   /** A field may need more room than the text whose place it takes. The widest column gives it, as long as it can. */
   makeRoomForFields(): void {
     if (!this.table?.classList.contains(CLASS)) return;
-    const cells = [...this.table.querySelectorAll<HTMLElement>('tr.editing > td')];
+    const [row] = this.table.getElementsByClassName('editing');
+    const cells = [...(row?.children ?? [])] as HTMLElement[];
     const visible = cells.filter((cell) => cell.offsetWidth > 0);
     const needed = visible.map((cell) => {
       const field = cell.querySelector<HTMLElement>('mat-form-field');

@@ -83,7 +83,7 @@ export class TableViewComponent implements DoCheck, OnDestroy {
     this.nearRows.refresh(this.editedRow);
     this.nearRows.refresh(editedRow);
     this.editedRow = editedRow;
-    if (editedRow) this.afterRender(() => this.columns.makeRoomForFields());
+    if (editedRow) this.makeRoomForFields();
   }
 
   ngOnDestroy(): void {
@@ -93,5 +93,11 @@ export class TableViewComponent implements DoCheck, OnDestroy {
 
   private afterRender(read: () => void): void {
     afterNextRender({ read }, { injector: this.injector });
+  }
+
+  /** Before a field takes the focus, which changes the page: the browser would lay it out once more. */
+  private makeRoomForFields(): void {
+    const earlyRead = () => this.columns.makeRoomForFields();
+    afterNextRender({ earlyRead }, { injector: this.injector });
   }
 }
