@@ -1,7 +1,7 @@
 import { Directive, inject } from '@angular/core';
 import { combineLatest, firstValueFrom, map, Observable, of, switchMap } from 'rxjs';
-import { isNil, isNotNil, LoadResult, SortDirection } from '@core/functions';
-import { EntitySource, PlainObject } from '@core/model';
+import { AppError, isNil, isNotNil, LoadResult, SortDirection } from '@core/functions';
+import { EntitySource, PlainObject, SAVE_LOCALLY_AS_OBJECT_OPTIONS } from '@core/model';
 import { requireOnline } from '@core/network/require-online';
 import {
   BaseEntityQueries,
@@ -182,6 +182,16 @@ export abstract class ParentDataService<
     } catch (error) {
       console.error(`${this._logPrefix} Failed to remove record ${id}, which was sent`, error);
     }
+  }
+
+  /** Carries the record, which an administrator can bring back to the device. */
+  protected sendingError(error: AppError, reason: AppError, entity: T): AppError {
+    return {
+      ...error,
+      ...reason,
+      details: error.details ?? error.message,
+      context: entity.asObject(SAVE_LOCALLY_AS_OBJECT_OPTIONS),
+    };
   }
 
   protected async refetchLists(): Promise<void> {

@@ -225,24 +225,10 @@ export class ObservedLocationPage extends AppRootDataEditor<ObservedLocation> im
 
   /** Gives nothing when the user cancels, or chooses a vessel that is excluded because it stands in the calendar. */
   async openSelectVesselModal(excludeExistingVessels = false): Promise<VesselSnapshot | undefined> {
-    const { startDateTime, program, location } = this.data ?? {};
-    if (!startDateTime || !program) {
-      throw new Error(
-        'Root entity has no program and start date. Cannot open select vessels modal',
-      );
-    }
     const calendar = this.aggregatedLandingsTable;
     const excludeVesselIds =
       (excludeExistingVessels && (await calendar?.vesselIdsAlreadyPresent())) || [];
-    const landingFilter: LandingFilter = {
-      programLabel: calendar?.program ?? program.label,
-      startDate: startDateTime.subtract(HISTORY_DAYS, 'day'),
-      endDate: startDateTime,
-      locationId: location?.id,
-      groupByVessel: !!calendar || this.landingEditor === 'trip',
-      excludeVesselIds,
-      synchronizationStatus: SynchronizationStatusEnum.SYNC,
-    };
+    const landingFilter = { ...this.recentLandings(), excludeVesselIds };
     const modal = await openModal(
       this.modalCtrl,
       () => import('@observation/landings/select-vessel.modal').then((m) => m.SelectVesselModal),
@@ -266,6 +252,25 @@ export class ObservedLocationPage extends AppRootDataEditor<ObservedLocation> im
       this.translate,
     );
     return undefined;
+  }
+
+  /** Those whose vessels are offered for a new row. */
+  private recentLandings(): LandingFilter {
+    const { startDateTime, program, location } = this.data ?? {};
+    if (!startDateTime || !program) {
+      throw new Error(
+        'Root entity has no program and start date. Cannot open select vessels modal',
+      );
+    }
+    const calendar = this.aggregatedLandingsTable;
+    return {
+      programLabel: calendar?.program ?? program.label,
+      startDate: startDateTime.subtract(HISTORY_DAYS, 'day'),
+      endDate: startDateTime,
+      locationId: location?.id,
+      groupByVessel: !!calendar || this.landingEditor === 'trip',
+      synchronizationStatus: SynchronizationStatusEnum.SYNC,
+    };
   }
 
   protected registerForms(): void {

@@ -11,7 +11,6 @@ import { equalIdentifiers, sameReference } from './equality';
 
 /** The numbers of the packets that can be weighed one by one. */
 export const PACKET_INDEXES = [1, 2, 3, 4, 5, 6] as const;
-export type PacketIndex = (typeof PACKET_INDEXES)[number];
 
 /** The share of one species group in a packet, in percent of each weighed one. */
 export class PacketComposition extends DataEntity {

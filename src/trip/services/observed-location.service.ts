@@ -230,12 +230,8 @@ export class ObservedLocationService
       this.copyIdAndUpdateDate(saved, clone);
       takeIds(clone.landings, saved.landings as EntitySource<Landing>[], isSameLanding);
     } catch (error) {
-      throw {
-        ...(error as AppError),
-        ...errorOf('SYNCHRONIZE_OBSERVED_LOCATION_ERROR', 'ERROR.SYNCHRONIZE_ERROR'),
-        details: (error as AppError).details ?? (error as AppError).message,
-        context: clone.asObject(SAVE_LOCALLY_AS_OBJECT_OPTIONS),
-      };
+      const reason = errorOf('SYNCHRONIZE_OBSERVED_LOCATION_ERROR', 'ERROR.SYNCHRONIZE_ERROR');
+      throw this.sendingError(error as AppError, reason, clone);
     }
     await this.moveTrips(id, clone, landings);
     await this.removeSent(id);

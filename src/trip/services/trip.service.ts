@@ -232,7 +232,7 @@ export class TripService
       );
       this.copyIdAndUpdateDate(saved, clone, parts);
     } catch (error) {
-      throw synchronizationError(error as AppError, clone);
+      throw this.sendingError(error as AppError, dataError('SYNCHRONIZE_ENTITY_ERROR'), clone);
     }
     await this.removeSent(id);
     clone.operations = undefined;
@@ -504,15 +504,5 @@ function partsOf({ landing, observedLocationId, fishingArea, operationGroups }: 
     withOperation: true,
     withLanding: !!landing || isNotNil(observedLocationId) || !!fishingArea,
     withOperationGroup: operationGroups.length > 0,
-  };
-}
-
-/** Carries the trip, which an administrator can bring back to the device. */
-function synchronizationError(error: AppError, trip: Trip): AppError {
-  return {
-    ...error,
-    ...dataError('SYNCHRONIZE_ENTITY_ERROR'),
-    details: error.details ?? error.message,
-    context: trip.asObject(SAVE_LOCALLY_AS_OBJECT_OPTIONS),
   };
 }
