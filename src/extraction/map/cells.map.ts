@@ -121,20 +121,22 @@ export class CellsMap {
     this.showCountriesLayer.update((isShown) => !isShown);
   }
 
-  fitToBounds(): void {
+  fitToBounds(animate = true): void {
     const map = this.map();
     const bounds: LatLngBounds = this.shapes().getBounds();
     if (!map || !bounds.isValid()) return;
     // On phones, what lies over the map takes its whole width.
     const covered = map.getSize().x < 600 ? 220 : 0;
-    map.fitBounds(bounds, { maxZoom: MAX_ZOOM, paddingBottomRight: [0, covered] });
+    map.fitBounds(bounds, { animate, maxZoom: MAX_ZOOM, paddingBottomRight: [0, covered] });
   }
 
   private showSubject(): void {
     const subject = this.subject();
     if (!this.cells().length || subject === this.fittedSubject) return;
+    // What comes first appears at its place.
+    const animate = this.fittedSubject !== undefined;
     this.fittedSubject = subject;
-    this.fitToBounds();
+    this.fitToBounds(animate);
   }
 
   private createShapes(cells: Cell[]): GeoJSON {
