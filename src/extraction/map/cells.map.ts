@@ -141,9 +141,8 @@ export class CellsMap {
 
   private createShapes(cells: Cell[]): GeoJSON {
     const collection: FeatureCollection = { type: 'FeatureCollection', features: cells };
-    // They are small: to cut them at the edge of the map, or to look for corners to leave out, takes longer than to draw
-    // them.
-    const options: PolylineOptions = { noClip: true, smoothFactor: 0 };
+    // They are small: to cut them at the edge of the map takes longer than to draw them.
+    const options: PolylineOptions = { noClip: true };
     const shapes = new GeoJSON(collection, options);
     const getCell = ({ propagatedFrom }: LeafletEvent) => (propagatedFrom as Polygon).feature;
     return shapes.on({
