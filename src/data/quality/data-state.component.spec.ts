@@ -1,8 +1,10 @@
+import { Provider } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { AlertController } from '@ionic/angular/alert-controller';
 import { provideTranslateService } from '@ngx-translate/core';
 import { of } from 'rxjs';
 import { DataEntity } from '@core/model';
+import { NetworkService } from '@core/network/network.service';
 import { Outbox, Waiting } from '@data/services/outbox';
 import { DataStateComponent } from './data-state.component';
 
@@ -10,16 +12,12 @@ const waiting = (id: number, error?: Waiting['error']): Waiting => {
   return { type: 'HaulVO', parentId: 7, owner: '', record: { id }, error };
 };
 
-it('says of a record what was refused beneath it, and leaves giving up to the list of those', async () => {
-  const alert = { present: async () => undefined, onDidDismiss: async () => ({}) };
-  const create = vi.fn(async (_options: { buttons: { role: string }[] }) => alert);
-  const hauls = [waiting(-1), waiting(-2, { code: 521, message: 'Too late' })];
-  const watch = (type: string) => of(type === 'HaulVO' ? hauls : []);
+async function showTrip(create: unknown, providers: Provider[]) {
   TestBed.configureTestingModule({
     providers: [
       provideTranslateService(),
       { provide: AlertController, useValue: { create } },
-      { provide: Outbox, useValue: { watch } },
+      ...providers,
     ],
   });
   const fixture = TestBed.createComponent(DataStateComponent);
@@ -27,9 +25,35 @@ it('says of a record what was refused beneath it, and leaves giving up to the li
   fixture.componentRef.setInput('data', trip);
   fixture.componentRef.setInput('childType', 'HaulVO');
   await fixture.whenStable();
-  const button: HTMLButtonElement = fixture.nativeElement.querySelector('button');
+  return fixture.nativeElement.querySelector('button') as HTMLButtonElement;
+}
+
+it('says of a record what was refused beneath it, and leaves giving up to the list of those', async () => {
+  const alert = { present: async () => undefined, onDidDismiss: async () => ({}) };
+  const create = vi.fn(async (_options: { buttons: { role: string }[] }) => alert);
+  const hauls = [waiting(-1), waiting(-2, { code: 521, message: 'Too late' })];
+  const watch = (type: string) => of(type === 'HaulVO' ? hauls : []);
+  const button = await showTrip(create, [
+    { provide: Outbox, useValue: { watch } },
+    { provide: NetworkService, useValue: {} },
+  ]);
   expect(button.title).toBe('QUALITY.REFUSED');
   button.click();
   const [{ buttons }] = create.mock.calls[0];
   expect(buttons.map(({ role }) => role)).toEqual(['cancel', 'send']);
+});
+
+it('looks for the network before it sends again: a phone would stay offline', async () => {
+  const alert = { present: async () => undefined, onDidDismiss: async () => ({ role: 'send' }) };
+  const network = { offline: true, tryOnline: async () => (network.offline = false) };
+  const sendAll = vi.fn(async () => expect(network.offline).toBe(false));
+  const button = await showTrip(
+    async () => alert,
+    [
+      { provide: Outbox, useValue: { watch: () => of([waiting(-1)]), sendAll } },
+      { provide: NetworkService, useValue: network },
+    ],
+  );
+  button.click();
+  await vi.waitFor(() => expect(sendAll).toHaveBeenCalled());
 });

@@ -12,6 +12,7 @@ import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { escapeHtml } from '@core/functions';
 import { DataEntity } from '@core/model';
 import { plainReasonOf } from '@core/messages/plain-reason';
+import { NetworkService } from '@core/network/network.service';
 import { Outbox, Waiting } from '@data/services/outbox';
 import { dataStateOf, waitingStateOf } from './data-state';
 import { WaitingRecords } from './waiting-records';
@@ -83,6 +84,7 @@ export class DataStateComponent {
 
   private readonly waitingRecords = inject(WaitingRecords);
   private readonly outbox = inject(Outbox);
+  private readonly network = inject(NetworkService);
   private readonly alertCtrl = inject(AlertController);
   private readonly translate = inject(TranslateService);
 
@@ -117,9 +119,16 @@ export class DataStateComponent {
     });
     await alert.present();
     const { role } = await alert.onDidDismiss();
-    if (role === 'send') await this.outbox.sendAll();
+    if (role === 'send') await this.sendAgain();
     if (role !== 'give-up') return;
     await this.outbox.delete(type, record.id);
     this.givenUp.emit();
+  }
+
+  /** A phone that has lost its network stays offline until it is told to look for it again. */
+  private async sendAgain(): Promise<void> {
+    if (this.network.offline) await this.network.tryOnline({ showOnlineToast: false });
+    if (this.network.offline) void this.network.showOfflineToast({ showRetryButton: false });
+    else await this.outbox.sendAll();
   }
 }
