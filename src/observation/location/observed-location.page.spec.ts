@@ -5,7 +5,16 @@ import { ActivatedRoute, provideRouter, Router } from '@angular/router';
 import { AlertController } from '@ionic/angular';
 import { provideIonicAngular } from '@ionic/angular/provide';
 import { provideTranslateService } from '@ngx-translate/core';
-import { NEVER, Observable, of, Subject, switchMap, throwError, timer } from 'rxjs';
+import {
+  BehaviorSubject,
+  NEVER,
+  Observable,
+  of,
+  Subject,
+  switchMap,
+  throwError,
+  timer,
+} from 'rxjs';
 import { AccountService } from '@core/account/account.service';
 import { ConfigService } from '@core/config/config.service';
 import { ENVIRONMENT } from '@core/config/environment';
@@ -45,7 +54,10 @@ interface OpenOptions {
   filter?: object;
   program?: Observable<Program>;
   tab?: string;
+  network?: object;
 }
+
+const ONLINE = { online: true, onNetworkStatusChanges: of('wifi') };
 
 describe('The page of an observed location', () => {
   const program$ = new Subject<Program>();
@@ -70,7 +82,14 @@ describe('The page of an observed location', () => {
   let fixture: ComponentFixture<ObservedLocationPage>;
 
   async function open(options: OpenOptions = {}): Promise<ObservedLocationPage> {
-    const { record, usageMode = 'DESK', filter, program = program$, tab } = options;
+    const {
+      record,
+      usageMode = 'DESK',
+      filter,
+      program = program$,
+      tab,
+      network = ONLINE,
+    } = options;
     service.record = record && ObservedLocation.fromObject(record);
     const alert = { present: async () => undefined, onDidDismiss: async () => ({ role: answer }) };
     const suggest = { suggest: async () => [], loadAll: async () => ({ data: [] }) };
@@ -110,7 +129,7 @@ describe('The page of an observed location', () => {
         { provide: StrategyRefService, useValue: { listenChangesByProgram: () => NEVER } },
         { provide: Outbox, useValue: { watch: () => of([]) } },
         { provide: AccountService, useValue: { onLogin: NEVER, isSupervisor: () => false } },
-        { provide: NetworkService, useValue: { online: true, onNetworkStatusChanges: of('wifi') } },
+        { provide: NetworkService, useValue: network },
         {
           provide: ProgramRefService,
           useValue: {
@@ -153,6 +172,25 @@ describe('The page of an observed location', () => {
     await settle();
     expect(listedParents()).toEqual([{ observedLocationId: 3 }]);
     expect(page.landingsTable!.enabled).toBe(false);
+  });
+
+  it('keeps its landings in sight when the network comes and fails again at once', async () => {
+    const status = new BehaviorSubject(true);
+    const network = {
+      onNetworkStatusChanges: status,
+      get online() {
+        return status.value;
+      },
+    };
+    const page = await open({ record: VISIT, network });
+    showProgram();
+    await settle();
+    service.load.mockRejectedValueOnce({ code: 5, message: 'LOST' });
+    status.next(false);
+    status.next(true);
+    await settle();
+    expect(service.load).toHaveBeenCalledTimes(2);
+    expect([page.error, page.selectedTabIndex]).toEqual([null, 1]);
   });
 
   it('leaves its landings alone while they are edited and the program changes', async () => {

@@ -153,7 +153,7 @@ export class ObservedLocationPage extends AppRootDataEditor<ObservedLocation> im
           skip(1),
           filter((isOnline) => isOnline && !this.isNewData && !this.dirty && !this.loading),
         )
-        .subscribe(() => void this.reload()),
+        .subscribe(() => void this.onBackOnline()),
     );
   }
 
@@ -331,6 +331,13 @@ export class ObservedLocationPage extends AppRootDataEditor<ObservedLocation> im
   protected override onProgramFailed(error: unknown): void {
     super.onProgramFailed(error);
     this.showTable(false);
+  }
+
+  /** A network that fails again at once must not take away the landings. */
+  private async onBackOnline(): Promise<void> {
+    if (!this.data) return this.reload();
+    this.aggregatedLandingsTable?.cancel();
+    await this.showLatest(this.data);
   }
 
   protected setValue(record: ObservedLocation): void {

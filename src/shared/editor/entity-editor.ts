@@ -634,6 +634,11 @@ export abstract class AppEntityEditor<T extends Entity>
       return;
     }
     this.log(`Changes detected on server, at {${updateDate}} : reloading page...`);
+    await this.showLatest(data);
+  }
+
+  /** As the server has it by now, unless the user is changing it. When it can't be read, all that is shown stays. */
+  protected async showLatest(data: T): Promise<void> {
     try {
       const options: DataServiceOptions = { ...this.loadOptions, fetchPolicy: 'network-only' };
       const latest = await this.fetch(data.id!, options);
