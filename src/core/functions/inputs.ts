@@ -66,6 +66,11 @@ export function selectInputContent(event: Event): boolean {
   }
 }
 
+/** For templates: of a listener that answers false, the click is cancelled, and no keyboard may open on a phone. */
+export function selectOnClick(event: Event): void {
+  selectInputContent(event);
+}
+
 /** Without an end, places the caret. */
 export function selectInputRange(input: unknown, start: number, end = start): boolean {
   const element = input as Partial<HTMLInputElement> | null | undefined;

@@ -70,6 +70,12 @@ it.each<[FormFieldType, unknown, unknown]>([
   expect([values, host.form.dirty]).toEqual([[value], false]);
 });
 
+it('leaves a click on an empty number to the browser, which opens the keyboard', async () => {
+  await open({ type: 'integer' });
+  const click = new MouseEvent('click', { bubbles: true, cancelable: true });
+  expect(inputs()[0].dispatchEvent(click)).toBe(true);
+});
+
 it.each<[FormFieldType, string, unknown, object | null]>([
   ['double', '1,5', 1.5, null],
   ['double', '1,5,2', 3, { pattern: true }],

@@ -35,7 +35,7 @@ import {
   DateValue,
   isNilOrBlank,
   joinPropertiesPath,
-  selectInputContent,
+  selectOnClick,
   toBoolean,
   toDateISOString,
 } from '@core/functions';
@@ -104,7 +104,7 @@ export class AppFormField extends FieldBase<unknown> {
   protected readonly values = computed(() => getFieldValues(this.definition(), this.injector));
   protected readonly displayWith = computed(() => getDisplayValueFn(this.definition()!));
   protected readonly numberInputStep = computed(() => computeNumberInputStep(this.definition()));
-  protected readonly selectInputContent = selectInputContent;
+  protected readonly selectInputContent = selectOnClick;
   /** Read once: an inner field may take the check over from the control. */
   private startsRequired = false;
   private readonly booleanField = viewChild(MatBooleanField);

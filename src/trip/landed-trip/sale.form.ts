@@ -1,7 +1,7 @@
 import { booleanAttribute, Directive, inject, Input, OnInit } from '@angular/core';
 import { FormArray, FormGroup } from '@angular/forms';
 import { FormArrayHelper } from '@core/form/form-array-helper';
-import { selectInputContent } from '@core/functions';
+import { selectOnClick } from '@core/functions';
 import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
 import { ReferentialRefService } from '@referential/services/referential-ref.service';
 import { ErrorTextPipe } from '@shared/fields/error-text.pipe';
@@ -46,7 +46,7 @@ export abstract class SaleForm<T extends Packet | Product> extends AppForm<T> im
   @Input({ transform: booleanAttribute }) showError = true;
 
   protected abstract readonly saleTypeLabel: string;
-  protected readonly selectInputContent = selectInputContent;
+  protected readonly selectInputContent = selectOnClick;
   protected fields: SaleNumberField[] = [];
   protected totals: SaleTotal[] = [];
   private readonly references = inject(ReferentialRefService);

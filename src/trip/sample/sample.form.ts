@@ -9,7 +9,7 @@ import {
 } from '@angular/core';
 import { addIcons } from 'ionicons';
 import { pricetag } from 'ionicons/icons';
-import { selectInputContent } from '@core/functions';
+import { selectOnClick } from '@core/functions';
 import { AcquisitionLevelCodes } from '@core/model/model-constants';
 import { UsageMode } from '@core/settings/local-settings';
 import { MeasurementValuesForm } from '@data/measurement/measurement-values.form';
@@ -56,7 +56,7 @@ export class SampleForm
   @Input() maxVisibleButtons?: number;
 
   protected focusFieldName?: 'label' | 'taxonGroup' | 'taxonName';
-  protected readonly selectInputContent = selectInputContent;
+  protected readonly selectInputContent = selectOnClick;
   private readonly taxonNameField = viewChild<MatAutocompleteField>('taxonNameField');
   private readonly taxaFields = sampledTaxaFields(this);
 

@@ -18,7 +18,7 @@ import { Platform } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import dayjs, { Dayjs } from 'dayjs';
 import { openModal } from '@app/open-modal';
-import { isNil, isNotEmptyArray, selectInputContent, toDateISOString } from '@core/functions';
+import { isNil, isNotEmptyArray, selectOnClick, toDateISOString } from '@core/functions';
 import { AcquisitionLevelCodes } from '@core/model/model-constants';
 import { DateFormatPipe } from '@core/pipes/date.pipes';
 import { ReferentialToStringPipe } from '@core/pipes/referential-to-string.pipe';
@@ -96,7 +96,7 @@ export class SamplesTable
 
   @Output() readonly onPrepareRowForm = new EventEmitter<PreparedSampleForm>();
 
-  protected readonly selectInputContent = selectInputContent;
+  protected readonly selectInputContent = selectOnClick;
   private readonly taxaFields = sampledTaxaFields(this);
   private readonly fieldErrors = new FieldErrorList();
   private defaults: Defaults = {};

@@ -12,7 +12,7 @@ import { AbstractControl, FormArray, FormControl, FormGroup } from '@angular/for
 import { Subscription } from 'rxjs';
 import { FormValue } from '@core/form/app-form-utils';
 import { FormUpdateOptions } from '@core/form/child-form';
-import { isNil, selectInputContent } from '@core/functions';
+import { isNil, selectOnClick } from '@core/functions';
 import { AcquisitionLevelCodes } from '@core/model/model-constants';
 import { MeasurementValuesForm } from '@data/measurement/measurement-values.form';
 import { PmfmFormField } from '@data/measurement/pmfm.field';
@@ -79,7 +79,7 @@ export class BatchForm extends MeasurementValuesForm<Batch> implements OnChanges
   readonly mobile = this.settings.mobile;
   /** As its fields show it: each of them says itself whether it is required. */
   protected weightPmfm?: DenormalizedPmfmStrategy;
-  protected readonly selectInputContent = selectInputContent;
+  protected readonly selectInputContent = selectOnClick;
   private weights = new BatchWeights([]);
   /** The user has ticked it, or it was stored. */
   private hasSample = false;

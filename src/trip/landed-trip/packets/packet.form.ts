@@ -9,7 +9,7 @@ import {
 import { FormArray, FormGroup } from '@angular/forms';
 import { Platform } from '@ionic/angular';
 import { FormArrayHelper } from '@core/form/form-array-helper';
-import { isNil, roundTwoDecimals, selectInputContent } from '@core/functions';
+import { isNil, roundTwoDecimals, selectOnClick } from '@core/functions';
 import { ProgramRefService } from '@referential/services/program-ref.service';
 import { ErrorTextPipe } from '@shared/fields/error-text.pipe';
 import { NumberInput } from '@shared/fields/number-input';
@@ -40,7 +40,7 @@ export class PacketForm extends AppForm<Packet> implements OnInit {
   compositionFocusIndex = -1;
 
   protected readonly indexes = PACKET_INDEXES;
-  protected readonly selectInputContent = selectInputContent;
+  protected readonly selectInputContent = selectOnClick;
   private readonly programs = inject(ProgramRefService);
   private readonly helper: FormArrayHelper<PacketComposition>;
   /** Without a weighed packet, nothing says better what they weigh. */

@@ -15,7 +15,7 @@ import { Platform } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import dayjs from 'dayjs';
 import { openModal } from '@app/open-modal';
-import { escapeHtmlParameters, joinPropertiesPath, selectInputContent } from '@core/functions';
+import { escapeHtmlParameters, joinPropertiesPath, selectOnClick } from '@core/functions';
 import { referentialToString } from '@core/model';
 import { AcquisitionLevelCodes } from '@core/model/model-constants';
 import { ReferentialToStringPipe } from '@core/pipes/referential-to-string.pipe';
@@ -74,7 +74,7 @@ export class ProductsTable
   @Input() productSalePmfms?: DenormalizedPmfmStrategy[] | null;
 
   protected readonly newRowId = NEW_ROW_ID;
-  protected readonly selectInputContent = selectInputContent;
+  protected readonly selectInputContent = selectOnClick;
   protected readonly isSameParent = isSameParent as (a: unknown, b: unknown) => boolean;
   private readonly programs = inject(ProgramRefService);
 
