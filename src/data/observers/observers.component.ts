@@ -8,8 +8,6 @@ import {
   OnInit,
 } from '@angular/core';
 import { FormArray, FormControl, ReactiveFormsModule } from '@angular/forms';
-import { MatIconButton } from '@angular/material/button';
-import { MatIcon } from '@angular/material/icon';
 import { MatPrefix } from '@angular/material/form-field';
 import { IonIcon } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
@@ -24,6 +22,7 @@ import { PersonFilter } from '@referential/model/person-filter';
 import { PersonService } from '@referential/services/person.service';
 import { MatAutocompleteFieldConfigHolder } from '@shared/fields/autocomplete-config-holder';
 import { MatAutocompleteField } from '@shared/fields/autocomplete.field';
+import { RowButtonsComponent } from '@shared/forms/row-buttons.component';
 
 /** The observers of a record, one in each row. */
 @Component({
@@ -32,10 +31,9 @@ import { MatAutocompleteField } from '@shared/fields/autocomplete.field';
   imports: [
     IonIcon,
     MatAutocompleteField,
-    MatIcon,
-    MatIconButton,
     MatPrefix,
     ReactiveFormsModule,
+    RowButtonsComponent,
     TranslatePipe,
   ],
   // Shows the controls of its form, and so is checked with it.

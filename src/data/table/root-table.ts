@@ -26,6 +26,7 @@ import { ReferentialRefService } from '@referential/services/referential-ref.ser
 import { FilterPanel } from '@shared/forms/filter-panel';
 import { AppTable } from '@shared/table/app-table';
 import { EntitiesTableDataSource } from '@shared/table/entities-table-data-source';
+import { TableElement } from '@shared/table/table-element';
 import { DeviceRecordsSender } from './device-records-sender';
 
 export interface PrepareOfflineOptions {
@@ -73,6 +74,8 @@ export abstract class AppRootTable<T extends RootDataEntity, F extends RootFilte
   offline = false;
   importing = false;
   filterIsEmpty = true;
+  /** The row clicked last. */
+  highlightedRow?: TableElement<T>;
   /** What was imported for work without network is older than what the server has. */
   showUpdateOfflineFeature = false;
 
@@ -144,6 +147,7 @@ export abstract class AppRootTable<T extends RootDataEntity, F extends RootFilte
     this.isAdmin = this.accountService.isAdmin();
     this.canEdit ??= this.accountService.isUser();
     this.canDelete ??= this.isAdmin;
+    this.setShowColumn('select', !!this.canEdit);
     this.filterPanel = new FilterPanel<F>(this, this.filterForm, {
       toFilter: (value) => this.withStatus(this.toFilter(value)),
       reloadOnChange: () => this.mobile,
@@ -158,6 +162,11 @@ export abstract class AppRootTable<T extends RootDataEntity, F extends RootFilte
         .subscribe((type) => this.onNetworkStatusChanged(type)),
     );
     this.registerSubscription(this.entities.onTakeOver.subscribe(() => this.onOfflineDataOpened()));
+  }
+
+  override clickRow(event: Event | undefined, row: TableElement<T>): boolean {
+    this.highlightedRow = row;
+    return super.clickRow(event, row);
   }
 
   /** Loads the list as the user left it. For the end of the subclass's initialisation. */

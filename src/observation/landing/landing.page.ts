@@ -134,6 +134,10 @@ export class LandingPage extends AppRootDataEditor<Landing> implements OnInit, O
     return this.landingForm.form;
   }
 
+  protected get commentsIcon(): string {
+    return this.form.controls['comments'].value?.trim() ? 'chatbubble' : 'chatbubble-outline';
+  }
+
   /** What samples are measured by follows from the strategy. */
   protected get canSample(): boolean {
     return !this.landingForm.requiredStrategy || !!this.landingForm.$strategyLabel.value;

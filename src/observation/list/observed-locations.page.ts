@@ -1,8 +1,6 @@
 import { AsyncPipe } from '@angular/common';
 import { ChangeDetectionStrategy, Component, inject, OnInit } from '@angular/core';
 import { FormControl, FormGroup, ReactiveFormsModule } from '@angular/forms';
-import { MatButton } from '@angular/material/button';
-import { MatIcon } from '@angular/material/icon';
 import { IonContent, IonFooter } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import { map } from 'rxjs';
@@ -24,6 +22,7 @@ import { ImportProgressComponent } from '@data/table/import-progress.component';
 import { AppRootTable, PrepareOfflineOptions } from '@data/table/root-table';
 import { RootTableMenuComponent } from '@data/table/root-table-menu.component';
 import { StatusChoiceComponent } from '@data/table/status-choice.component';
+import { SynchronizeButtonComponent } from '@data/table/synchronize-button.component';
 import { ObservedLocationsPageSettingsEnum } from '@observation/observed-locations-page-settings';
 import { ReferentialRefService } from '@referential/services/referential-ref.service';
 import { MatAutocompleteField } from '@shared/fields/autocomplete.field';
@@ -32,7 +31,6 @@ import { FilterButtonComponent } from '@shared/forms/filter-button.component';
 import { FilterFormComponent } from '@shared/forms/filter-form.component';
 import { RESERVED_END_COLUMNS, RESERVED_START_COLUMNS } from '@shared/table/app-table';
 import { TABLE_IMPORTS } from '@shared/table/table.imports';
-import { TableElement } from '@shared/table/table-element';
 import { AddButtonComponent } from '@shared/toolbar/add-button.component';
 import { ToolbarComponent } from '@shared/toolbar/toolbar.component';
 import { Landing } from '@trip/model/landing';
@@ -64,14 +62,13 @@ import {
     IonContent,
     IonFooter,
     MatAutocompleteField,
-    MatButton,
     MatDateField,
     MathAbsPipe,
-    MatIcon,
     ReactiveFormsModule,
     ReferentialToStringPipe,
     RootTableMenuComponent,
     StatusChoiceComponent,
+    SynchronizeButtonComponent,
     TABLE_IMPORTS,
     ToolbarComponent,
     TranslatePipe,
@@ -97,8 +94,6 @@ export class ObservedLocationsPage
   readonly $title = inject(ConfigService).config.pipe(
     map((config) => config.getProperty(TripConfigOptions.OBSERVED_LOCATION_NAME) ?? ''),
   );
-  /** The row clicked last. */
-  highlightedRow?: TableElement<ObservedLocation>;
 
   protected readonly featureId = ObservedLocationsPageSettingsEnum.FEATURE_ID;
   protected readonly landingType = Landing.TYPENAME;
@@ -142,15 +137,9 @@ export class ObservedLocationsPage
 
   override ngOnInit(): void {
     super.ngOnInit();
-    this.setShowColumn('select', !!this.canEdit);
     this.setShowColumn('id', this.isAdmin);
     this.registerFilterFields();
     void this.restoreFilterOrLoad();
-  }
-
-  override clickRow(event: Event | undefined, row: TableElement<ObservedLocation>): boolean {
-    this.highlightedRow = row;
-    return super.clickRow(event, row);
   }
 
   /** Asks what to import first, unless an import is tried again. */

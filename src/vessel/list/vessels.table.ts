@@ -128,7 +128,6 @@ export class VesselsTable extends AppRootTable<Vessel, VesselFilter> implements 
 
   override ngOnInit(): void {
     super.ngOnInit();
-    this.setShowColumn('select', !!this.canEdit);
     void this.restoreFilterOrLoad();
   }
 

@@ -1,7 +1,5 @@
 import { ChangeDetectionStrategy, Component, inject, OnInit } from '@angular/core';
 import { FormControl, FormGroup, ReactiveFormsModule } from '@angular/forms';
-import { MatButton } from '@angular/material/button';
-import { MatIcon } from '@angular/material/icon';
 import { MatMenuModule } from '@angular/material/menu';
 import { IonButton, IonButtons, IonContent, IonFooter, IonIcon } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
@@ -22,6 +20,7 @@ import { DataStateComponent } from '@data/quality/data-state.component';
 import { ImportProgressComponent } from '@data/table/import-progress.component';
 import { AppRootTable } from '@data/table/root-table';
 import { RootTableMenuComponent } from '@data/table/root-table-menu.component';
+import { SynchronizeButtonComponent } from '@data/table/synchronize-button.component';
 import { VesselSnapshot } from '@referential/model/vessel-snapshot';
 import { ReferentialRefService } from '@referential/services/referential-ref.service';
 import { VesselSnapshotService } from '@referential/services/vessel-snapshot.service';
@@ -30,8 +29,8 @@ import { MatDateField } from '@shared/fields/date.field';
 import { FilterButtonComponent } from '@shared/forms/filter-button.component';
 import { FilterFormComponent } from '@shared/forms/filter-form.component';
 import { RESERVED_END_COLUMNS, RESERVED_START_COLUMNS } from '@shared/table/app-table';
-import { TABLE_IMPORTS } from '@shared/table/table.imports';
 import { TableElement } from '@shared/table/table-element';
+import { TABLE_IMPORTS } from '@shared/table/table.imports';
 import { AddButtonComponent } from '@shared/toolbar/add-button.component';
 import { ToolbarComponent } from '@shared/toolbar/toolbar.component';
 import { Operation } from '@trip/model/operation';
@@ -60,14 +59,13 @@ import { TripService } from '@trip/services/trip.service';
     IonFooter,
     IonIcon,
     MatAutocompleteField,
-    MatButton,
     MatDateField,
     MathAbsPipe,
-    MatIcon,
     MatMenuModule,
     ReactiveFormsModule,
     ReferentialToStringPipe,
     RootTableMenuComponent,
+    SynchronizeButtonComponent,
     TABLE_IMPORTS,
     ToolbarComponent,
     TranslatePipe,
@@ -88,8 +86,6 @@ export class TripTable extends AppRootTable<Trip, TripFilter> implements OnInit 
     recorderDepartment: new FormControl<ReferentialRef | null>(null, SharedValidators.entity),
     recorderPerson: new FormControl<Person | null>(null, SharedValidators.entity),
   });
-  /** The row clicked last. */
-  highlightedRow?: TableElement<Trip>;
 
   protected readonly featureId = TripsPageSettingsEnum.FEATURE_ID;
   protected readonly operationType = Operation.TYPENAME;
@@ -139,15 +135,9 @@ export class TripTable extends AppRootTable<Trip, TripFilter> implements OnInit 
 
   override ngOnInit(): void {
     super.ngOnInit();
-    this.setShowColumn('select', !!this.canEdit);
     this.setShowColumn('id', this.isAdmin);
     this.registerFilterFields();
     void this.restoreFilterOrLoad();
-  }
-
-  override clickRow(event: Event | undefined, row: TableElement<Trip>): boolean {
-    this.highlightedRow = row;
-    return super.clickRow(event, row);
   }
 
   /** What was told at a landing is edited beneath its observed location. */

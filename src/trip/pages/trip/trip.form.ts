@@ -32,6 +32,7 @@ import { ReferentialRefService } from '@referential/services/referential-ref.ser
 import { VesselSnapshotService } from '@referential/services/vessel-snapshot.service';
 import { LongTextField } from '@shared/fields/long-text.field';
 import { AppForm } from '@shared/forms/app-form';
+import { RowButtonsComponent } from '@shared/forms/row-buttons.component';
 import { SharedModule } from '@shared/shared.module';
 import { isSameValue } from '@shared/table/same-value';
 import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
@@ -46,7 +47,13 @@ const METIER_FILTER_DELAY = 250;
   selector: 'form-trip',
   templateUrl: './trip.form.html',
   styleUrl: './trip.form.scss',
-  imports: [ErrorLineComponent, LongTextField, ObserversComponent, SharedModule],
+  imports: [
+    ErrorLineComponent,
+    LongTextField,
+    ObserversComponent,
+    RowButtonsComponent,
+    SharedModule,
+  ],
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class TripForm extends AppForm<EntitySource<Trip>> implements OnInit {
