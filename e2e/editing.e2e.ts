@@ -45,10 +45,9 @@ test.describe('an administrator', () => {
     await page.getByPlaceholder('Name').fill('Renamed');
     await button(page, 'Next page').click();
     await expect(range).toContainText('21');
-    const saves = await control.log('SaveReferentials');
-    expect(saves.map(({ variables }) => variables['referentials'])).toEqual([
-      [expect.objectContaining({ name: 'Renamed' })],
-    ]);
+    const saved = async () =>
+      (await control.log('SaveReferentials')).map(({ variables }) => variables['referentials']);
+    await expect.poll(saved).toEqual([[expect.objectContaining({ name: 'Renamed' })]]);
 
     await button(page, 'First page').click();
     await expect(rows(page).first()).toContainText('Renamed');
