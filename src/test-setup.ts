@@ -2,3 +2,5 @@ import 'fake-indexeddb/auto';
 
 // Long enough for a busy computer: only failures take all of it.
 vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 });
+const { waitFor } = vi;
+vi.waitFor = (callback, options = 20_000) => waitFor(callback, options);

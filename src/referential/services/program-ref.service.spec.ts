@@ -119,7 +119,7 @@ describe('ProgramRefService', () => {
     const seen: string[] = [];
     const changes = service.listenChanges(1);
     const subscriptions = ['a', 'b'].map((name) => changes.subscribe(() => seen.push(name)));
-    await vi.waitFor(async () => expect(await operations()).toContain('UpdateProgram'), 20_000);
+    await vi.waitFor(async () => expect(await operations()).toContain('UpdateProgram'));
     expect(await operations()).toEqual([]);
     subscriptions.forEach((subscription) => subscription.unsubscribe());
     const last = service.listenChanges(1).subscribe();
