@@ -306,6 +306,18 @@ describe('AppTable', () => {
     expect(service.saved).toEqual([]);
   });
 
+  it('selects all rows as soon as they are there, and offers it only then', async () => {
+    const { table, stable, element, click } = await show();
+    const all = element.querySelector<HTMLInputElement>('th input')!;
+    table.markAsLoading();
+    await stable();
+    expect(all.disabled).toBe(true);
+    table.markAsLoaded();
+    await stable();
+    await click(all);
+    expect([all.checked, table.selection.selected.length]).toEqual([true, 3]);
+  });
+
   it('deletes only what was selected, and keeps what is selected meanwhile', async () => {
     const { table, service } = await show();
     let end!: () => void;

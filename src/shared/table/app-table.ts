@@ -202,7 +202,7 @@ export abstract class AppTable<T extends Entity, F = unknown> extends TableBase<
   }
 
   async masterToggle(): Promise<void> {
-    if (this.loading) return;
+    if (this.busy) return;
     if (this.isAllSelected()) this.selection.clear();
     else this.selection.select(...(this.dataSource?.rows ?? []));
   }
