@@ -70,7 +70,7 @@ test('keeps the edits, and the mode, when somebody else was faster', async ({ pa
   await expect(save(other)).toBeDisabled();
 
   await save(page).click();
-  await expect(page.getByText('Someone else has changed this record')).toBeVisible();
+  await expect(page.getByRole('alert')).toContainText('Someone else has changed this record');
   await expect(field(page, 'Registration Code')).toHaveValue('FR1');
   await expect(field(page, 'Name')).toBeDisabled();
 });
