@@ -77,6 +77,8 @@ test('adds, changes and deletes a person in one visit', async ({ page, control, 
   await row(page, 'Quéméner').getByText('Anna', { exact: true }).click();
   await field(page, 'Email').fill('anna@example.org');
   await save(page);
+  // A click before the new person has taken her place among the names would open whoever comes there.
+  await expect(page.locator('tr.mat-mdc-row').last()).not.toContainText('Quéméner');
   await row(page, 'Quéméner').getByText('Anna', { exact: true }).click();
   await field(page, 'First name').fill('Anne');
   await save(page);
