@@ -91,7 +91,10 @@ export class AggregatedLandingForm implements OnInit {
   async showAtDate(date: Dayjs | null): Promise<void> {
     if (!date || this.compareDate(date, this.activeDate)) return;
     if (this.activeDate) {
-      if (!(await this.checkCards())) {
+      const canLeave = await this.checkCards();
+      // The user has gone on to another day, or back, while the checks ran.
+      if (date !== this.date.value) return;
+      if (!canLeave) {
         this.date.setValue(this.activeDate, { emitEvent: false });
         return;
       }
@@ -104,7 +107,8 @@ export class AggregatedLandingForm implements OnInit {
   }
 
   addActivity(): void {
-    if (this.disabled() || !this.activeDate) return;
+    // Until the cards are those of the day above them, a new one would belong to the day before.
+    if (this.disabled() || !this.compareDate(this.date.value, this.activeDate)) return;
     // What the cards hold stays in them: each is bound to its own activity.
     const activity = this.newActivity();
     this.added.add(activity);
@@ -137,10 +141,11 @@ export class AggregatedLandingForm implements OnInit {
 
   /** The activities themselves where nothing was typed: their form may not be complete yet. */
   private readCards(): VesselActivity[] {
-    const cards = this.cards();
-    return this.activities().map((activity, index) =>
-      cards[index]?.dirty ? cards[index].value : activity,
-    );
+    return this.activities().map((activity) => {
+      // Those of the day before stay until the page is drawn again.
+      const card = this.cards().find(({ data }) => data === activity);
+      return card?.dirty ? card.value : activity;
+    });
   }
 
   private async checkCards(): Promise<boolean> {

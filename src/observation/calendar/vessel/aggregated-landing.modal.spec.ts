@@ -122,6 +122,30 @@ describe('The days of a vessel', () => {
   });
 
   it.each([
+    { way: 'on', days: [1, 2] },
+    { way: 'back', days: [1, 0] },
+  ])(
+    'are those of the day above them when the user goes $way before it is checked',
+    async ({ days }) => {
+      const { modal, cards, form } = await open();
+      const [card] = cards();
+      card.form.patchValue({ comments: 'changed' });
+      card.markAsDirty();
+      const pending = vi.spyOn(card, 'pending', 'get').mockReturnValue(true);
+      for (const day of days) form().date.setValue(DAYS[day]);
+      const checked = form()['checkCards']();
+      pending.mockReturnValue(false);
+      await checked;
+      await modal.onSave();
+      expect(form().newActivity().date).toBe(form().date.value);
+      const comments = result().aggregatedLanding!.vesselActivities.map(
+        (activity) => activity.comments,
+      );
+      expect(comments.sort()).toEqual(['at the quay', 'changed', 'second']);
+    },
+  );
+
+  it.each([
     { answer: true, expected: { saveOnDismiss: true, id: 3 } },
     { answer: false, expected: { saveOnDismiss: false, id: undefined } },
     { answer: undefined, expected: undefined },
