@@ -171,7 +171,8 @@ describe('The page of an observed location', () => {
     showProgram();
     await settle();
     expect(listedParents()).toEqual([{ observedLocationId: 3 }]);
-    expect(page.landingsTable!.enabled).toBe(false);
+    const { enabled, sort } = page.landingsTable!;
+    expect({ enabled, canSort: !sort!.disabled }).toEqual({ enabled: false, canSort: true });
   });
 
   it('keeps its landings in sight when the network comes and fails again at once', async () => {

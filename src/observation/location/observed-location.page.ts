@@ -470,7 +470,11 @@ export class ObservedLocationPage extends AppRootDataEditor<ObservedLocation> im
     this.aggregatedLandings = aggregatedLandings;
     this.cd.detectChanges();
     this.$ready.next(true);
-    for (const table of this.tables) table.disabled = this.disabled;
+    for (const table of this.tables) {
+      table.disabled = this.disabled;
+      // Also those that can only be read.
+      table.enableSort();
+    }
     // Landings may be edited while their program changes. A calendar gets other days by it.
     if (!isDrawn || aggregatedLandings) this.showParent();
     this.markForCheck();
