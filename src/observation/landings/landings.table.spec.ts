@@ -142,5 +142,7 @@ describe('LandingsTable', () => {
     const table = await open({ pageSize: 1 });
     await vi.waitFor(() => expect(table.paginator!.length).toBe(1));
     expect(table.totalRowCount).toBe(2);
+    await table.setFilter({ programLabel: 'LANDED', groupByVessel: true });
+    await vi.waitFor(() => expect(table.paginator!.length).toBe(0));
   });
 });
