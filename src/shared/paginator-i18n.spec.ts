@@ -1,6 +1,17 @@
+import { ChangeDetectionStrategy, Component, signal } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
+import { MatPaginator } from '@angular/material/paginator';
 import { provideTranslateService, TranslateService } from '@ngx-translate/core';
-import { MatPaginatorI18n } from './paginator-i18n';
+import { MatPaginatorI18n, PaginatorLabels } from './paginator-i18n';
+
+@Component({
+  template: '<mat-paginator [length]="total()" />',
+  imports: [MatPaginator, PaginatorLabels],
+  changeDetection: ChangeDetectionStrategy.OnPush,
+})
+class ListComponent {
+  readonly total = signal(0);
+}
 
 describe('MatPaginatorI18n', () => {
   it.each([
@@ -10,6 +21,16 @@ describe('MatPaginatorI18n', () => {
   ])('names the rows of page $page of $total', ({ page, size, total, label }) => {
     TestBed.configureTestingModule({ providers: [MatPaginatorI18n] });
     expect(TestBed.inject(MatPaginatorI18n).getRangeLabel(page, size, total)).toBe(label);
+  });
+
+  it('is shown as soon as there are rows', () => {
+    const fixture = TestBed.createComponent(ListComponent);
+    const isShown = (total: number) => {
+      fixture.componentInstance.total.set(total);
+      fixture.detectChanges();
+      return fixture.nativeElement.querySelector('mat-paginator').style.visibility !== 'hidden';
+    };
+    expect([0, 3].map(isShown)).toEqual([false, true]);
   });
 
   it('follows the language', () => {

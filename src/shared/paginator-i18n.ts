@@ -1,6 +1,6 @@
 import { Directive, inject, Injectable } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
-import { MatPaginatorIntl } from '@angular/material/paginator';
+import { MatPaginator, MatPaginatorIntl } from '@angular/material/paginator';
 import { TranslateService } from '@ngx-translate/core';
 
 /** The paginators' labels, in the language of the user. */
@@ -38,9 +38,12 @@ export class MatPaginatorI18n extends MatPaginatorIntl {
   };
 }
 
-/** Gives each paginator those labels. */
+/** Gives each paginator those labels. Without rows it stays hidden: "0 of 0" would be said of lists that still load. */
 @Directive({
   selector: 'mat-paginator',
   providers: [{ provide: MatPaginatorIntl, useClass: MatPaginatorI18n }],
+  host: { '[style.visibility]': "paginator.length ? null : 'hidden'" },
 })
-export class PaginatorLabels {}
+export class PaginatorLabels {
+  protected readonly paginator = inject(MatPaginator);
+}
