@@ -128,6 +128,24 @@ describe('The modal for the individuals of a species', () => {
     ]);
   });
 
+  it('keeps the menu for an individual that was just added, though its highlight ends', async () => {
+    await open([cod(1, 31)]);
+    type(SORTING, QV_PMFM.qualitativeValues![0]);
+    type(LENGTH, 14);
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+    try {
+      await modal.doSubmitForm();
+      const click = new MouseEvent('click');
+      fixture.nativeElement.dispatchEvent(click);
+      modal.clickRow(click, rowOf(2));
+      vi.advanceTimersByTime(2000);
+    } finally {
+      vi.useRealTimers();
+    }
+    await modal.correct();
+    expect(measured(LENGTH)).toBe(14);
+  });
+
   it('lists the individuals of another species when that is chosen in the form', async () => {
     const lobster = individual(2, { parentGroup: LOBSTER });
     await open([cod(1, 31), lobster], { showParentGroup: true });

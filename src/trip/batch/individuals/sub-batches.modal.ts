@@ -84,6 +84,7 @@ export class SubBatchesModal extends SubBatchesTable implements OnInit, AfterVie
   protected correction?: Correction;
   private readonly audio = inject(AudioProvider);
   private initialMaxRankOrder = 0;
+  private highlight?: ReturnType<typeof setTimeout>;
 
   constructor() {
     super({ prependNewElements: true });
@@ -141,6 +142,8 @@ export class SubBatchesModal extends SubBatchesTable implements OnInit, AfterVie
   /** Opens what can be done with a row. */
   override clickRow(event: Event | undefined, row: TableElement<SubBatch>): boolean {
     if (this.disabled || event?.defaultPrevented) return false;
+    // The menu is for the selected row, which may have just been added.
+    clearTimeout(this.highlight);
     this.selection.setSelection(row);
     const { left, bottom } = (event!.target as Element).getBoundingClientRect();
     const { clientX, clientY } = event as MouseEvent;
@@ -260,7 +263,8 @@ export class SubBatchesModal extends SubBatchesTable implements OnInit, AfterVie
     if (this.isOnFieldMode) void this.audio.playBeepConfirm();
     this.selection.setSelection(row);
     this.markForCheck();
-    setTimeout(() => {
+    clearTimeout(this.highlight);
+    this.highlight = setTimeout(() => {
       this.selection.deselect(row);
       this.markForCheck();
     }, HIGHLIGHT_DURATION);
