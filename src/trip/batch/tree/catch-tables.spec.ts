@@ -41,6 +41,7 @@ describe.each(['desk', 'phone'])('The tables of a catch, on a %s', (device) => {
     enabled: true,
     dirty: true,
     confirmEditCreate: vi.fn(() => true),
+    cancelOrDelete: vi.fn(async () => undefined),
     save: vi.fn(async () => true),
     markAsDirty: vi.fn(),
   });
@@ -95,16 +96,21 @@ describe.each(['desk', 'phone'])('The tables of a catch, on a %s', (device) => {
     expect((await tables.getSubBatches()).map((row) => row.measurementValues[81])).toEqual(['40']);
   });
 
-  it('keep a half typed row from being saved only where it can be seen', async () => {
+  it('refuse what is half typed only where it can be seen, and save all else', async () => {
     const data = catchOf('30', 1);
     await tables.show(data);
-    species.confirmEditCreate.mockReturnValueOnce(false);
-    species.save.mockRejectedValueOnce(new Error('invalid'));
+    let isHalfTyped = true;
+    species.confirmEditCreate.mockImplementation(() => !isHalfTyped);
+    species.cancelOrDelete.mockImplementation(async () => void (isHalfTyped = false));
+    species.save.mockImplementation(async () => {
+      if (isHalfTyped) throw new Error('invalid');
+      return true;
+    });
     await expect(tables.read(data)).rejects.toThrow('invalid');
-    species.save.mockRejectedValueOnce(new Error('invalid'));
-    species.confirmEditCreate.mockReset().mockReturnValueOnce(false);
+    individuals.submitEntry.mockResolvedValue(false);
     hidden = true;
     expect(lengthsOf(await tables.read(data))).toEqual(['30']);
-    species.save.mockReset();
+    expect(isHalfTyped).toBe(false);
+    await expect(species.save.mock.results.at(-1)!.value).resolves.toBe(true);
   });
 });

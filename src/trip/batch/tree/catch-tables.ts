@@ -5,12 +5,12 @@ import { Batch } from '@trip/model/batch';
 import { BatchGroup } from '@trip/model/batch-group';
 import { SubBatch } from '@trip/model/sub-batch';
 import { joinTree, splitTree, toParentGroup } from '../model/catch-tree';
-import { IndividualsTable, SpeciesTable } from './tree-tables';
+import { IndividualsTable, SpeciesTable, TreeTable } from './tree-tables';
 
 interface TablesOfCatch {
   species?: SpeciesTable;
   individuals?: IndividualsTable;
-  /** Nobody sees them: a row that was left half typed can't be completed, and must not keep the catch from being saved. */
+  /** Nobody sees them: what was left half typed can't be completed, and must not keep the catch from being saved. */
   hidden: boolean;
 }
 
@@ -69,8 +69,8 @@ export class CatchTables {
   /** The catch with what was typed in the tables. Fails when a row is invalid. */
   async read(root: Batch): Promise<Batch> {
     if (!this.held) return Object.assign(root.clone(), { children: this.tree.children });
-    const { species, individuals } = this.getTables();
-    if (individuals?.enabled && !(await individuals.submitEntry())) {
+    const { species, individuals, hidden } = this.getTables();
+    if (individuals?.enabled && !(await individuals.submitEntry()) && !hidden) {
       throw tableError('TABLE_INVALID_ROW_ERROR');
     }
     const subBatches = await this.getSubBatches();
@@ -105,8 +105,12 @@ export class CatchTables {
     if (remaining.length < all.length) await this.replaceSubBatches(remaining);
   }
 
-  private async save(table: SpeciesTable | IndividualsTable): Promise<void> {
-    if (!table.dirty || (this.getTables().hidden && !table.confirmEditCreate())) return;
+  private async save<T>(table: TreeTable<T>): Promise<void> {
+    if (!table.dirty) return;
+    if (this.getTables().hidden && !table.confirmEditCreate()) {
+      // The other rows are as good as ever.
+      await table.cancelOrDelete(undefined, table.editedRow!, true);
+    }
     await table.save();
   }
 }

@@ -3,6 +3,7 @@ import { Observable } from 'rxjs';
 import { ChildForm } from '@core/form/child-form';
 import { UsageMode } from '@core/settings/local-settings';
 import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
+import { TableElement } from '@shared/table/table-element';
 import { BatchGroup } from '@trip/model/batch-group';
 import { SubBatch } from '@trip/model/sub-batch';
 
@@ -12,7 +13,7 @@ export interface AutoFillOptions {
 }
 
 /** What the tree asks of both its tables: those based on `InMemoryMeasurementsTable` have it. */
-interface TreeTable<T> extends ChildForm {
+export interface TreeTable<T> extends ChildForm {
   value: T[] | null | undefined;
   programLabel: string | null | undefined;
   usageMode?: UsageMode;
@@ -24,6 +25,12 @@ interface TreeTable<T> extends ChildForm {
   save(): Promise<boolean>;
   /** False: the row that is edited is invalid. */
   confirmEditCreate(): boolean;
+  readonly editedRow?: TableElement<T>;
+  cancelOrDelete(
+    event: Event | undefined,
+    row: TableElement<T>,
+    confirmed?: boolean,
+  ): Promise<void>;
   addRow(event?: Event): boolean;
 }
 
