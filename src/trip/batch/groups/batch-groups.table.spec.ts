@@ -249,6 +249,17 @@ describe('The species of a catch', () => {
     expect(landings.children[0].individualCount).toBe(2);
   });
 
+  it('can be corrected after the program has hidden their scientific names', async () => {
+    const nameless = species(1, {}, 0.5);
+    nameless.taxonName = null;
+    await open([nameless]);
+    table.showTaxonNameColumn = false;
+    await settle();
+    type(0, 1, 40);
+    await table.save();
+    expect(table.value![0].children[0].individualCount).toBe(40);
+  });
+
   it('are filled in once each, with numbers that no deleted one had', async () => {
     await open([species(1, {}, 0.5), species(2, {}, 0.5)]);
     const deleted = vi.fn();

@@ -228,8 +228,14 @@ export class BatchGroupsTable extends BaseBatchesTable<BatchGroup> implements On
 
   override getRowValidator(): FormGroup | null {
     const form = this.mobile ? null : super.getRowValidator();
-    if (this.showTaxonGroupColumn) form?.get('taxonGroup')!.addValidators(Validators.required);
-    if (this.showTaxonNameColumn) form?.get('taxonName')!.addValidators(Validators.required);
+    for (const name of ['taxonGroup', 'taxonName']) {
+      // The program may hide a column after its rows were made.
+      form
+        ?.get(name)!
+        .addValidators((control) =>
+          this.getShowColumn(name) ? Validators.required(control) : null,
+        );
+    }
     this.requiredWeightsOf(form).forEach((weight) => weight.addValidators(this.weightRule));
     return form;
   }
