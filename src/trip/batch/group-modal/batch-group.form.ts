@@ -21,7 +21,7 @@ import { Batch } from '@trip/model/batch';
 import { BatchGroup } from '@trip/model/batch-group';
 import { BatchUtils } from '@trip/model/batch-utils';
 import { BatchGroupValidatorService } from '@trip/validators/batch-group-validator.service';
-import { completeParts } from '../model/sorted-parts';
+import { completeParts, setRatioOfCounts } from '../model/sorted-parts';
 import { BatchForm } from './batch.form';
 import { SpeciesFieldsComponent } from './species-fields.component';
 
@@ -201,13 +201,4 @@ export class BatchGroupForm extends MeasurementValuesForm<BatchGroup> {
 
 function isNotMissing(errorKey: string): boolean {
   return errorKey !== 'required';
-}
-
-/** Of individuals that nobody has weighed. */
-function setRatioOfCounts(part: Batch): void {
-  const sample = BatchUtils.getSamplingChild(part);
-  const [sampled, total] = [sample?.individualCount ?? 0, part.individualCount ?? 0];
-  if (!sample || sampled <= 0 || sampled > total) return;
-  sample.samplingRatio = sampled / total;
-  sample.samplingRatioText = `${sampled}/${total}`;
 }

@@ -3,7 +3,9 @@ import { FormGroup } from '@angular/forms';
 import { provideRouter } from '@angular/router';
 import { AlertController, ModalController } from '@ionic/angular';
 import { provideTranslateService } from '@ngx-translate/core';
+import { firstValueFrom, Observable } from 'rxjs';
 import { AccountService } from '@core/account/account.service';
+import { ReferentialRef } from '@core/model';
 import { MethodIds, PmfmIds, QualitativeValueIds } from '@core/model/model-constants';
 import { PlatformService } from '@core/platform/platform.service';
 import { LocalSettingsService } from '@core/settings/local-settings.service';
@@ -17,8 +19,8 @@ import type { BatchGroupModal } from '../group-modal/batch-group.modal';
 import type { SubBatchesModal } from '../individuals/sub-batches.modal';
 import { BatchGroupsTable } from './batch-groups.table';
 
-type ModalProps = Pick<BatchGroupModal, 'value' | 'openSubBatchesModal'> &
-  Pick<SubBatchesModal, 'parentGroup'>;
+type ModalProps = Pick<BatchGroupModal, 'value' | 'openSubBatchesModal' | 'availableTaxonGroups'> &
+  Pick<SubBatchesModal, 'parentGroup'> & { availableParents: Observable<BatchGroup[]> };
 
 const { LANDING, DISCARD } = QualitativeValueIds.DISCARD_OR_LANDING;
 const SORTING = PmfmIds.DISCARD_OR_LANDING;
@@ -109,6 +111,26 @@ describe('The species of a catch', () => {
     control.setValue(value);
     control.markAsDirty();
   }
+
+  /** What the user does in each modal, which then closes with the result. */
+  function answerModals(...answers: ((props: ModalProps) => unknown)[]): void {
+    modalCtrl.create.mockImplementation(async ({ componentProps }) => {
+      const answer = answers.shift()!;
+      return {
+        present: () => undefined,
+        onDidDismiss: async () => ({ data: await answer(componentProps) }),
+      };
+    });
+  }
+
+  const landedIndividuals = (parentGroup: BatchGroup) =>
+    [1, 2].map((rankOrder) =>
+      SubBatch.fromObject({
+        label: `SORTING_BATCH_INDIVIDUAL#${rankOrder}`,
+        parentGroup,
+        measurementValues: { [SORTING]: LANDING },
+      }),
+    );
 
   beforeEach(() => {
     vi.spyOn(console, 'error').mockImplementation(() => undefined);
@@ -215,26 +237,10 @@ describe('The species of a catch', () => {
   });
 
   it('are measured on a phone before they are added, and stand there once', async () => {
-    const individuals = (parentGroup: BatchGroup) =>
-      [1, 2].map((rankOrder) =>
-        SubBatch.fromObject({
-          label: `SORTING_BATCH_INDIVIDUAL#${rankOrder}`,
-          parentGroup,
-          measurementValues: { [SORTING]: LANDING },
-        }),
-      );
-    /** What the user does in each modal, which then closes with the result. */
-    const answers: ((props: ModalProps) => unknown)[] = [
+    answerModals(
       ({ value, openSubBatchesModal }) => openSubBatchesModal!(value!),
-      ({ parentGroup }) => individuals(parentGroup!),
-    ];
-    modalCtrl.create.mockImplementation(async ({ componentProps }) => {
-      const answer = answers.shift()!;
-      return {
-        present: () => undefined,
-        onDidDismiss: async () => ({ data: await answer(componentProps) }),
-      };
-    });
+      ({ parentGroup }) => landedIndividuals(parentGroup!),
+    );
     await open([species(1, {}, 0.5)], PMFMS, { mobile: true });
     const changed = vi.fn();
     table.onSubBatchesChanges.subscribe(changed);
@@ -247,6 +253,28 @@ describe('The species of a catch', () => {
     ]);
     const [landings] = table.value![1].children;
     expect(landings.children[0].individualCount).toBe(2);
+  });
+
+  it('are measured on a phone as what they were just corrected to, and sampled as far as counted', async () => {
+    let parents: BatchGroup[] = [];
+    answerModals(
+      ({ value, openSubBatchesModal }) => {
+        const corrected = value!.clone();
+        corrected.taxonGroup = ReferentialRef.fromObject({ id: 9, label: 'SP9' });
+        corrected.children[0].individualCount = 7;
+        return openSubBatchesModal!(corrected);
+      },
+      async ({ parentGroup, availableParents }) => {
+        parents = await firstValueFrom(availableParents);
+        return landedIndividuals(parentGroup!);
+      },
+    );
+    await open([species(1, {}, 0.5)], PMFMS, { mobile: true, taxonGroupsNoWeight: ['SP9'] });
+    await table.openRow(1, rows()[0]);
+    await table.save();
+    expect(parents.map(({ taxonGroup }) => taxonGroup?.label)).toEqual(['SP9']);
+    const [sample] = table.value![0].children[0].children;
+    expect([sample.samplingRatio, sample.samplingRatioText]).toEqual([2 / 7, '2/7']);
   });
 
   it('can be corrected after the program has hidden their scientific names', async () => {

@@ -124,10 +124,10 @@ export class BatchGroupsTable extends BaseBatchesTable<BatchGroup> implements On
   /** What was measured on the species themselves, by their labels: no cell shows it. */
   private readonly ownValues = new Map<string, MeasurementValues>();
   private weightMethods?: WeightMethods;
-  private readonly weightRule: ValidatorFn = (weight) => {
-    const label = weight.parent?.parent?.get('taxonGroup')?.value?.label?.toUpperCase();
-    return this.taxonGroupsNoWeight?.includes(label) ? null : Validators.required(weight);
-  };
+  private readonly weightRule: ValidatorFn = (weight) =>
+    this.isOnlyCounted(weight.parent?.parent?.get('taxonGroup')?.value)
+      ? null
+      : Validators.required(weight);
   private readonly breakpoints = inject(BreakpointObserver);
   private lastFilling: Promise<void> = Promise.resolve();
 
@@ -294,8 +294,9 @@ export class BatchGroupsTable extends BaseBatchesTable<BatchGroup> implements On
     group: BatchGroup,
     { showParent = true }: SubBatchesModalOptions = {},
   ): Promise<SubBatch[] | undefined> {
+    const parentGroup = toParentGroup(group);
     const componentProps: Partial<SubBatchesModal> = {
-      parentGroup: toParentGroup(group),
+      parentGroup,
       showParentGroup: showParent,
       onNewParentClick: showParent ? () => this.addParent() : undefined,
       disabled: this.disabled,
@@ -305,7 +306,13 @@ export class BatchGroupsTable extends BaseBatchesTable<BatchGroup> implements On
       qvPmfm: this.qvPmfm,
       showTaxonNameColumn: !this.showTaxonNameColumn,
       showIndividualCount: !this.settings.isOnFieldMode(this.usageMode),
-      availableParents: this.parents$.pipe(startWith(this.listParents())),
+      availableParents: this.parents$.pipe(
+        startWith(this.listParents()),
+        // The row still has the species that was just corrected in the modal.
+        map((parents) =>
+          parents.map((parent) => (Batch.equals(parent, parentGroup) ? parentGroup : parent)),
+        ),
+      ),
       availableSubBatches: this.availableSubBatches,
     };
     const modal = await openModal(
@@ -474,8 +481,17 @@ export class BatchGroupsTable extends BaseBatchesTable<BatchGroup> implements On
   protected override prepareEntityToSave(group: BatchGroup): BatchGroup {
     const cells = group.measurementValues;
     group.measurementValues = { ...this.ownValues.get(group.label!) };
-    this.layout?.write(group, cells, (index) => this.weightMethods?.optionsOf(index) ?? {});
+    const onlyCounted = this.mobile && this.isOnlyCounted(group.taxonGroup);
+    this.layout?.write(group, cells, (index) => ({
+      ...this.weightMethods?.optionsOf(index),
+      onlyCounted,
+    }));
     return group;
+  }
+
+  private isOnlyCounted(species: ReferentialRef | null | undefined): boolean {
+    const label = species?.label?.toUpperCase();
+    return !!label && this.taxonGroupsNoWeight?.includes(label) === true;
   }
 
   private listParents(): BatchGroup[] {

@@ -3,6 +3,7 @@ import { Batch, BatchWeight } from '@trip/model/batch';
 import { BatchUtils } from '@trip/model/batch-utils';
 import { toPercent } from '@trip/model/sampling-ratio';
 import { BatchWeights } from './batch-weights';
+import { setRatioOfCounts } from './sorted-parts';
 
 type Cell = number | null;
 
@@ -20,6 +21,8 @@ export interface WriteCellsOptions {
   estimated?: boolean;
   /** Whether a weight that is typed now is an estimate. By default, it is one when the weight before it was. */
   typedEstimated?: boolean;
+  /** Nobody weighs the species, nor types which part of it was sampled: that follows from the counts. */
+  onlyCounted?: boolean;
 }
 
 /** Computed weights are not shown: they follow from the others. */
@@ -56,6 +59,9 @@ export function writeCells(
   if (isChanged('samplingPercent')) writePercent(sample, cells.samplingPercent);
   writeWeight(sample, cells.samplingWeight, weights, options);
   if (isChanged('samplingCount')) sample.individualCount = cells.samplingCount;
+  if (options?.onlyCounted && (isChanged('totalCount') || isChanged('samplingCount'))) {
+    setRatioOfCounts(child);
+  }
   if (!hasSample(cells) && isBlank(sample) && hasSample(before)) {
     child.children = child.children.filter((item) => item !== sample);
   }
