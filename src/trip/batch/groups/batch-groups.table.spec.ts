@@ -277,6 +277,18 @@ describe('The species of a catch', () => {
     expect([sample.samplingRatio, sample.samplingRatioText]).toEqual([2 / 7, '2/7']);
   });
 
+  it('are chosen on a phone among those that the trip looks at', async () => {
+    loadTaxonGroups.mockResolvedValue([
+      { id: 1, label: 'SOL' },
+      { id: 2, label: 'COD' },
+    ]);
+    const offered = vi.fn();
+    answerModals(({ availableTaxonGroups }) => offered(availableTaxonGroups));
+    await open([], PMFMS, { mobile: true, defaultTaxonGroups: ['SO'] });
+    await table.openNewRowDetail();
+    expect(offered).toHaveBeenCalledWith([expect.objectContaining({ label: 'SOL' })]);
+  });
+
   it('can be corrected after the program has hidden their scientific names', async () => {
     const nameless = species(1, {}, 0.5);
     nameless.taxonName = null;

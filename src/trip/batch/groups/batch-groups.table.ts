@@ -108,7 +108,6 @@ export class BatchGroupsTable extends BaseBatchesTable<BatchGroup> implements On
   @Input({ transform: booleanAttribute }) override mobile = this.platform.is('mobile');
   @Input() availableSubBatches?: SubBatch[] | Observable<SubBatch[]>;
   @Input() availableTaxonGroups?: TaxonGroup[];
-  @Input() defaultTaxonGroups?: string[] | null;
   @Input() taxonGroupsNoWeight?: string[];
 
   @Output() readonly onSubBatchesChanges = new EventEmitter<SubBatch[]>();
@@ -128,6 +127,7 @@ export class BatchGroupsTable extends BaseBatchesTable<BatchGroup> implements On
     this.isOnlyCounted(weight.parent?.parent?.get('taxonGroup')?.value)
       ? null
       : Validators.required(weight);
+  private firstLabels?: string[];
   private readonly breakpoints = inject(BreakpointObserver);
   private lastFilling: Promise<void> = Promise.resolve();
 
@@ -151,6 +151,16 @@ export class BatchGroupsTable extends BaseBatchesTable<BatchGroup> implements On
     this.i18nColumnPrefix = 'TRIP.BATCH.TABLE.';
     this.showCommentsColumn = false;
     this.parents$ = this.dataSource!.datasourceSubject.pipe(map(() => this.listParents()));
+  }
+
+  /** Beginnings of the labels of those that the trip looks at. */
+  @Input()
+  set defaultTaxonGroups(labels: string[] | null | undefined) {
+    this.firstLabels = labels?.length ? labels : undefined;
+    this.availableTaxonGroups = undefined;
+  }
+  get defaultTaxonGroups(): string[] | undefined {
+    return this.firstLabels;
   }
 
   get weightMethodForm(): FormGroup<Record<string, FormControl<boolean>>> | undefined {
@@ -269,7 +279,7 @@ export class BatchGroupsTable extends BaseBatchesTable<BatchGroup> implements On
       qvPmfm: this.qvPmfm,
       showTaxonGroup: this.showTaxonGroupColumn,
       showTaxonName: this.showTaxonNameColumn,
-      availableTaxonGroups: this.availableTaxonGroups,
+      availableTaxonGroups: await this.findAvailableTaxonGroups(),
       taxonGroupsNoWeight: this.taxonGroupsNoWeight,
       openSubBatchesModal: async (edited) => {
         const subBatches = await this.openSubBatchesModalFromParentModal(edited);
@@ -492,6 +502,16 @@ export class BatchGroupsTable extends BaseBatchesTable<BatchGroup> implements On
   private isOnlyCounted(species: ReferentialRef | null | undefined): boolean {
     const label = species?.label?.toUpperCase();
     return !!label && this.taxonGroupsNoWeight?.includes(label) === true;
+  }
+
+  /** Nothing: all species of the program. */
+  private async findAvailableTaxonGroups(): Promise<TaxonGroup[] | undefined> {
+    try {
+      if (this.firstLabels && !this.availableTaxonGroups) await this.loadAvailableTaxonGroups();
+    } catch (error) {
+      console.warn('[batch-group-table] Could not tell which species to offer', error);
+    }
+    return this.availableTaxonGroups;
   }
 
   private listParents(): BatchGroup[] {
