@@ -1,5 +1,5 @@
 import { Injectable } from '@angular/core';
-import { Observable, Subject } from 'rxjs';
+import { MonoTypeOperatorFunction, Observable, pipe, retry, Subject, tap } from 'rxjs';
 import type { Peer } from './peer';
 
 /** What each service does when the application comes to a server. Nothing happens for a step that nobody has joined. */
@@ -39,6 +39,11 @@ export class ConnectionSequence {
 
   join<S extends keyof ConnectionSteps>(step: S, action: ConnectionSteps[S]): void {
     this.steps[step] = action;
+  }
+
+  /** Tells why a page can't be given what it needs, and asks again once a server answers. */
+  retryWhenReadable<T>(onError: (error: unknown) => void): MonoTypeOperatorFunction<T> {
+    return pipe(tap({ error: onError }), retry({ delay: () => this.onReadable }));
   }
 
   /** Settles when the peer is known; the steps that need it follow by themselves. */

@@ -7,6 +7,8 @@ import dayjs from 'dayjs';
 import { NEVER, Subject } from 'rxjs';
 import { sleep } from '@core/functions';
 import { EntitySource, ReferentialRef } from '@core/model';
+import { ConnectionSequence } from '@core/network/connection-sequence';
+import { Peer } from '@core/network/peer';
 import { EditorDataService } from '@core/services/data-service';
 import { LocalSettingsService } from '@core/settings/local-settings.service';
 import { RootDataEntity } from '@data/model/root-data-entity';
@@ -168,6 +170,20 @@ describe('The page of a root record', () => {
     await sleep(1);
     expect(programs.clearCache).toHaveBeenCalledOnce();
     expect(watched.get('OBS')).not.toBe(before);
+  });
+
+  it('gets the program that could not be loaded once a server answers', async () => {
+    const page = await open(5);
+    page.$programLabel.next('SIH');
+    watched.get('SIH')!.error({ code: 5, message: 'LOST' });
+    expect(page.error).toBe('LOST');
+
+    const connection = TestBed.inject(ConnectionSequence);
+    connection.join('peer', async () => new Peer());
+    await connection.connect(undefined, () => true);
+    await connection.settled();
+    watched.get('SIH')!.next(program(1, 'SIH', 'At sea'));
+    expect([page.programs, page.error]).toEqual([[undefined, 'SIH At sea'], null]);
   });
 
   it('takes the last strategy chosen, of this program, whichever arrives first', async () => {

@@ -1,20 +1,20 @@
 import { Directive, inject, OnDestroy, OnInit } from '@angular/core';
 import {
   BehaviorSubject,
-  catchError,
   combineLatest,
+  defer,
   distinctUntilChanged,
-  EMPTY,
   filter,
-  from,
   map,
   merge,
   Observable,
+  ObservableInput,
   of,
   startWith,
   Subject,
   Subscription,
   switchMap,
+  tap,
 } from 'rxjs';
 import {
   MatAutocompleteFieldAddOptions,
@@ -63,6 +63,8 @@ export abstract class AppRootDataEditor<T extends RootDataEntity>
   private remoteProgramSubscription?: Subscription;
   private remoteStrategySubscription?: Subscription;
   private readonly fieldErrors = new FieldErrorList();
+  /** What the page shows of a program or strategy that could not be loaded. */
+  private failure: string | null = null;
   private readonly autocomplete = new MatAutocompleteFieldConfigHolder({
     getUserAttributes: (field, attributes) =>
       this.settings.getFieldDisplayAttributes(field, attributes),
@@ -233,8 +235,9 @@ export abstract class AppRootDataEditor<T extends RootDataEntity>
     );
     return merge(label$, reloadedLabel$).pipe(
       switchMap((label) =>
-        this.orError(this.programRefService.watchByLabel(label), (error) =>
-          this.onProgramFailed(error),
+        this.orError(
+          () => this.programRefService.watchByLabel(label),
+          (error) => this.onProgramFailed(error),
         ),
       ),
     );
@@ -255,22 +258,29 @@ export abstract class AppRootDataEditor<T extends RootDataEntity>
       switchMap(([programId, label]) =>
         isNil(programId) || isNilOrBlank(label)
           ? of(undefined)
-          : this.orError(from(this.strategyRefService.loadByLabel(label, { programId }))),
+          : this.orError(() => this.strategyRefService.loadByLabel(label, { programId })),
       ),
     );
   }
 
-  /** Shows a failure, and goes on with the next label. */
+  /** Shows a failure until the next success, and tries again once a server answers. */
   private orError<R>(
-    source: Observable<R>,
+    read: () => ObservableInput<R>,
     onError = (error: unknown) => this.setError(error),
   ): Observable<R> {
-    return source.pipe(
-      catchError((error) => {
+    return defer(read).pipe(
+      tap(() => this.forgetFailure()),
+      this.connection.retryWhenReadable((error) => {
         onError(error);
-        return EMPTY;
+        this.failure = this.error;
       }),
     );
+  }
+
+  private forgetFailure(): void {
+    if (!this.failure || this.error !== this.failure) return;
+    this.error = null;
+    this.markForCheck();
   }
 
   private async tryTo(follow: () => void | Promise<void>): Promise<void> {

@@ -202,7 +202,7 @@ export abstract class BaseMeasurementsTable<T extends MeasuredEntity, F = unknow
 
   /** Reloads at the user's wish, with the columns that could not be loaded before. */
   override async refresh(): Promise<void> {
-    if (this.pmfmsSource.error) this.pmfmsSource.reload();
+    this.pmfmsSource.retry();
     await super.refresh();
   }
 

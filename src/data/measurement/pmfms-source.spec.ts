@@ -1,5 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 import { sleep } from '@core/functions';
+import { ConnectionSequence } from '@core/network/connection-sequence';
+import { Peer } from '@core/network/peer';
 import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
 import { ProgramRefService } from '@referential/services/program-ref.service';
 import { MapPmfms, PmfmsSource } from './pmfms-source';
@@ -58,6 +60,21 @@ describe('PmfmsSource', () => {
     source.set({ acquisitionLevel: 'LANDING' });
     await source.ready();
     expect([ids(source), source.error]).toEqual([[3], undefined]);
+  });
+
+  it('loads again what has failed, and nothing else, once a server answers', async () => {
+    loadProgramPmfms.mockRejectedValueOnce({ code: 5 }).mockResolvedValue(listOf(3));
+    const source = create();
+    const connection = TestBed.inject(ConnectionSequence);
+    connection.join('peer', async () => new Peer());
+    source.set({ programLabel: 'SEA', acquisitionLevel: 'TRIP' });
+    await source.ready();
+    for (let time = 0; time < 2; time++) {
+      await connection.connect(undefined, () => true);
+      await connection.settled();
+      expect((await source.ready())?.map(({ id }) => id)).toEqual([3]);
+    }
+    expect(loadProgramPmfms).toHaveBeenCalledTimes(2);
   });
 
   it('gives copies to those who change them, and an equal list as the same object', async () => {

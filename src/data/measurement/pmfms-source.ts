@@ -1,4 +1,5 @@
 import { DestroyRef, inject } from '@angular/core';
+import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import {
   BehaviorSubject,
   catchError,
@@ -14,6 +15,7 @@ import {
   tap,
 } from 'rxjs';
 import { AppError, isNil, isNotNil } from '@core/functions';
+import { ConnectionSequence } from '@core/network/connection-sequence';
 import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
 import { ProgramRefService } from '@referential/services/program-ref.service';
 
@@ -62,6 +64,10 @@ export class PmfmsSource {
         switchMap((list) => list.pipe(catchError((error) => this.fail(error)))),
       )
       .subscribe((list) => this.publish(list));
+    // What the device lacks, the server may have.
+    inject(ConnectionSequence)
+      .onReadable.pipe(takeUntilDestroyed())
+      .subscribe(() => this.retry());
     inject(DestroyRef).onDestroy(() => {
       this.requests.complete();
       this.$pmfms.complete();
@@ -137,6 +143,11 @@ export class PmfmsSource {
         }),
       ).pipe(switchMap(async (pmfms) => (pmfms ?? []).map((pmfm) => this.toOwn(pmfm)))),
     );
+  }
+
+  /** Only after a failure: a list that is there stays. */
+  retry(): void {
+    if (this.error) this.reload();
   }
 
   /** To be called when something has changed on which `mapPmfms` depends. */

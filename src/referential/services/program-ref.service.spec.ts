@@ -1,5 +1,5 @@
 import { TestBed } from '@angular/core/testing';
-import { BehaviorSubject } from 'rxjs';
+import { BehaviorSubject, firstValueFrom } from 'rxjs';
 import { Referential } from '@core/model';
 import { NetworkService } from '@core/network/network.service';
 import { ReferentialErrorCodes } from '@core/services/referential-error-codes';
@@ -86,6 +86,7 @@ describe('ProgramRefService', () => {
       expect(await service.existsByLabel('NONE')).toBe(false);
       await expect(service.loadProgramPmfms('NONE')).rejects.toMatchObject(error);
       await expect(service.loadTaxonGroups('NONE')).rejects.toMatchObject(error);
+      await expect(firstValueFrom(service.watchByLabel('NONE'))).rejects.toMatchObject(error);
     }
     expect(await service.existsByLabel('SEA-OBS')).toBe(false);
   });

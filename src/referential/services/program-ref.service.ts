@@ -124,10 +124,13 @@ export class ProgramRefService extends BaseReferentialService<Program, ProgramRe
     );
   }
 
+  /** Fails when neither the server nor, without network, the device has a program of that label. */
   watchByLabel(label: string, options?: ProgramReadOptions): Observable<Program> {
     return this.watchSource(label, options).pipe(
-      filter(isNotNil),
-      map((program) => toProgram(program, options)),
+      map((program) => {
+        if (!program) throw LOAD_PROGRAM_ERROR;
+        return toProgram(program, options);
+      }),
     );
   }
 

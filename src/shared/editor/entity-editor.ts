@@ -78,7 +78,7 @@ export abstract class AppEntityEditor<T extends Entity>
   protected readonly settings = inject(LocalSettingsService);
   protected readonly dateFormat = inject(DateFormatPipe);
   private readonly location = inject(Location);
-  private readonly connection = inject(ConnectionSequence);
+  protected readonly connection = inject(ConnectionSequence);
   private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
 
   readonly title$ = new BehaviorSubject<string>('');

@@ -13,6 +13,7 @@ import {
   merge,
   of,
   race,
+  startWith,
   switchMap,
   timer,
 } from 'rxjs';
@@ -337,10 +338,10 @@ export class OperationPage extends AppEntityEditor<Operation> implements OnInit 
       distinctUntilChanged(),
       switchMap((label) =>
         this.programRefService.watchByLabel(label!).pipe(
-          catchError((error) => {
-            console.warn('[operation] Cannot load the program', error);
-            return of(null);
-          }),
+          this.connection.retryWhenReadable((error) =>
+            console.warn('[operation] Cannot load the program', error),
+          ),
+          startWith(null),
         ),
       ),
     );

@@ -15,6 +15,7 @@ import { BehaviorSubject, debounceTime, defer, filter, switchMap } from 'rxjs';
 import { ChildForm, FormUpdateOptions } from '@core/form/child-form';
 import { filterNotNil, isNil, isNilOrBlank, isNotNilOrBlank } from '@core/functions';
 import { AcquisitionLevelCodes } from '@core/model/model-constants';
+import { ConnectionSequence } from '@core/network/connection-sequence';
 import { PlatformService } from '@core/platform/platform.service';
 import { UsageMode } from '@core/settings/local-settings';
 import { Program } from '@referential/model/program';
@@ -55,6 +56,7 @@ const PARENTS_DELAY = 400;
 })
 export class BatchTreeComponent extends AppTabEditor implements AfterViewInit {
   private readonly programs = inject(ProgramRefService);
+  private readonly connection = inject(ConnectionSequence);
 
   /** The way in which species and individuals are typed; by default that of the device. */
   @Input({ transform: booleanAttribute }) mobile = inject(PlatformService).mobile;
@@ -153,7 +155,15 @@ export class BatchTreeComponent extends AppTabEditor implements AfterViewInit {
       this.$programLabel
         .pipe(
           filter(isNotNilOrBlank),
-          switchMap((label) => this.programs.watchByLabel(label)),
+          switchMap((label) =>
+            this.programs
+              .watchByLabel(label)
+              .pipe(
+                this.connection.retryWhenReadable((error) =>
+                  console.warn('[batch-tree] Cannot load the program', error),
+                ),
+              ),
+          ),
         )
         .subscribe((program) => this.applyOptions(program)),
     );
