@@ -87,6 +87,22 @@ it('gives one total as rows, as a file, as cells and as a bar', async () => {
   expect(data['HKE'] + data['SOL']).toBe(total);
 });
 
+it('makes a product of another one with no more rows than that', async () => {
+  const products = ['OTB', 'GTR'].map((gear) => ({ criteria: [criterion('gear', '=', gear)] }));
+  const first = await supervisor.read<Product>(SAVE, {
+    type: { label: 'catches-1', name: 'Trawls' },
+    filter: products[0],
+  });
+  const second = await supervisor.read<Product>(SAVE, {
+    type: { category: 'PRODUCT', label: `${first.label}-1`, name: 'Trawls and nets' },
+    filter: products[1],
+  });
+  const { total } = await supervisor.read<Result>(ROWS, {
+    type: { category: 'PRODUCT', label: second.label },
+  });
+  expect(total).toBe(0);
+});
+
 it('keeps the trips that have such a row on the other sheet', async () => {
   const all = await rows([], 'OP');
   const some = await rows([criterion('species', '=', 'NEP'), criterion('gear', '=', 'GTR')], 'OP');

@@ -85,15 +85,20 @@ function findType(context: Context, { type }: Question): Product {
   return found;
 }
 
+/** Those of a product, and on top of them those of a filter. */
+function criteriaOf(type: Product, filter?: Filter | null): Criterion[] {
+  const stored: Filter = JSON.parse(type.filter ?? '{}');
+  return [stored, filter].flatMap((part) =>
+    (part?.criteria ?? []).map((criterion) => ({
+      ...criterion,
+      sheetName: criterion.sheetName ?? part?.sheetName,
+    })),
+  );
+}
+
 /** A product has no rows of its own: it is a filter over today's. */
 function find(context: Context, question: Question, sheetName: string): Row[] {
-  const stored: Filter = JSON.parse(findType(context, question).filter ?? '{}');
-  const criteriaOf = (filter?: Filter | null): Criterion[] =>
-    (filter?.criteria ?? []).map((criterion) => ({
-      ...criterion,
-      sheetName: criterion.sheetName ?? filter?.sheetName,
-    }));
-  return select(context, sheetName, [...criteriaOf(stored), ...criteriaOf(question.filter)]);
+  return select(context, sheetName, criteriaOf(findType(context, question), question.filter));
 }
 
 function pageOf<T>(items: T[], page: Page): T[] {
@@ -161,12 +166,15 @@ function saveProduct(
   const { store } = context;
   const isNew = type.id == null || type.id < 0;
   const format = type.label?.replace(/-[^-]*$/, '') ?? CATCHES.label;
+  // A product made of another one has no more rows than that.
+  const origin = isNew && productsFor(context).find(({ label }) => label === format);
+  const kept = origin ? { criteria: criteriaOf(origin, filter) } : filter;
   return save<Product>(context, 'Product extraction', {
     ...type,
     category: 'PRODUCT',
     label: isNew ? `${format}-${store.nextId('Product extraction')}` : type.label,
     sheetNames: CATCHES.sheetNames,
-    ...(filter && { filter: JSON.stringify(filter) }),
+    ...(kept && { filter: JSON.stringify(kept) }),
     ...(stratum && { stratum: numberChildren(store, 'AggregationStrata', stratum, store.now()) }),
   });
 }
