@@ -18,6 +18,8 @@ export interface MutableWatchQueryOptions<
   /** Field of the result that holds the list; a query without it is watched but never patched. */
   arrayFieldName?: string;
   totalFieldName?: string;
+  /** Otherwise a list that was watched before begins with its last answer, until the new one is there. */
+  newAnswerOnly?: boolean;
   /** Only items that pass are inserted into this list. */
   insertFilterFn?: (item: T) => boolean;
   sortFn?: (a: T, b: T) => number;

@@ -93,12 +93,13 @@ export class GraphqlService extends GraphqlClientService {
   /** Goes on after a restart of the client, which ends its watches. */
   queryRefValuesChanges<T, V extends OperationVariables = OperationVariables>(
     queryRef: ObservableQuery<T, V>,
-    options?: { error?: AppError },
+    options?: { error?: AppError; newAnswerOnly?: boolean },
   ): Observable<T> {
     return new Observable<ObservableQuery.Result<unknown>>((observer) =>
       queryRef.subscribe(observer),
     ).pipe(
       repeat({ delay: () => this.listsResumed }),
+      filter(({ loading }) => !(loading && options?.newAnswerOnly)),
       map((result) => this.dataOf<T>(result, options?.error)),
       // A query that loads for the first time has nothing to tell.
       filter((data) => data !== undefined),

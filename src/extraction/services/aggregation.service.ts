@@ -59,6 +59,7 @@ export class AggregationService extends BaseGraphqlService {
       variables: { filter },
       arrayFieldName: 'data',
       fetchPolicy: options?.fetchPolicy ?? 'network-only',
+      newAnswerOnly: true,
       error: LIST_ERROR,
     }).pipe(map(({ data }) => (data ?? []).map((type) => AggregationType.fromObject(type))));
   }

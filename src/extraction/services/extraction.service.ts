@@ -37,6 +37,7 @@ export class ExtractionService extends BaseGraphqlService {
       query: ExtractionQueries.types,
       arrayFieldName: 'data',
       fetchPolicy: 'network-only',
+      newAnswerOnly: true,
       error: extractionError('LOAD_EXTRACTION_TYPES_ERROR', 'EXTRACTION.ERROR.LOAD_TYPES_ERROR'),
       ...options,
     }).pipe(

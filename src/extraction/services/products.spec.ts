@@ -3,9 +3,11 @@ import {
   EXTRACTION_GRAPHQL_TYPE_POLICIES,
   GRAPHQL_TYPE_POLICIES,
 } from '@core/config/graphql-type-policies';
+import { GraphqlService } from '@core/graphql/graphql.service';
 import { AggregationType } from '@extraction/model/aggregation-type';
 import { ExtractionType } from '@extraction/model/extraction-type';
 import { PeerFixture } from '@referential/services/peer-fixture';
+import { AggregationMutations } from './aggregation.queries';
 import { AggregationService } from './aggregation.service';
 import { ExtractionService } from './extraction.service';
 
@@ -48,6 +50,21 @@ describe('products', () => {
 
     await products.deleteAll([spatial, undefined]);
     expect(lists).toEqual({ all: ['catches', simple.label], spatial: [] });
+  });
+
+  it('are listed with those that others have made since the last time', async () => {
+    const [extractions, products] = [
+      TestBed.inject(ExtractionService),
+      TestBed.inject(AggregationService),
+    ];
+    await Promise.all([extractions.loadAll(), products.loadAll()]);
+    const { data } = await TestBed.inject(GraphqlService).mutate<{ data: AggregationType }>({
+      mutation: AggregationMutations.save,
+      variables: { type: { label: 'catches-1', name: 'By another' } },
+    });
+    for (const list of await Promise.all([extractions.loadAll(), products.loadAll()])) {
+      expect(list.map(({ label }) => label)).toContain(data.label);
+    }
   });
 
   it('give rows, cells and the address of a file', async () => {
