@@ -42,6 +42,7 @@ describe('ExtractionAbstractPage', () => {
   let criteria: Criterion[];
   let form: { invalid: boolean };
   let downloads: unknown[];
+  const navigate = vi.fn(async () => true);
 
   beforeEach(() => vi.spyOn(console, 'error').mockImplementation(() => undefined));
 
@@ -60,7 +61,7 @@ describe('ExtractionAbstractPage', () => {
         provide(PlatformService, { download: (url: string) => downloads.push(url) }),
         provide(ExtractionService, { downloadFile }),
         provide(ModalController, {}),
-        provide(Router, { currentNavigation: () => null, navigate: async () => true }),
+        provide(Router, { currentNavigation: () => null, navigate }),
         provide(ActivatedRoute, { snapshot: { queryParams } }),
       ],
     });
@@ -144,8 +145,13 @@ describe('ExtractionAbstractPage', () => {
     });
   });
 
-  it('asks for no type that is not offered to the user', async () => {
+  it('asks for no type that is not offered to the user, and forgets its address with the next choice', async () => {
     const page = await open({ category: 'PRODUCT', label: 'secret' });
     expect([page.asked, page.error(), page.loading()]).toEqual([[], 'ERROR.DATA_NO_FOUND', false]);
+    void page.setType(catches);
+    const queryParams = { category: 'LIVE', label: 'catches', sheet: 'OP' };
+    await vi.waitFor(() =>
+      expect(navigate).toHaveBeenCalledWith([], expect.objectContaining({ queryParams })),
+    );
   });
 });

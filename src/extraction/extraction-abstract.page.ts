@@ -106,16 +106,13 @@ export abstract class ExtractionAbstractPage<T extends ExtractionType, A> implem
     const previous = this.question();
     const type = change.type ?? previous?.type;
     if (!type) return false;
-    if (this.criteriaForm.invalid) {
-      this.filterOpen.set(true);
-      this.criteriaForm.markAsTouched();
-      return false;
-    }
+    if (!this.checkCriteria()) return false;
     const question = nextQuestion(previous, { filter: this.getFilterValue(), ...change, type });
     if (!isSameSheet(question, this.shown()?.question)) this.shown.set(undefined);
     this.question.set(question);
     this.criteriaForm.sheetName = question.sheetName;
-    if (previous) this.updateLocationParams();
+    // The first question comes from the address, unless that has led nowhere.
+    if (previous || this.error()) this.updateLocationParams();
     this.asking = this.load(question);
     return this.asking;
   }
@@ -198,6 +195,14 @@ export abstract class ExtractionAbstractPage<T extends ExtractionType, A> implem
   protected useAddressCriteria(criteria: Criterion[]): Partial<ExtractionQuestion<T>> {
     this.criteriaForm.setCriteria(criteria);
     return {};
+  }
+
+  /** Shows what a started criterion lacks. */
+  protected checkCriteria(): boolean {
+    if (!this.criteriaForm.invalid) return true;
+    this.filterOpen.set(true);
+    this.criteriaForm.markAsTouched();
+    return false;
   }
 
   /** Applies criteria that wait for it, so that files and products hold what is on screen. */

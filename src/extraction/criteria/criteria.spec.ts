@@ -73,5 +73,5 @@ it('reads from an address what it has written there', () => {
   const text = writeCriteria(criteria, 'OP');
   expect(text).toContain(';CT.portNULL');
   expect(readCriteria(text, 'OP')).toEqual(criteria);
-  expect(readCriteria('nonsense;', 'OP')).toEqual([]);
+  expect(readCriteria('nonsense;weightBETWEEN5:;gear=', 'OP')).toEqual([]);
 });

@@ -99,7 +99,7 @@ export function writeCriteria(criteria: Criterion[], sheetName: string): string 
     .join(';');
 }
 
-/** What cannot be read is left out. */
+/** What cannot be read is left out, and what lacks a value: it would keep a page from showing anything. */
 export function readCriteria(text: string, sheetName: string): Criterion[] {
   return text
     .split(';')
@@ -111,7 +111,8 @@ export function readCriteria(text: string, sheetName: string): Criterion[] {
       value: decode(value),
       endValue: decode(endValue),
       sheetName: sheet ?? sheetName,
-    }));
+    }))
+    .filter((criterion) => !findMissing(criterion).length);
 }
 
 function encode(value: unknown): string {

@@ -44,6 +44,8 @@ describe('ExtractionCriteriaForm', () => {
     expect(form.getValueAsCriteriaArray().map(({ sheetName }) => sheetName)).toEqual(['OP', 'CT']);
     expect(form.addFilterCriterion()).toBe(false);
     expect([form.criteriaCount, form.valid]).toEqual([0, true]);
+    form.sheetName = 'a sheet that the type does not tell';
+    expect(values()).toEqual([[null, '=', null]]);
   });
 
   it('takes values of the table, one row for each column', () => {

@@ -151,9 +151,7 @@ export class ExtractionCriteriaForm extends AppForm<Record<string, Criterion[]>>
   /** Leaves one empty row for each sheet of the type. */
   override reset(_data?: unknown, options?: FormUpdateOptions): void {
     Object.keys(this.sheets).forEach((name) => this.form.removeControl(name, options));
-    this._type?.sheetNames?.forEach((name) =>
-      this.getSheetForm(name).push(this.validator.getCriterionFormGroup()),
-    );
+    this._type?.sheetNames?.forEach((name) => this.getSheetForm(name));
     if (this._sheetName) this.getSheetForm(this._sheetName);
     this.markForCheck();
   }
@@ -183,8 +181,11 @@ export class ExtractionCriteriaForm extends AppForm<Record<string, Criterion[]>>
     return this.form.controls as Record<string, SheetForm>;
   }
 
+  /** Begins with an empty row, also for a sheet that its type doesn't tell. */
   private getSheetForm(name: string): SheetForm {
-    if (!this.sheets[name]) this.form.addControl(name, new FormArray<CriterionRow>([]));
+    if (!this.sheets[name]) {
+      this.form.addControl(name, new FormArray([this.validator.getCriterionFormGroup()]));
+    }
     return this.sheets[name];
   }
 

@@ -210,6 +210,7 @@ export class ExtractionTablePage extends ExtractionAbstractPage<ExtractionType, 
   }
 
   async openMap(): Promise<void> {
+    if (!this.checkCriteria()) return;
     await this.router.navigate(['/extraction/map'], { queryParams: this.getQueryParams() });
   }
 
