@@ -45,7 +45,7 @@ describe('ExtractionMapPage', () => {
   const toast = vi.fn(async () => overlay);
   const openModal = vi.fn(async () => overlay);
 
-  async function open(queryParams = {}, years = [2019, 2018]): Promise<ExtractionMapPage> {
+  async function open(queryParams = {}, years = [2019, null, 2018]): Promise<ExtractionMapPage> {
     asked = [];
     criteria = [];
     vi.clearAllMocks();
@@ -65,6 +65,7 @@ describe('ExtractionMapPage', () => {
         return { features: Array.from({ length: count }, () => ({ properties: { weight: 12 } })) };
       },
       loadAggByTech: async () => ({ OTB: 12 }),
+      loadAggMinMaxByTech: async () => ({ min: 0, max: 12 }),
     };
     const provide = (token: unknown, useValue: object) => ({ provide: token, useValue });
     TestBed.configureTestingModule({
@@ -126,6 +127,15 @@ describe('ExtractionMapPage', () => {
     cellCounts = {};
     await open();
     await vi.waitFor(() => expect(openModal).toHaveBeenCalledOnce());
+  });
+
+  it('takes over a column that is chosen during an animation', async () => {
+    const page = await open();
+    page.toggleAnimation();
+    page['chooseColumn']('spatialColumnName', 'sub_polygon');
+    await vi.waitFor(() => expect(asked.length).toBeGreaterThan(1));
+    page.toggleAnimation();
+    expect(asked[1].strata.spatialColumnName).toBe('sub_polygon');
   });
 
   it('reads all cells, and reads them no more for another chart', async () => {

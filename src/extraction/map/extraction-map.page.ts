@@ -136,7 +136,7 @@ export class ExtractionMapPage extends ExtractionAbstractPage<AggregationType, M
 
   /** Phones have no room for it beside the map, unless the user wants it. */
   readonly showTechChart = signal(this.platform.width() >= 768);
-  readonly animation = new YearlyAnimation((year) => super.ask({ year }));
+  readonly animation = new YearlyAnimation((year) => this.ask({ year }));
 
   /** Names what the range of the legend was chosen for. */
   private readonly legendSubject = linkedSignal<string | undefined, string | undefined>({

@@ -1,4 +1,4 @@
-import { toInt } from '@core/functions';
+import { isNotNil, toInt } from '@core/functions';
 import { DispatchedColumns, ExtractionUtils } from '@extraction/criteria/extraction-utils';
 import { ExtractionColumn } from '@extraction/model/extraction-column';
 
@@ -17,6 +17,9 @@ export function toMapSheet(columns: ExtractionColumn[]): MapSheet {
     // One value leaves nothing to choose.
     criteriaColumns: ExtractionUtils.filterValuesMinSize(dispatched.criteriaColumns, 2),
     names: new Map(columns.map(({ columnName, name }) => [columnName, name ?? columnName])),
-    years: years.map((year) => toInt(year)!).sort((a, b) => a - b),
+    years: years
+      .map((year) => toInt(year))
+      .filter(isNotNil)
+      .sort((a, b) => a - b),
   };
 }
