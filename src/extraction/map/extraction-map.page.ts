@@ -248,7 +248,7 @@ export class ExtractionMapPage extends ExtractionAbstractPage<AggregationType, M
   }
 
   protected getI18nSheetName(sheetName: string | undefined): string | undefined {
-    return this.titles.getI18nSheetName(sheetName, this.type())?.replace(/ \([A-Z]+\)$/, '');
+    return this.titles.getShortSheetName(sheetName, this.type());
   }
 
   protected onPointed(cell: Cell | undefined): void {

@@ -63,7 +63,8 @@ describe('The form of a product', () => {
       aggFunction: 'SUM',
     });
     const stratum = [strata(4, 'CT', false), strata(5, 'OP', true)];
-    const { form } = await open(stratum);
+    const { fixture, form } = await open(stratum);
+    expect(fixture.nativeElement.textContent).not.toContain('EXTRACTION.SHEET');
     form.disable();
     form.enable();
     expect(form.value.stratum).toMatchObject(stratum);

@@ -24,6 +24,7 @@ import { DispatchedColumns, ExtractionUtils } from '@extraction/criteria/extract
 import { AggregationStrata } from '@extraction/model/aggregation-strata';
 import { AggregationType } from '@extraction/model/aggregation-type';
 import { AggregationService } from '@extraction/services/aggregation.service';
+import { ExtractionTitles } from '@extraction/services/extraction-titles.service';
 import { ReferentialForm } from '@referential/form/referential.form';
 import { LongTextField } from '@shared/fields/long-text.field';
 import { AppForm } from '@shared/forms/app-form';
@@ -94,9 +95,10 @@ export class AggregationTypeForm extends AppForm<AggregationType> implements OnI
   protected readonly sheetNames = signal<readonly string[]>([]);
   private readonly columns = signal<Readonly<Record<string, DispatchedColumns>>>({});
 
+  protected readonly titles = inject(ExtractionTitles);
   private readonly products = inject(AggregationService);
   /** Whose columns can be chosen. */
-  private data?: AggregationType;
+  protected data?: AggregationType;
 
   constructor() {
     const validator = inject(AggregationTypeValidatorService);

@@ -33,6 +33,14 @@ export class ExtractionTitles {
     return sheetName.length === 2 ? `${general} (${sheetName})` : general;
   }
 
+  /** Without the code of the sheet. */
+  getShortSheetName(
+    sheetName: string | null | undefined,
+    type: ExtractionType | null | undefined,
+  ): string | undefined {
+    return this.getI18nSheetName(sheetName, type)?.replace(/ \([A-Z]+\)$/, '');
+  }
+
   /** Copies that have their title as name. */
   translateColumns(
     columns: ExtractionColumn[],
