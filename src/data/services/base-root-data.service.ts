@@ -129,11 +129,12 @@ export abstract class BaseRootDataService<
   /** Children without a department take this one, or that of the account. */
   fillRecorderDepartment(
     entities: DataEntity | readonly DataEntity[] | null | undefined,
-    department: Department | null | undefined = this.accountService.account?.department,
+    department?: Department | null,
   ): void {
-    if (!entities || !department) return;
+    const recorder = department ?? this.accountService.account?.department;
+    if (!entities || !recorder) return;
     for (const entity of [entities].flat() as DataEntity[]) {
-      if (isNil(entity.recorderDepartment?.id)) entity.recorderDepartment = department;
+      if (isNil(entity.recorderDepartment?.id)) entity.recorderDepartment = recorder;
     }
   }
 

@@ -5,7 +5,7 @@ import { AccountService } from '@core/account/account.service';
 import { ENVIRONMENT } from '@core/config/environment';
 import { sleep } from '@core/functions';
 import { GraphqlService } from '@core/graphql/graphql.service';
-import { EntitySource } from '@core/model';
+import { Department, EntitySource } from '@core/model';
 import { NetworkService } from '@core/network/network.service';
 import { PlatformService } from '@core/platform/platform.service';
 import { LocalSettingsService } from '@core/settings/local-settings.service';
@@ -44,6 +44,8 @@ class HaulService extends RootDataSynchroService<Haul> {
   }
 }
 
+const OFFICE = Department.fromObject({ id: 7 });
+
 describe('A service of records made on the device', () => {
   const executeImport = vi.fn();
   const markOfflineFeatureAsSync = vi.fn();
@@ -69,7 +71,7 @@ describe('A service of records made on the device', () => {
           useValue: { HaulVO: { mode: 'by-id', lightFieldsExcludes: ['catches'] } },
         },
         { provide: GraphqlService, useValue: {} },
-        { provide: AccountService, useValue: {} },
+        { provide: AccountService, useValue: { account: { department: OFFICE } } },
         { provide: PlatformService, useValue: { ready: async () => undefined } },
         { provide: NetworkService, useValue: { online: true, clearCache: async () => undefined } },
         {
@@ -132,6 +134,16 @@ describe('A service of records made on the device', () => {
     expect(await listed(true)).toMatchObject([
       { catches: ['cod'], updateDate: expect.any(String) },
     ]);
+  });
+
+  it('gives the department of the user to the children of a record that has none', () => {
+    const parent = new Haul();
+    const [own, missing] = [
+      Object.assign(new Haul(), { recorderDepartment: { id: 2 } }),
+      new Haul(),
+    ];
+    service.fillRecorderDepartment([own, missing], parent.recorderDepartment);
+    expect([own, missing].map((child) => child.recorderDepartment?.id)).toEqual([2, 7]);
   });
 
   it('has offline data as soon as one record is on the device', async () => {
