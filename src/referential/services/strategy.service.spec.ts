@@ -72,6 +72,21 @@ describe('StrategyService', () => {
     expect(defaults).toEqual([0, null, undefined]);
   });
 
+  it('tells the server what an entry does not measure any more', () => {
+    const parameter = { id: 3, label: 'WEIGHT' };
+    const strategy = Strategy.fromObject({
+      pmfms: [
+        { id: 1, parameter },
+        { id: 2, pmfmId: 8 },
+      ],
+    });
+    const others = { matrix: null, fraction: null, method: null };
+    expect(service.asObject(strategy)['pmfms']).toMatchObject([
+      { ...others, pmfmId: null, parameter },
+      { ...others, pmfmId: 8, parameter: null },
+    ]);
+  });
+
   it('lets lists and data screens follow what is saved and deleted', async () => {
     const labels: (string | undefined)[][] = [];
     const filter = { levelId: 1 };

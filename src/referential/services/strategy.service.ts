@@ -149,13 +149,17 @@ export class StrategyService extends BaseReferentialService<Strategy, StrategyFi
   /** The server takes PMFMs by their identifier, and works out itself what data forms need of them. */
   override asObject(strategy: Strategy, options?: AsObjectOptions): PlainObject {
     const { denormalizedPmfms: _, ...target } = super.asObject(strategy, options);
-    const pmfms = target['pmfms'] as { pmfm?: { id?: number }; pmfmId?: number }[] | undefined;
+    const pmfms = target['pmfms'] as EntitySource<PmfmStrategy>[] | undefined;
     return {
       ...target,
+      // An absent field would keep what the server has: another quantity in the entry would stand beside the former one.
       pmfms: pmfms?.map(({ pmfm, ...others }, index) => ({
         ...others,
-        pmfmId: pmfm?.id ?? others.pmfmId,
-        // An absent default would keep the one that the server has.
+        pmfmId: pmfm?.id ?? others.pmfmId ?? null,
+        parameter: others.parameter ?? null,
+        matrix: others.matrix ?? null,
+        fraction: others.fraction ?? null,
+        method: others.method ?? null,
         ...(isNil(strategy.pmfms![index].defaultValue) && { defaultValue: null }),
       })),
     };
