@@ -55,6 +55,8 @@ describe('The form of a sampling strategy', () => {
   const hasEffort = vi.fn();
   const computeNextLabel = vi.fn();
   const existsByLabel = vi.fn();
+  const loadAll = vi.fn();
+  const loadAllAnalyticReferences = vi.fn();
   let fixture: ComponentFixture<SamplingStrategyForm>;
   let form: SamplingStrategyForm;
 
@@ -89,6 +91,10 @@ describe('The form of a sampling strategy', () => {
   beforeEach(async () => {
     hasEffort.mockReset().mockResolvedValue(false);
     existsByLabel.mockReset().mockResolvedValue(false);
+    loadAll.mockReset().mockResolvedValue({ data: [Strategy.fromObject(stored)] });
+    loadAllAnalyticReferences
+      .mockReset()
+      .mockResolvedValue({ data: [{ label: 'P101', name: 'Fish' }] });
     computeNextLabel
       .mockReset()
       .mockImplementation(async (_programId: number, prefix: string) => `${prefix}0004`);
@@ -115,13 +121,13 @@ describe('The form of a sampling strategy', () => {
             suggestTaxonNames: async () => ({ data: [] }),
           },
         },
-        { provide: SamplingStrategyService, useValue: { hasEffort } },
+        { provide: SamplingStrategyService, useValue: { hasEffort, loadAll } },
         {
           provide: StrategyService,
           useValue: {
             computeNextLabel,
             existsByLabel,
-            loadAllAnalyticReferences: async () => ({ data: [{ label: 'P101', name: 'Fish' }] }),
+            loadAllAnalyticReferences,
             suggestAnalyticReferences: async () => ({ data: [] }),
           },
         },
@@ -222,6 +228,16 @@ describe('The form of a sampling strategy', () => {
     form.controls.label.setValue(code);
     await settle();
     expect(Object.keys(form.controls.label.errors ?? {})).toEqual([error]);
+  });
+
+  it('offers what the program uses, as far as it can be loaded, and tries again', async () => {
+    await show(stored);
+    form.autocompleteFilters.department = true;
+    const suggest = () => form.autocompleteFields['department'].suggestFn!('*');
+    loadAll.mockRejectedValueOnce(new Error('No answer'));
+    await expect(suggest()).rejects.toThrow('No answer');
+    loadAllAnalyticReferences.mockRejectedValue(new Error('No answer'));
+    expect(await suggest()).toMatchObject({ data: [department] });
   });
 
   it('counts what is measured, in the open row too', async () => {

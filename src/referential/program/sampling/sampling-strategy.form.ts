@@ -340,14 +340,18 @@ export class SamplingStrategyForm extends AppForm<Strategy> implements OnInit {
       mobile: this.settings.mobile,
       suggestFn: async (value, filterBy) => {
         if (!this.autocompleteFilters[name]) return suggestAll(value, filterBy);
-        this.usedByProgram ??= this.usedReferences.load(this.data.programId!);
-        return suggestFromArray(
-          (await this.usedByProgram)[name],
-          value,
-          filterBy as SuggestOptions,
-        );
+        const used = await this.loadUsedReferences();
+        return suggestFromArray(used[name], value, filterBy as SuggestOptions);
       },
     });
+  }
+
+  /** Once, unless it fails: the next search tries again. */
+  private loadUsedReferences(): Promise<UsedReferences> {
+    return (this.usedByProgram ??= this.usedReferences.load(this.data.programId!).catch((error) => {
+      this.usedByProgram = undefined;
+      throw error;
+    }));
   }
 }
 

@@ -46,12 +46,18 @@ export class UsedReferencesService {
     return data[0];
   }
 
+  /** None when they can't be loaded: all other references are there without them. */
   private async loadAnalyticReferences(strategies: SamplingStrategy[]): Promise<ReferentialRef[]> {
     const labels = new Set(strategies.map(({ analyticReference }) => analyticReference));
     const found = [...labels].map((label) =>
       isNilOrBlank(label) ? undefined : this.findAnalyticReference(label!),
     );
-    return sortDistinct(await Promise.all(found), ({ label }) => label);
+    try {
+      return sortDistinct(await Promise.all(found), ({ label }) => label);
+    } catch (error) {
+      console.debug('[used-references] Error on load AnalyticReference', error);
+      return [];
+    }
   }
 }
 
