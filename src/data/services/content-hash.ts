@@ -14,6 +14,11 @@ const SERVER_FIELDS = new Set([
   'qualityFlagId',
   'recorderDepartment',
   'recorderPerson',
+  // Of a new parent, nobody but the server knows the number. Where a record hangs shows in the tree.
+  'parentId',
+  'operationId',
+  'saleId',
+  'landingId',
 ]);
 
 /**

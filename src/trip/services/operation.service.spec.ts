@@ -181,10 +181,11 @@ describe('OperationService', () => {
     await peer.set({ lostAnswers: ['saveOperations'] });
     saved.comments = 'changed';
     saved.samples[0].children = [];
+    saved.samples.push(...newOperation(trip, 6, 'added').samples);
     await operations.save(saved);
     await peer.set({ lostAnswers: [] });
     await sendAll();
-    expect(await firstValueFrom(TestBed.inject(Outbox).watch('OperationVO', trip.id))).toSatisfy(
+    expect(await firstValueFrom(TestBed.inject(Outbox).watch('OperationVO'))).toSatisfy(
       (entries: { sent?: object }[]) => entries.every(({ sent }) => sent),
     );
     expect((await onServer(trip.id!)).map(({ comments }) => comments)).toEqual(['changed']);

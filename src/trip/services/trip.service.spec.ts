@@ -8,6 +8,7 @@ import { FakeStorage } from '@core/storage/fake-storage';
 import { Outbox } from '@data/services/outbox';
 import { PeerFixture } from '@referential/services/peer-fixture';
 import { Operation } from '@trip/model/operation';
+import { OperationGroup } from '@trip/model/operation-group';
 import { Packet } from '@trip/model/packet';
 import { Trip } from '@trip/model/trip';
 import { TripSender } from './trip-sender.service';
@@ -245,6 +246,9 @@ describe('TripService', () => {
     const [group] = trip.operationGroups;
     const { products } = Trip.fromObject(landed() as never).operationGroups[0];
     group.products.push(Object.assign(products[0], { rankOrder: 7 }));
+    const metier = { id: 2, entityName: 'Metier' };
+    const added = { metier, products: [{ rankOrder: 1, taxonGroup: { id: 1, label: 'ANE' } }] };
+    trip.operationGroups.push(OperationGroup.fromObject(added as never));
     await peer.set({ lostAnswers: ['saveTrip'] });
     await trips.save(trip, { withLanding: true, withOperationGroup: true });
     await peer.set({ lostAnswers: [] });
