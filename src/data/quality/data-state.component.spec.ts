@@ -8,8 +8,8 @@ import { NetworkService } from '@core/network/network.service';
 import { Outbox, Waiting } from '@data/services/outbox';
 import { DataStateComponent } from './data-state.component';
 
-const waiting = (id: number, error?: Waiting['error']): Waiting => {
-  return { type: 'HaulVO', parentId: 7, owner: '', record: { id }, error };
+const waiting = (id: number, error?: Waiting['error'], parent: object = { tripId: 7 }): Waiting => {
+  return { type: 'HaulVO', parentId: 7, owner: '', record: { id, ...parent }, error };
 };
 
 async function showTrip(create: unknown, providers: Provider[]) {
@@ -23,7 +23,7 @@ async function showTrip(create: unknown, providers: Provider[]) {
   const fixture = TestBed.createComponent(DataStateComponent);
   const trip = Object.assign(new DataEntity(), { __typename: 'TripVO', id: 7 });
   fixture.componentRef.setInput('data', trip);
-  fixture.componentRef.setInput('childType', 'HaulVO');
+  fixture.componentRef.setInput('children', { type: 'HaulVO', parentKey: 'tripId' });
   await fixture.whenStable();
   return fixture.nativeElement.querySelector('button') as HTMLButtonElement;
 }
@@ -41,6 +41,16 @@ it('says of a record what was refused beneath it, and leaves giving up to the li
   button.click();
   const [{ buttons }] = create.mock.calls[0];
   expect(buttons.map(({ role }) => role)).toEqual(['cancel', 'send']);
+});
+
+it('says nothing of what waits beneath a record of another type that has the same number', async () => {
+  const watch = (type: string) =>
+    of(type === 'HaulVO' ? [waiting(-1, undefined, { portId: 7 })] : []);
+  const button = await showTrip(vi.fn(), [
+    { provide: Outbox, useValue: { watch } },
+    { provide: NetworkService, useValue: {} },
+  ]);
+  expect(button).toBeNull();
 });
 
 it('looks for the network before it sends again: a phone would stay offline', async () => {

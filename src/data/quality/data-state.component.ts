@@ -15,7 +15,7 @@ import { plainReasonOf } from '@core/messages/plain-reason';
 import { NetworkService } from '@core/network/network.service';
 import { Outbox, Waiting } from '@data/services/outbox';
 import { dataStateOf, waitingStateOf } from './data-state';
-import { WaitingRecords } from './waiting-records';
+import { ChildrenOfParent, WaitingRecords } from './waiting-records';
 
 /**
  * One icon for the state of a collected record. Of one that waits for the server, or was refused, a tap tells why and
@@ -76,8 +76,8 @@ export class DataStateComponent {
   readonly data = input.required<DataEntity>();
   /** For records beneath another one, whose quality is that of the whole. */
   readonly onlyWaiting = input(false, { transform: booleanAttribute });
-  /** The type of the records beneath this one: what waits of them is said here, too. */
-  readonly childType = input<string>();
+  /** The records beneath this one: what waits of them is said here, too. */
+  readonly children = input<ChildrenOfParent>();
 
   /** The change of a record is dropped: what shows it has to read it again. */
   readonly givenUp = output<void>();
@@ -91,8 +91,8 @@ export class DataStateComponent {
   protected readonly waiting = computed(() => {
     const { __typename, id = NaN } = this.data();
     const own = __typename ? this.waitingRecords.ofType(__typename)().get(id) : undefined;
-    const childType = this.childType();
-    return own ?? (childType ? this.waitingRecords.beneath(childType)().get(id) : undefined);
+    const children = this.children();
+    return own ?? (children ? this.waitingRecords.beneath(children)().get(id) : undefined);
   });
   protected readonly state = computed(() => {
     const waiting = this.waiting();
@@ -105,7 +105,7 @@ export class DataStateComponent {
     event.stopPropagation();
     const { error, type, record } = waiting;
     // Which records beneath this one are to be given up is for their own list to ask.
-    const canGiveUp = type !== this.childType();
+    const canGiveUp = type !== this.children()?.type;
     const alert = await this.alertCtrl.create({
       header: this.translate.instant(waitingStateOf(waiting).text),
       message: error && escapeHtml(plainReasonOf(error, this.translate)),

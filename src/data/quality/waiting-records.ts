@@ -1,64 +1,68 @@
-import { computed, inject, Injectable, Injector, Signal, untracked } from '@angular/core';
+import { inject, Injectable, Injector, Signal, untracked } from '@angular/core';
 import { toSignal } from '@angular/core/rxjs-interop';
 import { catchError, map, of } from 'rxjs';
 import { isNil } from '@core/functions';
+import { PlainObject } from '@core/model';
 import { Outbox, Waiting } from '@data/services/outbox';
+import type { ChildRecords } from '@data/services/parent-data.service';
 
 export type WaitingById = ReadonlyMap<number, Waiting>;
 
-interface WaitingOfType {
-  own: Signal<WaitingById>;
-  beneath: Signal<WaitingById>;
-}
+/** Which records lie beneath others, and where each has the number of its parent. */
+export type ChildrenOfParent = Pick<ChildRecords, 'type' | 'parentKey'>;
 
-/** What waits for the server. Read once for all rows of all tables of one type. */
+/** What waits for the server. Read once for all rows of all tables. */
 @Injectable({ providedIn: 'root' })
 export class WaitingRecords {
   private readonly outbox = inject(Outbox);
   private readonly injector = inject(Injector);
-  private readonly byType = new Map<string, WaitingOfType>();
+  private readonly lists = new Map<string, Signal<WaitingById>>();
 
   /** By the number of the record. */
   ofType(type: string): Signal<WaitingById> {
-    return this.read(type).own;
+    return this.read(type, type, byId);
   }
 
-  /** One record of the type for each parent, by the parent's number: the first that was refused, if any. */
-  beneath(type: string): Signal<WaitingById> {
-    return this.read(type).beneath;
+  /** One record for each parent, by the parent's number: the first that was refused, if any. */
+  beneath({ type, parentKey }: ChildrenOfParent): Signal<WaitingById> {
+    return this.read(`${type}.${parentKey}`, type, (entries) => firstByParent(entries, parentKey));
   }
 
-  private read(type: string): WaitingOfType {
-    const known = this.byType.get(type);
+  private read(
+    key: string,
+    type: string,
+    toMap: (entries: Waiting[]) => WaitingById,
+  ): Signal<WaitingById> {
+    const known = this.lists.get(key);
     if (known) return known;
-    const entries = untracked(() => this.watch(type));
-    const waiting = {
-      own: computed(() => new Map(entries().map((entry) => [entry.record.id, entry]))),
-      beneath: computed(() => firstByParent(entries())),
-    };
-    this.byType.set(type, waiting);
-    return waiting;
+    const list = untracked(() => this.watch(type, toMap));
+    this.lists.set(key, list);
+    return list;
   }
 
-  private watch(type: string): Signal<Waiting[]> {
+  private watch(type: string, toMap: (entries: Waiting[]) => WaitingById): Signal<WaitingById> {
     const waiting$ = this.outbox.watch(type).pipe(
-      map((entries) => entries.filter(({ sent }) => !sent)),
+      map((entries) => toMap(entries.filter(({ sent }) => !sent))),
       catchError((error) => {
         console.error(`[quality] Cannot tell what waits of ${type}`, error);
-        return of([]);
+        return of(byId([]));
       }),
     );
-    return toSignal(waiting$, { initialValue: [], injector: this.injector });
+    return toSignal(waiting$, { initialValue: byId([]), injector: this.injector });
   }
 }
 
-function firstByParent(entries: Waiting[]): WaitingById {
+function byId(entries: Waiting[]): WaitingById {
+  return new Map(entries.map((entry) => [entry.record.id, entry]));
+}
+
+function firstByParent(entries: Waiting[], parentKey: string): WaitingById {
   const firsts = new Map<number, Waiting>();
   for (const entry of entries) {
-    const { parentId, error } = entry;
+    const parentId = (entry.record as PlainObject)[parentKey] as number | null | undefined;
     if (isNil(parentId)) continue;
     const first = firsts.get(parentId);
-    if (!first || (error && !first.error)) firsts.set(parentId, entry);
+    if (!first || (entry.error && !first.error)) firsts.set(parentId, entry);
   }
   return firsts;
 }

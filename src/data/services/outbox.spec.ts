@@ -16,7 +16,7 @@ describe('Outbox', () => {
     vessel,
     comments,
   });
-  const entries = () => firstValueFrom(outbox().watch<Landing>(TYPE, 12));
+  const entries = () => firstValueFrom(outbox().watch<Landing>(TYPE));
   const waiting = async () =>
     (await entries())
       .filter(({ sent }) => !sent)

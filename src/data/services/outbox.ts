@@ -74,12 +74,13 @@ export class Outbox {
     return entry as Waiting<R> | undefined;
   }
 
-  /** The oldest first; of one parent, or all. Empty while another tab has the offline data. */
-  watch<R extends object>(type: string, parentId?: number): Observable<Waiting<R>[]> {
+  /** The oldest first. Empty while another tab has the offline data. */
+  watch<R extends object>(
+    type: string,
+    accepts: (record: R) => boolean = () => true,
+  ): Observable<Waiting<R>[]> {
     return this.store
-      .watch(
-        (entry) => entry.type === type && (parentId === undefined || entry.parentId === parentId),
-      )
+      .watch((entry) => entry.type === type && accepts(entry.record as Saved<R>))
       .pipe(map((entries) => entries as Waiting<R>[]));
   }
 

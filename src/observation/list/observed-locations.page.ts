@@ -96,7 +96,7 @@ export class ObservedLocationsPage
   );
 
   protected readonly featureId = ObservedLocationsPageSettingsEnum.FEATURE_ID;
-  protected readonly landingType = Landing.TYPENAME;
+  protected readonly children = { type: Landing.TYPENAME, parentKey: 'observedLocationId' };
   protected readonly personsToString = personsToString;
   protected showFilter = false;
   /** Chosen for an import that may have to be tried again. Kept for the next visit once it has succeeded. */

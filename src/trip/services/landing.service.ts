@@ -142,7 +142,7 @@ export class LandingService extends BaseRootDataService<Landing, LandingFilter> 
     const waiting$ =
       isNil(parentId) || options?.withWaiting === false
         ? of<Waiting<LandingRecord>[]>([])
-        : this.outbox.watch<LandingRecord>(Landing.TYPENAME, parentId);
+        : this.watchWaiting(filter!);
     let latest: LandingResult | undefined;
     let sentBefore = new Set<number>();
     const lists$ = combineLatest([rows$, waiting$]).pipe(
@@ -215,9 +215,7 @@ export class LandingService extends BaseRootDataService<Landing, LandingFilter> 
     });
     const parentId = parentOf(filter);
     if (isNil(parentId) || parentId < 0) return data;
-    const waiting = await firstValueFrom(
-      this.outbox.watch<LandingRecord>(Landing.TYPENAME, parentId),
-    );
+    const waiting = await firstValueFrom(this.watchWaiting(filter));
     const created = waiting
       .filter(({ record, sent }) => record.id < 0 && !sent)
       .map(({ record }) => new Landing().fromObject(record as LandingSource))
@@ -490,6 +488,14 @@ export class LandingService extends BaseRootDataService<Landing, LandingFilter> 
       if (!landing || hashOf(landing) !== hashes[index]) return false;
     }
     return true;
+  }
+
+  /** Beneath the parent that the filter names. A trip and an observed location can have the same number. */
+  private watchWaiting({ observedLocationId, tripId }: LandingFilter) {
+    const accepts = LandingFilter.searchFilter({ observedLocationId, tripId })!;
+    return this.outbox.watch<LandingRecord>(Landing.TYPENAME, (record) =>
+      accepts(record as unknown as Landing),
+    );
   }
 
   /** Emits nothing itself: the watched lists do. */

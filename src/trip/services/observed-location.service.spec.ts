@@ -11,6 +11,7 @@ import { VesselSnapshot } from '@referential/model/vessel-snapshot';
 import { PeerFixture } from '@referential/services/peer-fixture';
 import { PmfmService } from '@referential/services/pmfm.service';
 import { Landing } from '@trip/model/landing';
+import { LandingFilter } from '@trip/model/landing-filter';
 import { ObservedLocation } from '@trip/model/observed-location';
 import { Trip } from '@trip/model/trip';
 import { Vessel } from '@vessel/model/vessel';
@@ -199,6 +200,17 @@ describe('Observed locations and their landings', () => {
     const found = await landingsOf(record);
     expect(found.map(({ comments }) => comments ?? undefined)).toEqual(['corrected', undefined]);
     expect((await landings.load(second.id!))!.id).toBe(found[1].id);
+  }, 60_000);
+
+  it('do not mix with those that wait beneath a trip of the same number', async () => {
+    await setOffline(true);
+    const ofTrip = newLanding(ObservedLocation.fromObject({ id: 7000 }), 6);
+    Object.assign(ofTrip, { observedLocationId: undefined, tripId: 7000 });
+    await landings.save(ofTrip);
+    const listOf = async (filter: LandingFilter) =>
+      (await firstValueFrom(landings.watchAllByObservedLocation(filter))).data.length;
+    expect(await listOf({ observedLocationId: 7000 })).toBe(0);
+    expect(await listOf({ tripId: 7000 })).toBe(1);
   }, 60_000);
 
   it('wait with a comment typed without network, though their form has filled in an end', async () => {

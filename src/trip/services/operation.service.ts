@@ -338,7 +338,7 @@ export class OperationService
         const isWhole = offline || query.size < 0;
         return combineLatest([
           this.watchServer(filter, isWhole ? WHOLE_TRIP : query, offline, options),
-          this.outbox.watch<OperationSource>(TYPE, filter.tripId),
+          this.outbox.watch<OperationSource>(TYPE, ({ tripId }) => tripId === filter.tripId),
         ]).pipe(
           map(([rows, entries]) => {
             if (!isWhole && !entries.length) return rows;

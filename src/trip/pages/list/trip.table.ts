@@ -88,7 +88,7 @@ export class TripTable extends AppRootTable<Trip, TripFilter> implements OnInit 
   });
 
   protected readonly featureId = TripsPageSettingsEnum.FEATURE_ID;
-  protected readonly operationType = Operation.TYPENAME;
+  protected readonly children = { type: Operation.TYPENAME, parentKey: 'tripId' };
   protected readonly personsToString = personsToString;
   protected showFilter = false;
 
