@@ -200,17 +200,19 @@ export abstract class ParentDataService<
     }
   }
 
+  /** All that the device has beneath the record, whole. */
+  protected async loadChildrenLocally(id: number): Promise<PlainObject[]> {
+    const { type, parentKey } = this.children;
+    const filter = (child: PlainObject) => child[parentKey] === id;
+    return (await this.entities.loadAll(type, { filter }, { fullLoad: true })).data;
+  }
+
   private async moveToTrash(id: number): Promise<void> {
-    const { type, parentKey, listKey } = this.children;
     const updateDate = new Date().toISOString();
-    const { data: children } = await this.entities.loadAll<PlainObject>(
-      type,
-      { filter: (child) => child[parentKey] === id },
-      { fullLoad: true },
-    );
+    const children = await this.loadChildrenLocally(id);
     await this.entities.moveManyToTrash<PlainObject>([id], {
       entityName: this.typeName,
-      change: (record) => ({ ...record, updateDate, [listKey]: children }),
+      change: (record) => ({ ...record, updateDate, [this.children.listKey]: children }),
     });
   }
 

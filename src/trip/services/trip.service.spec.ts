@@ -107,7 +107,9 @@ describe('TripService', () => {
     const trashed = await entities.load<EntitySource<Trip> & object>(data[0].id!, 'Trash#TripVO');
     const copy = await trips.copyLocally(Trip.fromObject(trashed!), { deletedFromTrash: true });
     // As a request for help takes it along.
-    expect(await trips.load(copy.id!, { withOperation: true, toEntity: false })).toBeDefined();
+    const report = await trips.load(copy.id!, { withOperation: true, toEntity: false });
+    const { operations: reported } = Trip.fromObject(JSON.parse(JSON.stringify(report)));
+    expect(reported!.map(({ samples }) => samples[0].children.length)).toEqual([1, 1]);
     const restored = await operations.loadAllByTrip({ tripId: copy.id }, { fullLoad: true });
     expect(restored.data.map(({ physicalGear }) => physicalGear!.rankOrder)).toEqual([1, 2]);
     expect(restored.data[0].samples[0].children).toHaveLength(1);

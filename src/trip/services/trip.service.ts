@@ -144,6 +144,17 @@ export class TripService
     return trip;
   }
 
+  /** A request for help takes the operations along: without them, nobody could bring the trip back. */
+  protected override async loadLocally(
+    id: number,
+    options?: TripLoadOptions,
+  ): Promise<Trip | undefined> {
+    if (!options?.withOperation) return super.loadLocally(id, options);
+    const trip = await super.loadLocally(id, { toEntity: false });
+    const operations = await this.loadChildrenLocally(id);
+    return this.convert({ ...trip, operations } as TripSource, options);
+  }
+
   // ---- Saving
 
   /**
