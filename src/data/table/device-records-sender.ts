@@ -88,12 +88,13 @@ export class DeviceRecordsSender<T extends RootDataEntity> {
     void this.userEvents.showToastErrorWithContext({ error: error as Error, ...message, context });
   }
 
-  private async loadAll(ids: number[]): Promise<unknown[]> {
+  /** A single one comes as itself: administrators are then offered what can be done with its type. */
+  private async loadAll(ids: number[]): Promise<unknown> {
     const records: unknown[] = [];
     for (const id of ids) {
       records.push(await this.service.load(id, { withOperation: true, toEntity: false }));
     }
-    return records;
+    return records.length === 1 ? records[0] : records;
   }
 
   private tellRefusal(reason: string): void {

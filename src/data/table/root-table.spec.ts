@@ -230,6 +230,14 @@ describe('A list of root records', () => {
     expect(table.selection.isEmpty()).toBe(true);
   });
 
+  it('hands a single refused record to the administrators as itself', async () => {
+    const { table, selectAll } = await open();
+    selectAll();
+    service.synchronizeById.mockRejectedValue({ code: 210, message: 'REFUSED' });
+    await table.synchronizeSelection();
+    expect(await showToastErrorWithContext.mock.calls[0][0].context()).toEqual({ id: -2 });
+  });
+
   it('tells of a record that was sent but not completed', async () => {
     const { table, selectAll } = await open();
     selectAll();
