@@ -4,6 +4,7 @@ import {
   AsObjectOptions,
   DataEntity,
   EntitySource,
+  EntityUtils,
   NOT_MINIFY_OPTIONS,
   PlainObject,
 } from '@core/model';
@@ -133,6 +134,9 @@ export class Operation extends DataEntity {
     if (options?.withSamples !== false) {
       this.samples = Sample.fromObjectArrayAsTree((source.samples ?? []).filter(isNotNil));
     }
+    // Those of a copy would name the operation that they were copied from.
+    const samples = EntityUtils.listOfTreeToArray(this.samples) ?? [];
+    [...samples, ...this.fishingAreas].forEach((part) => (part.operationId = this.id));
     if (options?.withBatchTree !== false) {
       this.catchBatch =
         source.catchBatch && !source.batches

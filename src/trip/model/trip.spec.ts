@@ -1,4 +1,9 @@
-import { EntitySource, PlainObject, SAVE_LOCALLY_AS_OBJECT_OPTIONS } from '@core/model';
+import {
+  COPY_LOCALLY_AS_OBJECT_OPTIONS,
+  EntitySource,
+  PlainObject,
+  SAVE_LOCALLY_AS_OBJECT_OPTIONS,
+} from '@core/model';
 import { Batch } from './batch';
 import { Operation } from './operation';
 import { takeIds } from './take-ids';
@@ -77,6 +82,20 @@ describe('Trip', () => {
     expect(trip.operations![0].physicalGear).toBe(trip.gears![1]);
     expect(clone.operations![0].physicalGear).toBe(clone.gears![1]);
   });
+});
+
+it('A copied operation names nothing of the one that it was copied from', () => {
+  const operationId = 4;
+  const original = Operation.fromObject({
+    id: operationId,
+    fishingAreas: [{ id: 1, operationId }],
+    samples: [
+      { id: 1, operationId },
+      { id: 2, parentId: 1, operationId },
+    ],
+  });
+  const copy = Operation.fromObject(original.asObject(COPY_LOCALLY_AS_OBJECT_OPTIONS));
+  expect(JSON.stringify(copy.asObject())).not.toMatch(/[iI]d":/);
 });
 
 describe('An operation with more than two positions', () => {
