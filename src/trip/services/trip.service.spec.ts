@@ -10,6 +10,7 @@ import { PeerFixture } from '@referential/services/peer-fixture';
 import { Operation } from '@trip/model/operation';
 import { OperationGroup } from '@trip/model/operation-group';
 import { Packet } from '@trip/model/packet';
+import { PhysicalGear } from '@trip/model/physical-gear';
 import { Trip } from '@trip/model/trip';
 import { TripSender } from './trip-sender.service';
 import { OperationService } from './operation.service';
@@ -248,8 +249,9 @@ describe('TripService', () => {
     const [group] = trip.operationGroups;
     const { products } = Trip.fromObject(landed() as never).operationGroups[0];
     group.products.push(Object.assign(products[0], { rankOrder: 7 }));
-    const metier = { id: 2, entityName: 'Metier' };
-    const added = { metier, products: [{ rankOrder: 1, taxonGroup: { id: 1, label: 'ANE' } }] };
+    const physicalGear = { rankOrder: 9, gear: { id: 2 } };
+    const added = { metier: { id: 2 }, physicalGear, products: [{ taxonGroup: { id: 1 } }] };
+    trip.gears!.push(PhysicalGear.fromObject(physicalGear));
     trip.operationGroups.push(OperationGroup.fromObject(added as never));
     await peer.set({ lostAnswers: ['saveTrip'] });
     await trips.save(trip, { withLanding: true, withOperationGroup: true });
@@ -260,6 +262,28 @@ describe('TripService', () => {
     expect(waiting.filter(({ sent }) => !sent).map(({ error }) => error)).toEqual([]);
     const saved = (await trips.load(trip.id!, { isLandedTrip: true }))!;
     expect(saved.operationGroups[0].products[3].saleProducts).toHaveLength(2);
+  }, 60_000);
+
+  it('knows its own change again when only the answer to the sales of a new packet is lost', async () => {
+    const { data } = await trips.loadAll(0, 1, 'id', 'asc', { vesselId: 20 });
+    const trip = (await trips.load(data[0].id!, { isLandedTrip: true }))!;
+    const [packet] = Trip.fromObject(landed() as never).operationGroups[0].packets;
+    trip.operationGroups[0].packets.push(Object.assign(packet, { rankOrder: 8 }));
+    const sender = TestBed.inject(TripSender);
+    const send = sender.send.bind(sender);
+    vi.spyOn(sender, 'send')
+      .mockImplementationOnce(send)
+      .mockImplementationOnce(async (...second) => {
+        await peer.set({ lostAnswers: ['saveTrip'] });
+        return send(...second);
+      });
+    await trips.save(trip, { withLanding: true, withOperationGroup: true });
+    await peer.set({ lostAnswers: [] });
+    const outbox = TestBed.inject(Outbox);
+    await outbox.sendAll();
+    expect(await firstValueFrom(outbox.watch('TripVO'))).toEqual([
+      expect.objectContaining({ sent: expect.anything() }),
+    ]);
   }, 60_000);
 
   it('names what a trip lacks before it is completed', async () => {

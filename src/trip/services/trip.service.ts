@@ -23,7 +23,6 @@ import { DataRootEntityUtils } from '@data/model/data-root-entity-utils';
 import { fillRankOrder } from '@data/model/rank-order';
 import { SynchronizationStatusEnum } from '@data/model/synchronization-status';
 import { DataQualityService } from '@data/quality/data-quality-service';
-import { contentHash } from '@data/services/content-hash';
 import { Courier } from '@data/services/outbox';
 import { ParentDataService, ParentLoadOptions } from '@data/services/parent-data.service';
 import { DeleteOptions } from '@data/services/root-data-synchro.service';
@@ -50,6 +49,7 @@ import { VESSEL_FEATURE_NAME } from '@vessel/model/vessel';
 import { VesselService } from '@vessel/services/vessel.service';
 import { LandingOfTrip } from './landing-of-trip.service';
 import { OperationService } from './operation.service';
+import { hashOfTrip } from './trip-hash';
 import { TripParts, withKeptParts, withoutUnnamedParts } from './trip-parts';
 import { identityOf, TripSender, TripSending } from './trip-sender.service';
 import { TripMutations, TripQueries, TripSubscriptions } from './trip.queries';
@@ -70,22 +70,6 @@ export interface TripCopyOptions extends TripLoadOptions {
 type TripSource = EntitySource<Trip>;
 /** A changed trip of the server as it waits, with what its saves have named. */
 type WaitingTrip = PlainObject & { id?: number; parts?: TripParts };
-
-/** Records inside a trip that the server numbers. */
-const CHILDREN = new Set([
-  'gears',
-  'sale',
-  'measurements',
-  'gearMeasurements',
-  'operationGroups',
-  'products',
-  'packets',
-  'composition',
-  'samples',
-  'children',
-  'fishingArea',
-  'fishingAreas',
-]);
 
 /** Trips: of the server, of the device, and on their way from here to there. */
 @Injectable({ providedIn: 'root' })
@@ -471,7 +455,7 @@ export class TripService
   }
 
   private hashOf(trip: Trip, parts: TripParts = {}): string {
-    return contentHash(withoutUnnamedParts(this.asObject(trip), parts), CHILDREN);
+    return hashOfTrip(withoutUnnamedParts(this.asObject(trip), parts));
   }
 
   /** The server has to know the vessel first. */
