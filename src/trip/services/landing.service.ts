@@ -344,21 +344,28 @@ export class LandingService extends BaseRootDataService<Landing, LandingFilter> 
 
   override async deleteAll(landings: Landing[], options?: EntitySaveOptions): Promise<unknown> {
     const onServer: Landing[] = [];
-    for (const landing of landings.filter(({ id }) => isNotNil(id))) {
+    for (const landing of landings) {
+      const { id } = landing;
+      if (isNil(id)) continue;
       if (isOnDevice(landing)) {
         await this.requireParent(ObservedLocation.TYPENAME, landing.observedLocationId);
-        await this.entities.deleteMany([landing.id!], { entityName: Landing.TYPENAME });
-      } else if (landing.id! >= 0) {
+        await this.entities.deleteMany([id], { entityName: Landing.TYPENAME });
+      } else if (id >= 0) {
         onServer.push(landing);
-      } else if (!(await this.outbox.delete(Landing.TYPENAME, landing.id!))) {
-        const sent = (await this.outbox.load<LandingRecord>(Landing.TYPENAME, landing.id!))?.sent;
+        continue;
+      } else if (!(await this.outbox.delete(Landing.TYPENAME, id))) {
+        const sent = (await this.outbox.load<LandingRecord>(Landing.TYPENAME, id))?.sent;
         if (sent) onServer.push(Landing.fromObject(sent as LandingSource));
       }
+      await this.releaseTrip(id);
     }
     if (!onServer.length) return undefined;
     await requireOnline(this.network);
     const result = await super.deleteAll(onServer, options);
-    for (const { id } of onServer) await this.outbox.delete(Landing.TYPENAME, id!);
+    for (const { id } of onServer) {
+      await this.outbox.delete(Landing.TYPENAME, id!);
+      await this.releaseTrip(id!);
+    }
     return result;
   }
 
@@ -456,6 +463,22 @@ export class LandingService extends BaseRootDataService<Landing, LandingFilter> 
     if (isNil(id) || id >= 0) return;
     await this.journal.settled(`${type}:${id}`);
     if (!(await this.entities.load(id, type))) throw NO_LONGER_ON_DEVICE;
+  }
+
+  /** A landed trip of the device stays. It could never be sent with a landing that is gone. */
+  private async releaseTrip(landingId: number): Promise<void> {
+    const filter = ({ landing }: Trip) => landing?.id === landingId;
+    try {
+      const { data } = await this.entities.loadAll<Trip>(Trip.TYPENAME, { filter });
+      for (const { id } of data) {
+        const trip = await this.entities.load<PlainObject>(id!, Trip.TYPENAME);
+        const change = { ...trip, landing: undefined };
+        await this.entities.save<PlainObject>(change, { entityName: Trip.TYPENAME });
+      }
+    } catch (error) {
+      // Another tab may have the offline data. The landing is gone all the same.
+      console.error(`${this._logPrefix} Cannot change the trip of landing ${landingId}`, error);
+    }
   }
 
   private async sendTogether(landings: Landing[], options?: LandingSaveOptions): Promise<void> {

@@ -141,6 +141,25 @@ describe('Observed locations and their landings', () => {
     expect(landed.operationGroups[0].packets).toHaveLength(1);
   }, 60_000);
 
+  it('can be deleted without keeping their landed trip from the server', async () => {
+    const record = await service.save(newRecord('2026-10-12'));
+    const trips = TestBed.inject(TripService);
+    await setOffline(true);
+    const trip = await trips.save(
+      Trip.fromObject({
+        program: record.program,
+        vesselSnapshot: { id: 3 },
+        departureDateTime: '2026-10-11T20:00:00.000Z',
+        departureLocation: record.location,
+        observedLocationId: record.id,
+      } as unknown as EntitySource<Trip>),
+      { withLanding: true },
+    );
+    await landings.deleteAll([trip.landing!]);
+    await setOffline(false);
+    expect((await trips.synchronize(trip)).id).toBeGreaterThan(0);
+  }, 60_000);
+
   it('move together to another day and place', async () => {
     const record = await service.save(newRecord('2026-10-03'));
     for (let vesselId = 1; vesselId <= 12; vesselId++) {
