@@ -45,6 +45,13 @@ export class LandingOfTrip {
     return data[0]?.id;
   }
 
+  /** The landing of a trip that comes back from the trash, under its present number; nothing when another trip has it. */
+  async findFree(formerId: number): Promise<Landing | undefined> {
+    const landing = await this.landings.load(formerId).catch(() => undefined);
+    if (!landing || isNotNil(await this.findTripId(formerId))) return undefined;
+    return Landing.fromObject({ id: landing.id });
+  }
+
   /** The number that the server knows the landing by; nothing while it waits. */
   async findSentId(id: number): Promise<number | undefined> {
     if (id >= 0) return id;

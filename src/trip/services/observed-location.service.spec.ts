@@ -141,23 +141,36 @@ describe('Observed locations and their landings', () => {
     expect(landed.operationGroups[0].packets).toHaveLength(1);
   }, 60_000);
 
+  const newLandedTrip = (record: ObservedLocation) =>
+    Trip.fromObject({
+      program: record.program,
+      vesselSnapshot: { id: 3 },
+      departureDateTime: record.startDateTime!.subtract(1, 'day'),
+      departureLocation: record.location,
+      observedLocationId: record.id,
+    } as unknown as EntitySource<Trip>);
+
   it('can be deleted without keeping their landed trip from the server', async () => {
     const record = await service.save(newRecord('2026-10-12'));
     const trips = TestBed.inject(TripService);
     await setOffline(true);
-    const trip = await trips.save(
-      Trip.fromObject({
-        program: record.program,
-        vesselSnapshot: { id: 3 },
-        departureDateTime: '2026-10-11T20:00:00.000Z',
-        departureLocation: record.location,
-        observedLocationId: record.id,
-      } as unknown as EntitySource<Trip>),
-      { withLanding: true },
-    );
+    const trip = await trips.save(newLandedTrip(record), { withLanding: true });
     await landings.deleteAll([trip.landing!]);
     await setOffline(false);
     expect((await trips.synchronize(trip)).id).toBeGreaterThan(0);
+  }, 60_000);
+
+  it('take back a landed trip that was deleted, though they were sent before it is restored', async () => {
+    const trips = TestBed.inject(TripService);
+    await setOffline(true);
+    const record = await service.save(newRecord('2026-10-13'));
+    await trips.deleteAll([await trips.save(newLandedTrip(record), { withLanding: true })]);
+    await setOffline(false);
+    const sent = await service.synchronize(record);
+    const [trashed] = (await entities.loadAll<EntitySource<Trip> & object>('Trash#TripVO')).data;
+    const copy = await trips.copyLocally(Trip.fromObject(trashed), { deletedFromTrash: true });
+    const { id } = await trips.synchronize(copy);
+    expect((await landingsOf(sent)).map(({ tripId }) => tripId)).toEqual([id]);
   }, 60_000);
 
   it('move together to another day and place', async () => {

@@ -9,6 +9,7 @@ import { EntitySource, PlainObject, SAVE_LOCALLY_AS_OBJECT_OPTIONS } from '@core
 import { ParameterLabelGroups } from '@core/model/model-constants';
 import { requireOnline } from '@core/network/require-online';
 import { EntitySaveOptions } from '@core/services/base-entity.service';
+import { EntitiesStorage } from '@core/storage/entities-storage';
 import { DataRootEntityUtils } from '@data/model/data-root-entity-utils';
 import { DataQualityService } from '@data/quality/data-quality-service';
 import { contentHash } from '@data/services/content-hash';
@@ -62,6 +63,7 @@ const errorOf = (name: keyof typeof TripErrorCodes, message: string): AppError =
   message,
 });
 const NO_CHILDREN = new Set<string>();
+const TRASHED_TRIPS = EntitiesStorage.TRASH_PREFIX + Trip.TYPENAME;
 
 /** Observed locations: of the server, of the device, and on their way from here to there with their landings. */
 @Injectable({ providedIn: 'root' })
@@ -396,29 +398,31 @@ export class ObservedLocationService
       .map(({ id }) => id!);
   }
 
-  /** Landed trips of the device belong to the record of the server now, and to its landings. */
+  /** Landed trips of the device, also those that may be restored, belong to the record of the server now. */
   private async moveTrips(id: number, saved: ObservedLocation, landings: Landing[]): Promise<void> {
-    for (const row of await this.tripsOnDevice(id)) {
-      const trip = await this.entities.load<PlainObject>(row.id!, Trip.TYPENAME);
-      if (!trip) continue;
-      const index = landings.findIndex(
-        (landing) => landing.tripId === row.id || landing.id === (trip['landing'] as Landing)?.id,
-      );
-      const landingId = saved.landings[index]?.id;
-      await this.entities.save<PlainObject>(
-        {
-          ...trip,
-          observedLocationId: saved.id,
-          landing: landingId ? { id: landingId } : trip['landing'],
-        },
-        { entityName: Trip.TYPENAME },
-      );
+    for (const entityName of [Trip.TYPENAME, TRASHED_TRIPS]) {
+      for (const row of await this.tripsOnDevice(id, entityName)) {
+        const trip = await this.entities.load<PlainObject>(row.id!, entityName);
+        if (!trip) continue;
+        const index = landings.findIndex(
+          (landing) =>
+            landing.id === (trip['landing'] as Landing | undefined)?.id ||
+            (entityName === Trip.TYPENAME && landing.tripId === row.id),
+        );
+        const landingId = saved.landings[index]?.id;
+        const landing = landingId ? { id: landingId } : trip['landing'];
+        const moved = { ...trip, observedLocationId: saved.id, landing };
+        await this.entities.save<PlainObject>(moved, { entityName });
+      }
     }
   }
 
-  private async tripsOnDevice(observedLocationId: number): Promise<Trip[]> {
+  private async tripsOnDevice(
+    observedLocationId: number,
+    entityName: string = Trip.TYPENAME,
+  ): Promise<Trip[]> {
     const filter = (trip: Trip) => trip.observedLocationId === observedLocationId;
-    return (await this.entities.loadAll<Trip>(Trip.TYPENAME, { filter })).data;
+    return (await this.entities.loadAll<Trip>(entityName, { filter })).data;
   }
 }
 

@@ -255,6 +255,11 @@ export class TripService
     spreadCatch(whole);
     const source = this.asObject(whole, COPY_LOCALLY_AS_OBJECT_OPTIONS) as TripSource;
     const copy = Trip.fromObject({ ...source, synchronizationStatus: 'DIRTY' });
+    const landingId = trip.landing?.id;
+    // A trip that was sent for help has numbers of another device.
+    if (isNotNil(landingId) && (landingId >= 0 || options?.deletedFromTrash)) {
+      copy.landing = (await this.landingOfTrip.findFree(landingId)) ?? copy.landing;
+    }
     const withOperation = options?.withOperation !== false;
     await this.saveLocally(copy, { withOperation, withLanding: true, withOperationGroup: true });
     if (options?.deletedFromTrash && isNotNil(trip.id)) await this.deleteFromTrash(trip);
