@@ -232,7 +232,7 @@ export abstract class ParentDataService<
   }
 
   /** A parent that waits, and the children that wait beneath it. */
-  private async waitingFor(id: number): Promise<Waiting[]> {
+  protected async waitingFor(id: number): Promise<Waiting[]> {
     const entries = await firstValueFrom(this.watchOutbox());
     return entries.filter((entry) => this.parentIdOf(entry) === id);
   }

@@ -320,12 +320,17 @@ export class LandingService extends BaseRootDataService<Landing, LandingFilter> 
     return landing;
   }
 
-  /** Changed ones of the server go in one message; new ones one by one, so that none arrives twice. */
+  /** Changed ones of the server go in one message; new ones, and those that wait, one by one: none arrives twice. */
   override async saveAll(landings: Landing[], options?: LandingSaveOptions): Promise<Landing[]> {
     if (!landings) return landings;
     landings.forEach((landing) => this.nameParent(landing, options));
+    const entries = await firstValueFrom(this.outbox.watch(Landing.TYPENAME));
+    const waiting = entries.filter((entry) => !isSent(entry)).map(numberOf);
     const changed = this.network.online
-      ? landings.filter((landing) => !isOnDevice(landing) && (landing.id ?? -1) >= 0)
+      ? landings.filter(
+          (landing) =>
+            !isOnDevice(landing) && (landing.id ?? -1) >= 0 && !waiting.includes(landing.id!),
+        )
       : [];
     if (changed.length > 1) await this.sendTogether(changed, options);
     for (const landing of landings) {

@@ -234,6 +234,25 @@ describe('Observed locations and their landings', () => {
     expect((await landings.load(second.id!))!.id).toBe(found[1].id);
   }, 60_000);
 
+  it('arrive with a change that waited while they moved, and while their table was saved', async () => {
+    const record = await service.save(newRecord('2026-10-14'));
+    const changed = await landings.save(newLanding(record, 6));
+    await landings.save(newLanding(record, 7));
+    await setOffline(true);
+    changed.comments = 'at the quay';
+    await landings.save(changed);
+    await setOffline(false);
+    record.startDateTime = record.startDateTime!.add(1, 'day');
+    await service.save(record);
+    const filter = { observedLocationId: record.id };
+    const { data } = await firstValueFrom(landings.watchAllByObservedLocation(filter));
+    await landings.saveAll(data);
+    await TestBed.inject(Outbox).sendAll();
+    const found = await landingsOf(record);
+    expect(found.map(({ comments }) => comments ?? undefined)).toEqual(['at the quay', undefined]);
+    expect(found.map(({ dateTime }) => dateTime!.date())).toEqual([15, 15]);
+  }, 60_000);
+
   it('do not mix with those that wait beneath a trip of the same number', async () => {
     await setOffline(true);
     const ofTrip = newLanding(ObservedLocation.fromObject({ id: 7000 }), 6);

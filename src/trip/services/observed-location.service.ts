@@ -183,7 +183,13 @@ export class ObservedLocationService
         computeRankOrder: false,
         fetchPolicy: 'no-cache',
       });
-      const moved = data.filter((landing) => followParent(landing, record, program));
+      // One that waits would be refused as out of date. It follows when it is sent.
+      const entries = await this.waitingFor(record.id!);
+      const isWaiting = ({ id }: Landing) =>
+        entries.some((entry) => entry.type === Landing.TYPENAME && entry.record.id === id);
+      const moved = data.filter(
+        (landing) => !isWaiting(landing) && followParent(landing, record, program),
+      );
       if (moved.length) await this.landings.saveAll(moved, { observedLocationId: record.id });
     } catch (error) {
       throw {
