@@ -4,6 +4,7 @@ import { EntitySource, PlainObject } from '@core/model';
 import { EntitiesStorage } from '@core/storage/entities-storage';
 import { Outbox } from '@data/services/outbox';
 import { Landing } from '@trip/model/landing';
+import { ObservedLocation } from '@trip/model/observed-location';
 import { Trip } from '@trip/model/trip';
 import { LandingService } from './landing.service';
 
@@ -18,6 +19,12 @@ export class LandingOfTrip {
   private readonly landings = inject(LandingService);
   private readonly entities = inject(EntitiesStorage);
   private readonly outbox = inject(Outbox);
+
+  /** Whether the observed location that a landed trip names is there still. */
+  async hasParent({ observedLocationId: id }: Trip): Promise<boolean> {
+    if (isNil(id) || id >= 0) return true;
+    return !!(await this.entities.load(id, ObservedLocation.TYPENAME, { fullLoad: false }));
+  }
 
   /** Gives the landing, which is made when there is none. One that the server has stays as it is. */
   async connect(trip: Trip): Promise<Landing | undefined> {

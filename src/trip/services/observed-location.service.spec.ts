@@ -160,6 +160,28 @@ describe('Observed locations and their landings', () => {
     expect((await trips.synchronize(trip)).id).toBeGreaterThan(0);
   }, 60_000);
 
+  it('leave their landed trip fit to be sent, though it was open meanwhile, or they were deleted', async () => {
+    const trips = TestBed.inject(TripService);
+    await setOffline(true);
+    const [sent, deleted] = [
+      await service.save(newRecord('2026-10-15')),
+      await service.save(newRecord('2026-10-16')),
+    ];
+    const parts = { withLanding: true };
+    const first = await trips.save(newLandedTrip(sent), parts);
+    const second = await trips.save(newLandedTrip(deleted), parts);
+    await service.deleteAll([deleted]);
+    await setOffline(false);
+    const { id } = await service.synchronize(sent);
+    await trips.save(first, parts);
+    expect((await trips.synchronize(first)).observedLocationId).toBe(id);
+    expect((await trips.synchronize(second)).id).toBeGreaterThan(0);
+    await expect(trips.saveLocally(newLandedTrip(deleted), parts)).rejects.toMatchObject({
+      message: 'ERROR.NO_LONGER_ON_DEVICE',
+    });
+    expect((await entities.loadAll('TripVO')).data).toEqual([]);
+  }, 60_000);
+
   it('take back a landed trip that was deleted, though they were sent before it is restored', async () => {
     const trips = TestBed.inject(TripService);
     await setOffline(true);

@@ -34,6 +34,8 @@ import {
   startSale,
   takeSaleIds,
 } from '@trip/model/landed-trip';
+import { Landing } from '@trip/model/landing';
+import { ObservedLocation } from '@trip/model/observed-location';
 import { Operation } from '@trip/model/operation';
 import { OperationGroup } from '@trip/model/operation-group';
 import { Packet } from '@trip/model/packet';
@@ -165,7 +167,9 @@ export class TripService
 
   async saveLocally(trip: Trip, options?: TripSaveOptions): Promise<Trip> {
     if (isNotNil(trip.id) && trip.id >= 0) throw new Error('Must be a local entity');
+    await this.journal.settled(`${ObservedLocation.TYPENAME}:${trip.observedLocationId}`);
     const stored = isNil(trip.id) ? undefined : await this.requireStored(trip.id);
+    if (!(await this.landingOfTrip.hasParent(trip))) followParent(trip, stored);
     this.fillDefaultProperties(trip);
     this.resetQualityProperties(trip);
     await this.fillOfflineDefaultProperties(trip);
@@ -200,9 +204,14 @@ export class TripService
   // ---- The way to the server
 
   protected async sendStored(id: number, options?: TripSaveOptions): Promise<Trip> {
-    // Rows of lists lack what their table does not show.
+    const hasParent = await this.landingOfTrip.hasParent((await this.load(id))!);
+    // Rows of lists lack what their table does not show, and the observed location may have been sent just now.
     const whole = (await this.load(id))!;
-    if ((whole.observedLocationId ?? 0) < 0) throw PARENT_NOT_SENT;
+    const parts: TripParts = { ...partsOf(whole), ...options };
+    if ((whole.observedLocationId ?? 0) < 0) {
+      if (hasParent) throw PARENT_NOT_SENT;
+      standAlone(whole);
+    }
     if (isNotNil(whole.landing?.id)) {
       const landingId = await this.landingOfTrip.findSentId(whole.landing.id);
       if (isNil(landingId)) throw PARENT_NOT_SENT;
@@ -213,7 +222,6 @@ export class TripService
       { fullLoad: true, computeRankOrder: false },
     );
     whole.operations = data;
-    const parts: TripParts = { ...partsOf(whole), ...options };
     const clone = whole.clone();
     Object.assign(clone, { id: undefined, updateDate: undefined });
     clone.synchronizationStatus = SynchronizationStatusEnum.SYNC;
@@ -255,11 +263,7 @@ export class TripService
     spreadCatch(whole);
     const source = this.asObject(whole, COPY_LOCALLY_AS_OBJECT_OPTIONS) as TripSource;
     const copy = Trip.fromObject({ ...source, synchronizationStatus: 'DIRTY' });
-    const landingId = trip.landing?.id;
-    // A trip that was sent for help has numbers of another device.
-    if (isNotNil(landingId) && (landingId >= 0 || options?.deletedFromTrash)) {
-      copy.landing = (await this.landingOfTrip.findFree(landingId)) ?? copy.landing;
-    }
+    await this.placeCopy(copy, trip, options?.deletedFromTrash);
     const withOperation = options?.withOperation !== false;
     await this.saveLocally(copy, { withOperation, withLanding: true, withOperationGroup: true });
     if (options?.deletedFromTrash && isNotNil(trip.id)) await this.deleteFromTrash(trip);
@@ -267,6 +271,18 @@ export class TripService
       await this.showToast({ type: 'info', message: 'SOCIAL.USER_EVENT.INFO.COPIED_LOCALLY' });
     }
     return copy;
+  }
+
+  /** A copy takes the place of its original, if that is there. A trip sent for help has numbers of another device. */
+  private async placeCopy(copy: Trip, { landing }: Trip, isOfThisDevice = false): Promise<void> {
+    const isKnown = (id: number) => id >= 0 || isOfThisDevice;
+    const { observedLocationId } = copy;
+    if (isNil(observedLocationId)) return;
+    if (!isKnown(observedLocationId) || !(await this.landingOfTrip.hasParent(copy))) {
+      standAlone(copy);
+    } else if (isNotNil(landing?.id) && isKnown(landing.id)) {
+      copy.landing = (await this.landingOfTrip.findFree(landing.id)) ?? copy.landing;
+    }
   }
 
   async copyAllLocally(trips: Trip[], options?: TripCopyOptions): Promise<Trip[]> {
@@ -500,9 +516,22 @@ const PARENT_NOT_SENT: AppError = {
 
 /** A landed trip has parts that others lack. */
 function partsOf({ landing, observedLocationId, fishingArea, operationGroups }: Trip): TripParts {
+  const withOperationGroup = operationGroups.length > 0;
   return {
     withOperation: true,
-    withLanding: !!landing || isNotNil(observedLocationId) || !!fishingArea,
-    withOperationGroup: operationGroups.length > 0,
+    withLanding: withOperationGroup || !!landing || isNotNil(observedLocationId) || !!fishingArea,
+    withOperationGroup,
   };
+}
+
+/** Its observed location was deleted. What was caught and sold counts all the same. */
+function standAlone(trip: Trip): void {
+  Object.assign(trip, { observedLocationId: undefined, landing: undefined });
+}
+
+/** Its observed location may have been sent while the page of the trip was open. */
+function followParent(trip: Trip, stored: PlainObject | undefined): void {
+  if (!stored) throw { code: 0, message: 'ERROR.NO_LONGER_ON_DEVICE' } satisfies AppError;
+  const { observedLocationId, landing } = stored as TripSource;
+  Object.assign(trip, { observedLocationId, landing: Landing.fromObject(landing) });
 }
