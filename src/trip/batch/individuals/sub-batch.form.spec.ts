@@ -93,6 +93,18 @@ describe('The form of an individual', () => {
     expect(form.form.get('taxonName')!.value).toEqual(taxonName(11));
   });
 
+  it('forgets the name of a species that was corrected in the catch', async () => {
+    const next = individual(3, { taxonName: taxonName(11), measurementValues: LANDED });
+    await open(next, { showTaxonName: true });
+    const { parentGroup, taxonName: name } = form.form.controls;
+    form.availableParents = [COD.clone(), LOBSTER];
+    expect(name.value).toEqual(taxonName(11));
+    const corrected = Object.assign(COD.clone(), { taxonGroup: LOBSTER.taxonGroup });
+    form.availableParents = [corrected, LOBSTER];
+    expect([parentGroup.value, name.value]).toEqual([corrected, null]);
+    expect(measure(CARAPACE).enabled).toBe(true);
+  });
+
   it('keeps a recorded name that the species has lost, and offers it on a phone', async () => {
     const stored = individual(3, { taxonName: taxonName(99), measurementValues: LANDED });
     await open(stored, { showTaxonName: true, mobile: true, freezeTaxonName: false });

@@ -85,7 +85,6 @@ export class SubBatchForm extends MeasurementValuesForm<SubBatch> implements OnI
   @Input({ transform: booleanAttribute }) showError = true;
   @Input({ transform: booleanAttribute }) showSubmitButton = true;
   @Input({ transform: booleanAttribute }) isNew = false;
-  @Input() availableParents: BatchGroup[] = [];
   /** Lets the user create a species. */
   @Input() onNewParentClick?: () => Promise<BatchGroup | null | undefined>;
 
@@ -101,6 +100,7 @@ export class SubBatchForm extends MeasurementValuesForm<SubBatch> implements OnI
   private readonly parentShown = new Subject<void>();
   private sortingPmfm?: DenormalizedPmfmStrategy;
   private hasTaxonName = false;
+  private parents: BatchGroup[] = [];
   private shownParent: BatchGroup | null = null;
   /** The species and the fate for which the fields are open. */
   private openedFor = '';
@@ -129,6 +129,15 @@ export class SubBatchForm extends MeasurementValuesForm<SubBatch> implements OnI
         )
         .subscribe((names) => this.offerTaxonNames(names)),
     );
+  }
+
+  @Input()
+  set availableParents(parents: BatchGroup[]) {
+    this.parents = parents;
+    this.followParent();
+  }
+  get availableParents(): BatchGroup[] {
+    return this.parents;
   }
 
   /** By which the species were sorted, into landings and discards for example. */
@@ -332,10 +341,23 @@ export class SubBatchForm extends MeasurementValuesForm<SubBatch> implements OnI
   private linkToParent(subBatch: SubBatch): SubBatch {
     const { parentGroup } = subBatch;
     if (!parentGroup || !this.availableParents.length) return subBatch;
-    const parent = this.availableParents.find((available) => Batch.equals(available, parentGroup));
+    const parent = this.findParent(parentGroup);
     if (parent === parentGroup) return subBatch;
     this.showParentGroup ||= !parent;
     return Object.assign(new SubBatch(), subBatch, { parentGroup: parent ?? null });
+  }
+
+  private findParent(parent: BatchGroup): BatchGroup | undefined {
+    return this.availableParents.find((available) => Batch.equals(available, parent));
+  }
+
+  /** The next individuals must not get the name of a species that was corrected or deleted meanwhile. */
+  private followParent(): void {
+    const control = this.form.controls['parentGroup'];
+    const before = control.value as BatchGroup | null;
+    if (!before?.label || !this.availableParents.length) return;
+    const parent = this.findParent(before) ?? null;
+    if (parent?.taxonGroup?.id !== before.taxonGroup?.id) control.setValue(parent);
   }
 
   private onShown(): void {
