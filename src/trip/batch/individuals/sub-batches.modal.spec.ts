@@ -81,7 +81,9 @@ describe('The modal for the individuals of a species', () => {
       parentGroup: LOBSTER,
       measurementValues: { [CARAPACE]: '7' },
     });
-    await open([cod(1, 31), uncounted, cod(3, 33, { individualCount: 3 }), lobster]);
+    const stored = [cod(1, 31), uncounted, cod(3, 33, { individualCount: 3 }), lobster];
+    await open(stored);
+    expect(stored.map(({ rankOrder }) => rankOrder)).toEqual([1, 2, 3, 12]);
     expect(shown()).toEqual([2, 1]);
     expect(modal.displayedColumns).not.toContain(String(CARAPACE));
     type(SORTING, QV_PMFM.qualitativeValues![0]);

@@ -106,7 +106,8 @@ export class SubBatchesModal extends SubBatchesTable implements OnInit, AfterVie
     const { availableSubBatches: given = [] } = this;
     this.registerSubscription(
       (isObservable(given) ? given : of(given)).subscribe((list) => {
-        this.value = list;
+        // The table sorts its own.
+        this.value = [...list];
         this.initialMaxRankOrder = this.getMaxRankOrder();
       }),
     );
