@@ -1,6 +1,13 @@
 import { Directive, inject } from '@angular/core';
 import { combineLatest, firstValueFrom, map, Observable, of, switchMap } from 'rxjs';
-import { AppError, isNil, isNotNil, LoadResult, SortDirection } from '@core/functions';
+import {
+  AppError,
+  fromDateISOString,
+  isNil,
+  isNotNil,
+  LoadResult,
+  SortDirection,
+} from '@core/functions';
 import { EntitySource, PlainObject, SAVE_LOCALLY_AS_OBJECT_OPTIONS } from '@core/model';
 import { requireOnline } from '@core/network/require-online';
 import {
@@ -15,7 +22,7 @@ import { RootDataEntity } from '@data/model/root-data-entity';
 import { RootFilter } from '@data/model/root-filter';
 import { RootEntityMutations } from './base-root-data.service';
 import { Outbox } from './outbox';
-import { Waiting } from './outbox-waiting';
+import { dateOf, Waiting } from './outbox-waiting';
 import { DeleteOptions, RootDataSynchroService } from './root-data-synchro.service';
 
 export interface ParentListOptions extends EntityListOptions {
@@ -172,6 +179,9 @@ export abstract class ParentDataService<
     await this.outbox.sendAll();
     const [waiting] = await this.waitingFor(entity.id!);
     if (waiting) throw waiting.error ?? { code: 0, message: 'QUALITY.ERROR.RECORDS_WAITING' };
+    // A page has the date from before its change was sent: the server would take it for an old state.
+    const sent = (await this.outbox.load(this.typeName, entity.id!))?.sent;
+    if (sent && dateOf(sent) > dateOf(entity)) entity.updateDate = fromDateISOString(dateOf(sent));
   }
 
   /** The parent first: without it, its children are never sent again. */

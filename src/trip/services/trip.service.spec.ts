@@ -140,6 +140,21 @@ describe('TripService', () => {
     expect((await onServer('2026-10-03')).map(({ comments }) => comments)).toEqual(['at sea']);
   }, 60_000);
 
+  it('completes a trip in the state that its own change has just given it', async () => {
+    const trip = await trips.save(newTrip('2026-10-09'));
+    const before = trip.updateDate!;
+    await setOffline(true);
+    await trips.save(trip);
+    await setOffline(false);
+    await peer.takeLog();
+    await trips.terminate(trip);
+    const { variables } = (await peer.takeLog()).find(
+      ({ operation }) => operation === 'ControlTrip',
+    )!;
+    const { updateDate } = variables['data'] as { updateDate: string };
+    expect(before.isBefore(updateDate)).toBe(true);
+  }, 60_000);
+
   it('says when somebody else has changed the trip, and leaves it as it was', async () => {
     const trip = await trips.save(newTrip('2026-10-04'));
     await TestBed.inject(TripSender).send(trips.asObject(trip), {});
