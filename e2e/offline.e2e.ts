@@ -43,6 +43,7 @@ test.describe('on a phone', () => {
       await login(page, accounts[0], password, url);
       await expect.poll(() => stored(page, 'configuration')).toMatchObject({ label: /./ });
       await page.evaluate(() => navigator.serviceWorker.ready.then(() => undefined));
+      await expect.poll(() => stored(page, 'settings')).toEqual(expect.any(String));
       // As after an import of reference data.
       const settings = JSON.parse((await stored(page, 'settings')) as string);
       await page.goto(`${url}/api/favicon`);
