@@ -5,6 +5,8 @@ export interface Courier<R extends object = object> {
   /** Type name of the server, which also names the trash and the sequence of its numbers. */
   readonly type: string;
   parentOf(record: R): number | null | undefined;
+  /** Gives the record as it will be sent, once what it depends on is there, such as a new vessel. */
+  prepare?(record: R): Promise<R>;
   /** New: what identifies it. Changed: its number and a hash of what is sent. Texts and numbers only. */
   contentOf(record: R): unknown;
   /** New: the numbers of the server's records with this content. Changed: its own when the server has the content. */

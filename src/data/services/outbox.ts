@@ -143,13 +143,14 @@ export class Outbox {
   private async sendUnkept(courier: Courier, record: object): Promise<Saved> {
     if (this.network.offline) await this.store.requireAvailable();
     const id = numberOf(record);
-    const content = courier.contentOf(record);
+    const prepared = await prepare(courier, record);
+    const content = courier.contentOf(prepared);
     const owner = this.transport.owner();
     const saved = await this.journal.send(
       keyOf(courier.type, id ?? JSON.stringify(content)),
       content,
       (sought) => courier.find(sought),
-      (twin) => courier.send(record, owner, twin),
+      (twin) => courier.send(prepared, owner, twin),
       id === undefined || id < 0,
     );
     return toPlain(saved) as Saved;
@@ -175,18 +176,21 @@ export class Outbox {
     await this.journal.settled(keyOf(earlier.type, earlier.record.id));
     const entry = await this.store.load(entryId);
     if (!entry || entry.sent) return entry?.sent;
+    if (this.network.offline) return undefined;
+    const prepared = await prepare(courier, entry.record);
+    const isThere = !!(await this.store.load(entryId));
     const isGivenUp = this.givenUp.has(keyOf(entry.type, entry.record.id));
-    return isGivenUp || this.network.offline ? undefined : this.send(courier, entry);
+    return isThere && !isGivenUp ? this.send(courier, entry, prepared) : undefined;
   }
 
-  private send(courier: Courier, entry: Waiting): Promise<Saved> {
+  private send(courier: Courier, entry: Waiting, prepared: object): Promise<Saved> {
     const { type, record, owner } = entry;
     return this.journal.send(
       keyOf(type, record.id),
-      courier.contentOf(record),
+      courier.contentOf(prepared),
       (content) => courier.find(content),
       async (twin) => {
-        const saved = toPlain(await courier.send(record, owner, twin)) as Saved;
+        const saved = toPlain(await courier.send(prepared, owner, twin)) as Saved;
         // Before the journal forgets the sending: cut off between them, the record is found, not sent again.
         await this.store.settle(entry, saved);
         return saved;
@@ -246,6 +250,10 @@ export class Outbox {
 
 function keyOf(type: string, id: number | string): string {
   return `${type}:${id}`;
+}
+
+async function prepare(courier: Courier, record: object): Promise<object> {
+  return (await courier.prepare?.(record)) ?? record;
 }
 
 /** Apart from the page that goes on editing it, and in a form that every device can store. */

@@ -1,7 +1,7 @@
 import { inject, Injectable } from '@angular/core';
 import { isNil, isNotNil } from '@core/functions';
 import { GraphqlService } from '@core/graphql/graphql.service';
-import { EntitySource, PlainObject } from '@core/model';
+import { EntitySource, PlainObject, SAVE_LOCALLY_AS_OBJECT_OPTIONS } from '@core/model';
 import { toServer } from '@data/model/to-server';
 import { contentHash } from '@data/services/content-hash';
 import { Courier } from '@data/services/outbox';
@@ -88,10 +88,15 @@ export class LandingCourier implements Courier<LandingRecord> {
       .map(({ id }) => id!);
   }
 
-  async send(record: LandingRecord, owner: string, twin?: number): Promise<LandingRecord> {
+  async prepare(record: LandingRecord): Promise<LandingRecord> {
     const landing = toLanding(record);
     await this.sendVessel(landing);
     await this.follow(landing, await this.readParent(landing.observedLocationId));
+    return landing.asObject(SAVE_LOCALLY_AS_OBJECT_OPTIONS);
+  }
+
+  async send(record: LandingRecord, owner: string, twin?: number): Promise<LandingRecord> {
+    const landing = toLanding(record);
     if (isNotNil(twin)) {
       landing.id = twin;
       landing.updateDate = (await this.read(twin))?.updateDate;

@@ -70,6 +70,20 @@ describe('Observed locations and their landings', () => {
       samples: [{ rankOrder: 1, children: [{ rankOrder: 1, label: 'part' }] }],
     } as unknown as EntitySource<Landing>);
 
+  const port = { id: 17, label: 'FRGVC', entityName: 'Location' };
+  const saveVessel = (exteriorMarking: string) =>
+    TestBed.inject(VesselService).save(
+      Vessel.fromObject({
+        vesselType: { id: 1 },
+        features: {
+          name: 'Spray',
+          exteriorMarking,
+          startDate: '2026-01-01T00:00:00.000Z',
+          basePortLocation: port,
+        },
+      } as unknown as EntitySource<Vessel>),
+    );
+
   const landingsOf = async (record: ObservedLocation) =>
     (
       await landings.loadAllByObservedLocation(
@@ -98,18 +112,7 @@ describe('Observed locations and their landings', () => {
   it('reach the server with the landed trip and the vessel that were recorded with them', async () => {
     await setOffline(true);
     const record = await service.save(newRecord('2026-10-02'));
-    const port = { id: 17, label: 'FRGVC', entityName: 'Location' };
-    const vessel = await TestBed.inject(VesselService).save(
-      Vessel.fromObject({
-        vesselType: { id: 1 },
-        features: {
-          name: 'Spray',
-          exteriorMarking: 'GV 1',
-          startDate: '2026-01-01T00:00:00.000Z',
-          basePortLocation: port,
-        },
-      } as unknown as EntitySource<Vessel>),
-    );
+    const vessel = await saveVessel('GV 1');
     const trips = TestBed.inject(TripService);
     const trip = await trips.save(
       Trip.fromObject({
@@ -268,11 +271,26 @@ describe('Observed locations and their landings', () => {
     await service.save(record);
     const filter = { observedLocationId: record.id };
     const { data } = await firstValueFrom(landings.watchAllByObservedLocation(filter));
+    await peer.set({ lostAnswers: ['saveLanding'] });
     await landings.saveAll(data);
+    await peer.set({ lostAnswers: [] });
     await TestBed.inject(Outbox).sendAll();
     const found = await landingsOf(record);
     expect(found.map(({ comments }) => comments ?? undefined)).toEqual(['at the quay', undefined]);
     expect(found.map(({ dateTime }) => dateTime!.date())).toEqual([15, 15]);
+  }, 60_000);
+
+  it('arrive once with a vessel that was recorded with them, though the answer is lost', async () => {
+    const record = await service.save(newRecord('2026-10-17'));
+    await setOffline(true);
+    const { id } = await saveVessel('GV 2');
+    await landings.save(newLanding(record, id!));
+    await setOffline(false);
+    for (const lostAnswers of [['saveLanding'], []]) {
+      await peer.set({ lostAnswers });
+      await TestBed.inject(Outbox).sendAll();
+    }
+    expect(await landingsOf(record)).toHaveLength(1);
   }, 60_000);
 
   it('do not mix with those that wait beneath a trip of the same number', async () => {

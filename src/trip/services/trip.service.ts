@@ -462,10 +462,13 @@ export class TripService
         );
         return isSame ? [id] : [];
       },
-      send: async (record, owner, twin) => {
+      prepare: async (record) => {
         const trip = toTrip(record);
         await this.sendVessels(trip);
-        const saved = await this.send(trip, record.parts ?? {}, { owner, twin });
+        return { ...this.asObject(trip, SAVE_LOCALLY_AS_OBJECT_OPTIONS), parts: record.parts };
+      },
+      send: async (record, owner, twin) => {
+        const saved = await this.send(toTrip(record), record.parts ?? {}, { owner, twin });
         return { ...saved } as WaitingTrip;
       },
       nameOf: (record) => {
