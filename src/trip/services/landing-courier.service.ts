@@ -19,7 +19,11 @@ import { LandingMutations, LandingQueries } from './landing.queries';
 import { ObservedLocationQueries } from './observed-location.queries';
 
 type LandingSource = EntitySource<Landing>;
-export type LandingRecord = PlainObject & { id?: number };
+export type LandingRecord = PlainObject & {
+  id?: number;
+  /** As the server had it when it was changed without network. */
+  before?: PlainObject;
+};
 
 /** What tells a new landing from all others of its observed location or trip. */
 interface LandingIdentity {
@@ -91,7 +95,9 @@ export class LandingCourier implements Courier<LandingRecord> {
   async prepare(record: LandingRecord): Promise<LandingRecord> {
     const landing = toLanding(record);
     await this.sendVessel(landing);
-    await this.follow(landing, await this.readParent(landing.observedLocationId));
+    const parent = await this.readParent(landing.observedLocationId);
+    await this.follow(landing, parent);
+    if (record.before) await this.renewUpdateDate(landing, toLanding(record.before), parent);
     return landing.asObject(SAVE_LOCALLY_AS_OBJECT_OPTIONS);
   }
 
@@ -129,6 +135,18 @@ export class LandingCourier implements Courier<LandingRecord> {
       fetchPolicy: 'no-cache',
     });
     return Landing.fromObject(result?.data);
+  }
+
+  /** A landing that has only moved with its observed location is not out of date. */
+  private async renewUpdateDate(
+    landing: Landing,
+    before: Landing,
+    parent: ObservedLocation | undefined,
+  ): Promise<void> {
+    const stored = await this.read(landing.id!);
+    if (!stored) return;
+    for (const state of [before, stored]) await this.follow(state, parent);
+    if (hashOf(before) === hashOf(stored)) landing.updateDate = stored.updateDate;
   }
 
   /** Takes the date and place that the observed location has now, where the program gives landings none of their own. */

@@ -42,6 +42,7 @@ import { SynchronizationStatusEnum } from '@data/model/synchronization-status';
 import { BaseRootDataService } from '@data/services/base-root-data.service';
 import { Outbox, Waiting, withWaiting } from '@data/services/outbox';
 import { SendingJournal } from '@data/services/sending-journal';
+import { equalDates } from '@trip/model/equality';
 import { Landing } from '@trip/model/landing';
 import { LandingFilter } from '@trip/model/landing-filter';
 import { lastOfEachVessel, rankLandings } from '@trip/model/landing-ranks';
@@ -288,8 +289,9 @@ export class LandingService extends BaseRootDataService<Landing, LandingFilter> 
     if (isOnDevice(landing)) return this.saveLocally(landing, options);
     this.fillDefaultProperties(landing, options);
     return this.saveUnchecked(landing, async () => {
-      const record = this.asObject(landing, SAVE_LOCALLY_AS_OBJECT_OPTIONS);
+      const record: LandingRecord = this.asObject(landing, SAVE_LOCALLY_AS_OBJECT_OPTIONS);
       delete record['synchronizationStatus'];
+      if (this.network.offline && landing.id! >= 0) record.before = await this.readBefore(landing);
       const saved = await this.outbox.save<LandingRecord>(Landing.TYPENAME, record);
       this.copyIdAndUpdateDate(saved as LandingSource, landing);
       return landing;
@@ -461,6 +463,14 @@ export class LandingService extends BaseRootDataService<Landing, LandingFilter> 
     if (isNotNil(landing.observedLocationId) || isNotNil(landing.tripId)) return;
     landing.observedLocationId = options?.observedLocationId;
     landing.tripId = options?.tripId;
+  }
+
+  /** The state of the server that was changed here, if it is still known. */
+  private async readBefore(landing: Landing): Promise<PlainObject | undefined> {
+    const before = await super.load(landing.id!).catch(() => undefined);
+    return equalDates(before?.updateDate, landing.updateDate)
+      ? before?.asObject(SAVE_LOCALLY_AS_OBJECT_OPTIONS)
+      : undefined;
   }
 
   /** While its observed location is on its way, no landing of it may change. */

@@ -280,6 +280,45 @@ describe('Observed locations and their landings', () => {
     expect(found.map(({ dateTime }) => dateTime!.date())).toEqual([15, 15]);
   }, 60_000);
 
+  it.each([
+    {
+      outcome: 'arrive though a colleague has moved them',
+      comments: undefined,
+      expected: 'at the quay',
+    },
+    {
+      outcome: 'wait when a colleague has corrected them, too',
+      comments: 'sold',
+      expected: 'sold',
+    },
+  ])(
+    'corrected without network $outcome',
+    async ({ comments, expected }) => {
+      const record = await service.save(newRecord('2026-10-20'));
+      const { id } = await landings.save(newLanding(record, 6));
+      const changed = (await landings.load(id!))!;
+      await setOffline(true);
+      changed.comments = 'at the quay';
+      await landings.save(changed);
+
+      await peer.open('supervisor@example.org', new FakeStorage());
+      const colleague = TestBed.inject(ObservedLocationService);
+      const moved = (await colleague.load(record.id!))!;
+      moved.startDateTime = moved.startDateTime!.add(1, 'day');
+      await colleague.save(moved);
+      if (comments) {
+        const theirs = (await TestBed.inject(LandingService).load(id!))!;
+        await TestBed.inject(LandingService).save(Object.assign(theirs, { comments }));
+      }
+
+      await start();
+      await TestBed.inject(Outbox).sendAll();
+      const [landing] = await landingsOf(record);
+      expect([landing.comments, landing.dateTime!.date()]).toEqual([expected, 21]);
+    },
+    60_000,
+  );
+
   it('arrive once with a vessel that was recorded with them, though the answer is lost', async () => {
     const record = await service.save(newRecord('2026-10-17'));
     await setOffline(true);
