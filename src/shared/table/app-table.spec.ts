@@ -358,6 +358,23 @@ describe('AppTable', () => {
     expect(service.deleted).toEqual([]);
   });
 
+  it('takes the row that follows an added one for none until something is typed in it', async () => {
+    const { table, service, click, type, labels } = await show();
+    await click(button('BTN_ADD'));
+    await type('one');
+    await click(`td ${button('BTN_ADD')}`);
+    expect([labels().length, table.invalid]).toEqual([5, false]);
+    await table.save();
+    expect([service.saved, labels()]).toEqual([[['one']], ['OTB', 'GNS', 'PTB', 'one']]);
+
+    await click(button('BTN_ADD'));
+    await type('two');
+    await click(`td ${button('BTN_ADD')}`);
+    await type('three');
+    await table.save();
+    expect(service.saved).toEqual([['one'], ['two', 'three']]);
+  });
+
   it('confirms a row whose checks still run once they have ended', async () => {
     const { table, service, rows, click, type } = await show();
     await click(rows()[0]);

@@ -108,6 +108,10 @@ export abstract class AppTable<T extends Entity, F = unknown> extends TableBase<
   confirmEditCreate(event?: Event, row: TableElement<T> | undefined = this.editedRow): boolean {
     if (!row?.editing) return true;
     event?.stopPropagation();
+    if (this.isUnused(row)) {
+      void this.cancelOrDelete(undefined, row);
+      return true;
+    }
     if (!row.confirmEditCreate()) {
       this.onRefused(row);
       return false;
@@ -119,7 +123,10 @@ export abstract class AppTable<T extends Entity, F = unknown> extends TableBase<
   }
 
   confirmAndAddRow(event?: Event, row?: TableElement<T>): boolean {
-    return this.confirmEditCreate(event, row) && this.addRow(event);
+    this.followingRow = undefined;
+    if (!this.confirmEditCreate(event, row) || !this.addRow(event)) return false;
+    this.followingRow = this.dataSource?.getRow(NEW_ROW_ID);
+    return true;
   }
 
   /** Takes the edits of a row back; a row without edits, or a new one, is deleted. */

@@ -67,7 +67,7 @@ import {
   SORTED_COLUMN_SETTING_KEY,
   withReservedColumns,
 } from './table-columns';
-import { TableElement } from './table-element';
+import { NEW_ROW_ID, TableElement } from './table-element';
 
 /** What a table does after saving what is pending. A change of page counts as a sort. */
 export type TableAction = 'delete' | 'filter' | 'sort';
@@ -137,6 +137,8 @@ export abstract class TableBase<T extends Entity, F = unknown>
   visibleRowCount = 0;
   /** The row being edited. */
   editedRow?: TableElement<T>;
+  /** The new row that nobody has asked for: it was opened behind one that was added. */
+  protected followingRow?: TableElement<T> | null;
   /** A text or a translation key. */
   error: string | null = null;
   errorParams?: MessageParams;
@@ -607,8 +609,14 @@ export abstract class TableBase<T extends Entity, F = unknown>
     this.selection.setSelection(...rows);
   }
 
+  /** The row that followed an added one by itself is none until something is typed in it. */
+  protected isUnused(row: TableElement<T>): boolean {
+    return row === this.followingRow && row.id === NEW_ROW_ID && !row.validator?.dirty;
+  }
+
   private get editedForm() {
-    return this.editedRow?.editing ? this.editedRow.validator : null;
+    const row = this.editedRow;
+    return row?.editing && !this.isUnused(row) ? row.validator : null;
   }
 
   private setUnsavedChanges(unsaved: boolean, options?: FormUpdateOptions): void {
