@@ -75,12 +75,13 @@ export class SaleLines extends Subscription {
     this.show(group as FormGroup, changeSaleLine(line, this.holder, field, value), field);
   }
 
-  /** Leaves the field alone in which the user is typing. */
+  /** Leaves the field alone in which the user is typing, and the type of sale, which may still be looked up. */
   private show(group: FormGroup, line: SaleProduct, typed?: SaleField): void {
     this.lines.set(group, line);
     for (const [name, control] of Object.entries(group.controls)) {
       const value = line[name as keyof SaleProduct] ?? null;
-      if (name === typed || control.value === value) continue;
+      const isUsers = name === typed || (typed && name === 'saleType');
+      if (isUsers || control.value === value) continue;
       control.setValue(value, { emitEvent: false, onlySelf: true });
     }
     group.updateValueAndValidity();

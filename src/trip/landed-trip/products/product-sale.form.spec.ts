@@ -70,6 +70,13 @@ describe('The form of the sales of a product', () => {
     expect(form.valid).toBe(false);
   });
 
+  it('leaves a type of sale that is still being looked up in its field', async () => {
+    await open({ individualCount: 10 });
+    line(0)['saleType'].setValue('Auc');
+    line(0)['individualCount'].setValue(4);
+    expect([line(0)['saleType'].value, line(0)['ratio'].value]).toEqual(['Auc', 40]);
+  });
+
   it('takes nothing for typed that it only shows', async () => {
     const measurementValues = { [PmfmIds.SALE_ESTIMATED_RATIO]: '25', [PmfmIds.TOTAL_PRICE]: '0' };
     const stored = { id: 1, saleType: AUCTION, weight: 10, weightCalculated: true };
