@@ -48,6 +48,12 @@ const TRIP = {
   ],
 } as unknown as EntitySource<Trip>;
 
+const BAIT_COST = { id: 90, label: 'BAIT_COST', type: 'double', isMandatory: true };
+const withMandatoryBait: TripPageOptions['loadPmfms'] = async (_program, options) =>
+  options?.acquisitionLevel === 'BAIT_EXPENSE'
+    ? [DenormalizedPmfmStrategy.fromObject(BAIT_COST as never)]
+    : [];
+
 describe('The page of a landed trip', () => {
   let service: TripServiceFixture;
   let fixture: ComponentFixture<LandedTripPage>;
@@ -171,12 +177,54 @@ describe('The page of a landed trip', () => {
     expect(catchOf(service.save.mock.calls[0][0])).toEqual(expected);
   });
 
+  it('deletes no catch while its effort stays', async () => {
+    const page = await open(TRIP);
+    const { operationGroupTable: table } = page;
+    const { dataSource, selection } = table;
+    await vi.waitFor(() => expect(table.clickRow(undefined, dataSource!.rows[1])).toBe(true));
+    await fixture.whenStable();
+    const [trawl, net] = dataSource!.rows;
+    net.validator!.markAsDirty();
+    net.validator!.controls['metier'].setValue(null);
+    selection.select(trawl);
+    await vi.waitFor(() => expect(table.loading).toBe(false));
+    // The other effort is wrong, and has to be put right first.
+    expect(await table.deleteSelection()).toBe(0);
+    await table.cancelOrDelete(undefined, net);
+    comment(page);
+    expect(await page.save()).toBe(true);
+    expect(catchOf(service.save.mock.calls[0][0])).toEqual([
+      ['M1', 20, 30],
+      ['M2', 21],
+    ]);
+  });
+
+  it('leads to the expenses that are missing', async () => {
+    const page = await open(TRIP, { loadPmfms: withMandatoryBait });
+    comment(page);
+    expect(await page.save()).toBe(false);
+    expect([page.selectedTabIndex, page.expenseForm.selectedTabIndex]).toEqual([3, 2]);
+  });
+
   it('leads back to its observed location, also when that was sent since the page got its address', async () => {
     const page = await open(TRIP, { params: { observedLocationId: '-2', tripId: '3' } });
     expect(page.defaultBackHref).toBe('/observations/6?tab=1');
   });
 
   const port = { program: { id: 1, label: 'LANDED' }, location: PORT, observers: [{ id: 2 }] };
+  it('asks for expenses only once their tab is open: not before the first save', async () => {
+    const page = await open(
+      undefined,
+      { queryParams: { vessel: '5' }, loadPmfms: withMandatoryBait },
+      port,
+    );
+    const { departureDateTime, returnDateTime } = TRIP;
+    page.form.patchValue({ departureDateTime, returnDateTime, metiers: [TRAWL.metier] });
+    page.form.markAsDirty();
+    expect(await page.save()).toBe(true);
+    expect(page.expenseForm.invalid).toBe(true);
+  });
+
   it.each<[string, Params, object]>([
     [
       'of a landing',

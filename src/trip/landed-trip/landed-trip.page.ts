@@ -127,6 +127,9 @@ export class LandedTripPage extends TripEditor implements OnInit {
       ),
     );
     this.registerSubscription(
+      onAfterDeletedRows.subscribe((rows) => void this.landedCatch.deleteOf(this.groupsOf(rows))),
+    );
+    this.registerSubscription(
       this.$programLabel.subscribe((programLabel) => {
         const { PACKET_SALE, PRODUCT_SALE } = AcquisitionLevelCodes;
         this.productSales.set({ programLabel, acquisitionLevel: PRODUCT_SALE });
@@ -155,6 +158,8 @@ export class LandedTripPage extends TripEditor implements OnInit {
     program.disable({ emitEvent: false });
     const isOpen = this.isNewData && ReferentialUtils.isEmpty(this.data?.vesselSnapshot);
     if (!isOpen) vesselSnapshot.disable({ emitEvent: false });
+    // Nobody could fill in what it asks for: its tab opens with the first save.
+    if (this.isNewData) this.expenseForm.disable(options);
   }
 
   /** What was caught can name an effort as soon as that is left. */
@@ -170,16 +175,17 @@ export class LandedTripPage extends TripEditor implements OnInit {
     return isChanged;
   }
 
-  /** The catch of a group is deleted with it. */
+  /** The catch of a group is deleted with it, once that is gone. */
   async onBeforeDeleteGroups({ detail }: BeforeDeleteGroups): Promise<void> {
     const { landedCatch, operationGroupTable } = this;
-    // Changes of a row are only taken back.
-    const isDeletion = !operationGroupTable.selection.isEmpty();
-    const groups = isDeletion ? detail.rows.map((row) => operationGroupTable.toEntity(row)) : [];
+    // The button of a single row only takes its changes back.
+    const isDeletion = detail.rows === operationGroupTable.selection.selected;
+    const groups = isDeletion ? this.groupsOf(detail.rows) : [];
     try {
       await landedCatch.save();
     } catch {
       detail.success(false);
+      landedCatch.selectInvalidTab();
       this.setSelectedTabIndex(TABS.catch);
       return;
     }
@@ -195,7 +201,6 @@ export class LandedTripPage extends TripEditor implements OnInit {
       undefined,
       { products, packets },
     );
-    if (isConfirmed) await landedCatch.deleteOf(groups);
     detail.success(!!isConfirmed);
   }
 
@@ -302,7 +307,9 @@ export class LandedTripPage extends TripEditor implements OnInit {
       this.landedCatch.selectInvalidTab();
       return TABS.catch;
     }
-    return this.expenseForm.invalid ? TABS.expenses : this.selectedTabIndex;
+    if (!this.expenseForm.invalid) return this.selectedTabIndex;
+    this.expenseForm.selectInvalidTab();
+    return TABS.expenses;
   }
 
   protected override async copyLocally(): Promise<void> {
@@ -316,10 +323,12 @@ export class LandedTripPage extends TripEditor implements OnInit {
   }
 
   private get shownGroups(): OperationGroup[] {
-    const { dataSource } = this.operationGroupTable;
-    return dataSource!.rows
-      .filter(({ id }) => id !== NEW_ROW_ID)
-      .map((row) => this.operationGroupTable.toEntity(row));
+    const { rows } = this.operationGroupTable.dataSource!;
+    return this.groupsOf(rows.filter(({ id }) => id !== NEW_ROW_ID));
+  }
+
+  private groupsOf(rows: TableElement<OperationGroup>[]): OperationGroup[] {
+    return rows.map((row) => this.operationGroupTable.toEntity(row));
   }
 
   private followMetiers(): void {

@@ -171,6 +171,21 @@ export class ExpenseForm extends MeasurementsForm implements OnInit, AfterViewIn
     this.tabGroup.realignInkBar();
   }
 
+  /** Leads to what is wrong, unless the user is already there. */
+  selectInvalidTab(): void {
+    const isInvalid = ({ id }: DenormalizedPmfmStrategy) => !!this.form.get(String(id))?.invalid;
+    const tabs = [
+      this.fluidPmfms.some(isInvalid),
+      this.iceForm.invalid,
+      !!this.baitForms?.some(({ invalid }) => invalid),
+      this.quantities.others.some(isInvalid),
+    ];
+    // The estimated total stands above them.
+    if (!tabs[this.selectedTabIndex] && tabs.includes(true)) {
+      this.selectedTabIndex = tabs.indexOf(true);
+    }
+  }
+
   addBait(): void {
     this.baitHelper.add();
     this.drawBaits();
