@@ -280,7 +280,9 @@ export abstract class AppTable<T extends Entity, F = unknown> extends TableBase<
   }
 
   private tellEditing(row: TableElement<T>): void {
-    if (row !== this.editedRow || !this.onStartEditingRow.observed) return;
+    if (row !== this.editedRow) return;
+    // Rules about several fields mark them as touched, but nobody has had the time to fill them in.
+    if (row.id === NEW_ROW_ID) row.validator?.markAsUntouched();
     this.onStartEditingRow.emit(row);
     this.markForCheck();
   }

@@ -43,7 +43,9 @@ export class TableRowDirective<T extends Entity, F> implements OnInit, DoCheck {
   private editing = false;
 
   ngOnInit(): void {
-    if (this.row().id === NEW_ROW_ID) this.focusField();
+    if (this.row().id !== NEW_ROW_ID) return;
+    this.focusField();
+    this.ignoreOnlyChoices();
   }
 
   ngDoCheck(): void {
@@ -76,6 +78,26 @@ export class TableRowDirective<T extends Entity, F> implements OnInit, DoCheck {
       if (!this.row().editing) return;
       const field = cell?.querySelector(FIELDS) ?? this.element.querySelector(FIELDS);
       if (field instanceof HTMLElement) field.focus();
+    });
+  }
+
+  /** A required field that is left empty takes its only choice: nobody has typed in the new row by that. */
+  private ignoreOnlyChoices(): void {
+    const { element } = this;
+    let typed: TableElement<T> | undefined;
+    let untyped: TableElement<T> | undefined;
+    element.addEventListener('input', () => (typed = this.row()), true);
+    // Before the field hears of it, and after.
+    element.addEventListener(
+      'blur',
+      () => {
+        const row = this.row();
+        untyped = row === typed || row.validator?.dirty ? undefined : row;
+      },
+      true,
+    );
+    element.addEventListener('focusout', () => {
+      if (untyped?.id === NEW_ROW_ID) untyped.validator?.markAsPristine();
     });
   }
 

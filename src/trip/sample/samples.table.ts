@@ -33,7 +33,7 @@ import { MatAutocompleteField } from '@shared/fields/autocomplete.field';
 import { MatDateTimeField } from '@shared/fields/date-time.field';
 import { ErrorTextPipe } from '@shared/fields/error-text.pipe';
 import { InMemoryEntitiesService } from '@shared/table/in-memory-entities.service';
-import { NEW_ROW_ID, TableElement } from '@shared/table/table-element';
+import { TableElement } from '@shared/table/table-element';
 import { TABLE_IMPORTS } from '@shared/table/table.imports';
 import { AddButtonComponent } from '@shared/toolbar/add-button.component';
 import { Sample } from '@trip/model/sample';
@@ -188,11 +188,8 @@ export class SamplesTable
       showAllOnFocus: this.showTaxonGroupColumn,
     });
     this.registerSubscription(
-      this.onStartEditingRow.subscribe(({ id, validator }) => {
-        if (!validator) return;
-        // Nobody has had the time to choose a species.
-        if (id === NEW_ROW_ID) validator.markAsUntouched();
-        this.prepareForm(validator);
+      this.onStartEditingRow.subscribe(({ validator }) => {
+        if (validator) this.prepareForm(validator);
       }),
     );
   }

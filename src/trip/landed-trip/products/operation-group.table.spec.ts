@@ -26,12 +26,13 @@ describe('The table of efforts', () => {
   let fixture: ComponentFixture<OperationGroupTable>;
   let table: OperationGroupTable;
   let load: (id: number) => Promise<Metier | null>;
+  let offered: Metier[];
 
   async function open(...groups: EntitySource<OperationGroup>[]): Promise<void> {
     fixture = TestBed.createComponent(OperationGroupTable);
     table = fixture.componentInstance;
     fixture.componentRef.setInput('programLabel', 'LANDED');
-    fixture.componentRef.setInput('$metiers', of([TRAWL, OTHER_TRAWL, NET].map(light)));
+    fixture.componentRef.setInput('$metiers', of(offered.map(light)));
     table.value = groups.map((group) => OperationGroup.fromObject(group));
     await fixture.whenStable();
     await vi.waitFor(() => expect(table.dataSource!.rows).toHaveLength(groups.length));
@@ -45,6 +46,7 @@ describe('The table of efforts', () => {
   }
 
   beforeEach(() => {
+    offered = [TRAWL, OTHER_TRAWL, NET];
     load = async (id) => [TRAWL, OTHER_TRAWL, NET].find((metier) => metier.id === id)!;
     TestBed.configureTestingModule({
       providers: [
@@ -100,6 +102,27 @@ describe('The table of efforts', () => {
     row.validator!.controls['metier'].setValue(light(OTHER_TRAWL));
     await vi.waitFor(() => expect(row.validator!.valid).toBe(true));
     expect(physicalGear.value).toBe(gear);
+  });
+
+  it('adds no effort behind the last one, though its only metier is taken when that field is left', async () => {
+    offered = [TRAWL];
+    await open();
+    const { metier } = await addRow();
+    metier.setValue(light(TRAWL));
+    await vi.waitFor(() => expect(metier.valid).toBe(true));
+    table.confirmAndAddRow();
+    await fixture.whenStable();
+    const field: HTMLInputElement = fixture.nativeElement.querySelector(
+      'mat-autocomplete-field input',
+    );
+    field.focus();
+    await vi.waitFor(() => expect(document.querySelector('mat-option')).not.toBeNull());
+    field.blur();
+    await vi.waitFor(() =>
+      expect(table.editedRow!.validator!.value.metier).toMatchObject({ id: 1 }),
+    );
+    await table.save();
+    expect(table.value).toHaveLength(1);
   });
 
   it('says why a gear could not be loaded, and does not take the row', async () => {
