@@ -101,6 +101,8 @@ export class OperationPage extends AppEntityEditor<Operation> implements OnInit 
   private readonly operations: OperationService;
   private readonly trips = inject(TripService);
   private readonly programRefService = inject(ProgramRefService);
+  /** A new operation begins with the species of the program. */
+  private fillsIn = false;
   /** The new operation whose species have been filled in: those that the user has removed stay away. */
   private filledIn?: Operation;
 
@@ -380,6 +382,7 @@ export class OperationPage extends AppEntityEditor<Operation> implements OnInit 
             })
           : [];
       this.batchTree.defaultTaxonGroups = defaultTaxonGroupsOf(trip, pmfms) ?? null;
+      this.fillsIn = enabled;
       if (!this.loading) await this.fillSpecies();
     } catch (error) {
       console.warn('[operation] Cannot tell which species to begin with', error);
@@ -387,12 +390,11 @@ export class OperationPage extends AppEntityEditor<Operation> implements OnInit 
   }
 
   private async fillSpecies(): Promise<void> {
-    const { data, batchTree } = this;
-    const defaultTaxonGroups = batchTree.defaultTaxonGroups;
-    if (!data || !this.isNewData || !this.showBatchTables || !defaultTaxonGroups?.length) return;
+    const { data } = this;
+    if (!data || !this.isNewData || !this.showBatchTables || !this.fillsIn) return;
     if (this.filledIn === data) return;
     this.filledIn = data;
-    await batchTree.autoFill({ defaultTaxonGroups });
+    await this.batchTree.autoFill();
   }
 
   private followLastOperations(): void {
@@ -460,9 +462,11 @@ export class OperationPage extends AppEntityEditor<Operation> implements OnInit 
     const mode = catchModeOf(this.measurementsForm.$pmfms.value, values);
     this.requireComments(values[PmfmIds.TRIP_PROGRESS]);
     if (mode === this.catchMode) return;
+    // At first, the tab is that of the address.
+    this.batchTree.setSelectedTabIndex(this.catchMode ? 0 : this.batchTree.selectedTabIndex);
     this.catchMode = mode;
-    this.batchTree.setSelectedTabIndex(0);
     this.markForCheck();
+    if (!this.loading) void this.fillSpecies();
   }
 
   /** An operation that did not go as planned needs a word. */

@@ -191,6 +191,7 @@ export class BatchTreeComponent extends AppTabEditor implements AfterViewInit {
       if (data !== this.data) return;
       await this.catchTables.show(data).finally(() => this.markAsLoaded());
       this.enableTables();
+      this.leaveDisabledTab();
     });
   }
 
