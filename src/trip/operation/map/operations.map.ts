@@ -99,9 +99,11 @@ export class OperationsMap implements OnInit {
   private setProgram(program: Program): void {
     const center = program.getPropertyAsNumbers(ProgramProperties.TRIP_MAP_CENTER);
     const zoom = program.getPropertyAsInt(ProgramProperties.TRIP_MAP_ZOOM);
-    if (center?.length === 2) this.options.center = [center[0], center[1]];
-    else console.warn('[operations-map] Ignoring the centre of the program', center);
-    if (zoom !== undefined) this.options.zoom = zoom;
+    // The widget fails with anything but numbers.
+    if (center?.length === 2 && center.every(Number.isFinite)) {
+      this.options.center = [center[0], center[1]];
+    } else console.warn('[operations-map] Ignoring the centre of the program', center);
+    if (Number.isFinite(zoom)) this.options.zoom = zoom;
     const isEmpty = !this.drawn.some((layer) => layer.getBounds().isValid());
     if (isEmpty) this.map?.setView(this.options.center!, this.options.zoom);
   }
