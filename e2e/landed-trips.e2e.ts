@@ -70,4 +70,7 @@ test('of a landed trip only that changes which is corrected', async ({ page, pee
   await page.goto('/trips');
   await page.getByRole('row', { name: 'LANDED' }).click();
   await expect(page).toHaveURL(/\/observations\/7\/trip\/13/);
+  await page.goto('/trips/13');
+  await expect(page).toHaveURL(/\/observations\/7\/trip\/13/);
+  await expect(tab(page, 'Effort')).toBeVisible();
 });

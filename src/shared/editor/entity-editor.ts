@@ -202,6 +202,7 @@ export abstract class AppEntityEditor<T extends Entity>
         await this.updateView(data, { openTabIndex: 0, ...options });
       } else {
         const data = await this.fetch(id, options);
+        if (this.destroyed) return;
         await this.updateView(data, options);
         this.startListenRemoteChanges();
       }

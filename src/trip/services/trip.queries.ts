@@ -115,6 +115,7 @@ export const TripQueries = {
     query Trip($id: Int!) {
       data: trip(id: $id) {
         ...TripFragment
+        observedLocationId
       }
     }
     ${TripFragment}

@@ -202,8 +202,16 @@ export class TripPage extends TripEditor {
     this.form.markAsDirty();
   }
 
+  /** What was told at a landing has a page of its own. Lists lead there; a typed address leads here. */
+  protected override async onEntityLoaded({ id, observedLocationId }: Trip): Promise<void> {
+    if (isNil(observedLocationId)) return;
+    const path = ['/observations', observedLocationId, 'trip', id];
+    await this.router.navigate(path, { replaceUrl: true });
+  }
+
   /** At sea, a new trip begins now, with what the list of trips was last filtered by. */
   protected override async onNewEntity(trip: Trip): Promise<void> {
+    this.showOperationTable = false;
     if (!this.isOnFieldMode) return;
     trip.departureDateTime = dayjs().startOf('minute');
     const { PAGE_ID, FILTER_KEY } = TripsPageSettingsEnum;
