@@ -1,6 +1,6 @@
-import AxeBuilder from '@axe-core/playwright';
 import { Page } from '@playwright/test';
 import { TestClient } from '../peer/test-client';
+import { barriers } from './barriers';
 import { expect, login, PHONE, test } from './fixtures';
 import { store, stored } from './stored-values';
 
@@ -230,10 +230,7 @@ test.describe('on a phone', () => {
       await page.goto(`/admin/${path}`);
       await expect(page.getByText(text)).toBeVisible();
       if (path === 'users') await row(page, text).getByText(text).click();
-      const { violations } = await new AxeBuilder({ page }).analyze();
-      expect(violations.map(({ id, nodes }) => `${id}: ${nodes.map(({ html }) => html)}`)).toEqual(
-        [],
-      );
+      expect(await barriers(page)).toEqual([]);
     });
   }
 });

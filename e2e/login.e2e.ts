@@ -1,5 +1,5 @@
-import AxeBuilder from '@axe-core/playwright';
 import { Page } from '@playwright/test';
+import { barriers } from './barriers';
 import { expect, login, test } from './fixtures';
 import { store, stored } from './stored-values';
 
@@ -35,8 +35,7 @@ test('tells what is wrong with a login, and forgets it at the next key', async (
   await password.fill(PASSWORD);
   await password.press('Enter');
   await expect(error).toContainText('No account matches this email.');
-  const { violations } = await new AxeBuilder({ page }).include('ion-modal').analyze();
-  expect(violations).toEqual([]);
+  expect(await barriers(page)).toEqual([]);
   expect(await control.log('Account')).toHaveLength(1);
 
   await email.fill(peer.accounts[2]);

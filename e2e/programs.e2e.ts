@@ -1,5 +1,5 @@
-import AxeBuilder from '@axe-core/playwright';
 import { Page } from '@playwright/test';
+import { barriers } from './barriers';
 import { expect, login, test } from './fixtures';
 
 const field = (page: Page, name: string) => page.getByLabel(name, { exact: true });
@@ -45,8 +45,7 @@ test('a supervisor defines a new program, from the list to its first strategy', 
   await expect(page).toHaveURL(/\/referential\/programs\/\d+\?.*tab=1$/);
   await expect(page.locator('ion-title')).toHaveText('Program ESTUARY - Nets of the estuary');
   await expect(page.getByText('No result')).toBeVisible();
-  const { violations } = await new AxeBuilder({ page }).analyze();
-  expect(violations).toEqual([]);
+  expect(await barriers(page)).toEqual([]);
   await page.reload();
   await page.getByRole('tabpanel').getByRole('button', { name: 'Add' }).click();
   await expect(page).toHaveURL(/\/programs\/\d+\/strategy\/legacy\/new$/);

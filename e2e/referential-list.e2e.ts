@@ -1,5 +1,5 @@
-import AxeBuilder from '@axe-core/playwright';
 import { Page } from '@playwright/test';
+import { barriers } from './barriers';
 import { expect, login, test } from './fixtures';
 
 const row = (page: Page, text: string) => page.locator('tr.mat-mdc-row', { hasText: text });
@@ -178,10 +178,7 @@ for (const width of [390, 1280]) {
     await page.getByRole('button', { name: 'Filter' }).click();
     await row(page, 'Hand dredges').getByText('Hand dredges').click();
     await expect(page.getByPlaceholder('Name')).toBeFocused();
-    const { violations } = await new AxeBuilder({ page }).analyze();
-    expect(violations.map(({ id, nodes }) => `${id}: ${nodes.map(({ html }) => html)}`)).toEqual(
-      [],
-    );
+    expect(await barriers(page)).toEqual([]);
   });
 }
 

@@ -1,5 +1,5 @@
-import AxeBuilder from '@axe-core/playwright';
 import { Locator, Page } from '@playwright/test';
+import { barriers } from './barriers';
 import { expect, login, PeerControl, test } from './fixtures';
 
 type Variables = Record<string, unknown>;
@@ -205,9 +205,6 @@ test('nothing keeps people from reading or using the editors', async ({ page }) 
   for (const path of ['parameter/7?tab=1', 'pmfm/1', 'software/3']) {
     await page.goto(`/referential/${path}`);
     await expect(title(page)).toHaveText(/\w - |AUCTION/);
-    const { violations } = await new AxeBuilder({ page }).analyze();
-    expect(violations.map(({ id, nodes }) => `${id}: ${nodes.map(({ html }) => html)}`)).toEqual(
-      [],
-    );
+    expect(await barriers(page)).toEqual([]);
   }
 });

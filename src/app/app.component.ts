@@ -20,6 +20,7 @@ import { PlatformService } from '@core/platform/platform.service';
 import { LocalSettingsService } from '@core/settings/local-settings.service';
 import type { ReferentialRefFilter } from '@referential/services/referential-ref.service';
 import { whenIdle } from '@shared/routing/link-preloading';
+import { PatientImport } from './install/patient-import';
 import { MenuComponent } from './menu/menu.component';
 import { applyThemeColors, ThemeColors } from './theme-colors';
 
@@ -127,25 +128,29 @@ export class AppComponent {
     return this.injector.get(ReferentialRefService).suggest(value, filter);
   }
 
+  private fetch<T>(code: () => Promise<T>): Promise<T> {
+    return this.injector.get(PatientImport).load(code);
+  }
+
   /** From now on, also after each connection and login. */
   private async sendWaitingRecords(): Promise<void> {
-    const { OutboxSchedule } = await import('@data/services/outbox-schedule');
+    const { OutboxSchedule } = await this.fetch(() => import('@data/services/outbox-schedule'));
     this.injector.get(OutboxSchedule).start();
   }
 
   private async registerUserEventActions(): Promise<void> {
-    const { registerUserEventActions } = await import('./app-user-event-actions');
+    const { registerUserEventActions } = await this.fetch(() => import('./app-user-event-actions'));
     registerUserEventActions(this.injector);
   }
 
   private async createOverlayLandmark(): Promise<void> {
-    const { OverlayLandmark } = await import('@shared/modals/overlay-landmark');
+    const { OverlayLandmark } = await this.fetch(() => import('@shared/modals/overlay-landmark'));
     this.injector.get(OverlayLandmark).create();
   }
 
   /** Their registry comes with the control kit, which the first page does without. */
   async addCustomSVGIcons(): Promise<void> {
-    const { MatIconRegistry } = await import('@angular/material/icon');
+    const { MatIconRegistry } = await this.fetch(() => import('@angular/material/icon'));
     const address = this.sanitizer.bypassSecurityTrustResourceUrl('assets/icons/fish.svg');
     this.injector.get(MatIconRegistry).addSvgIcon('fish', address);
   }
