@@ -169,6 +169,13 @@ it('says why it finds nothing, and searches again', async () => {
   expect(document.querySelectorAll('mat-option')).toHaveLength(2);
 });
 
+it('offers everything when it is opened right after the form has written its value', async () => {
+  host.control.setValue(COD);
+  input.focus();
+  await settle();
+  expect(host.suggestFn.mock.lastCall?.[0]).toBe('*');
+});
+
 it('gives no blank text to the form', async () => {
   type('C');
   type('');

@@ -26,6 +26,7 @@ import {
   startWith,
   Subject,
   Subscription,
+  switchAll,
   switchMap,
   tap,
   timer,
@@ -241,15 +242,9 @@ export abstract class ReferenceFieldBase<T> extends FieldBase<T> {
   private followSearches(): Subscription {
     this.lastSearched = NOTHING_SEARCHED;
     return merge(
-      merge(
-        this.asked.pipe(map(() => (this.showsAll() ? EVERYTHING : this.searchedValue))),
-        this.changed.pipe(
-          startWith(this.searchedValue),
-          filter(isNotNil),
-          debounceTime(this.debounceTime()),
-        ),
-        this.filterRecord.pipe(map(() => this.searchedValue)),
-      ).pipe(filter((value) => value !== this.lastSearched)),
+      merge(this.watchWishes(), this.filterRecord.pipe(map(() => this.searchedValue))).pipe(
+        filter((value) => value !== this.lastSearched),
+      ),
       this.itemList.pipe(
         filter((items) => isNotNil(items) && !this.findSuggestFn()),
         map(() => this.searchedValue),
@@ -261,6 +256,18 @@ export abstract class ReferenceFieldBase<T> extends FieldBase<T> {
         switchMap((value) => this.search(value)),
       )
       .subscribe((found) => this.onFound(found));
+  }
+
+  /** Who opens the list sees all of it: what the form has written just before is not searched any more. */
+  private watchWishes(): Observable<unknown> {
+    return merge(
+      this.asked.pipe(map(() => of(this.showsAll() ? EVERYTHING : this.searchedValue))),
+      this.changed.pipe(
+        startWith(this.searchedValue),
+        filter(isNotNil),
+        map((value) => timer(this.debounceTime()).pipe(map(() => value))),
+      ),
+    ).pipe(switchAll());
   }
 
   /** A failed search neither ends the field's searches nor counts as done. */

@@ -217,7 +217,7 @@ export abstract class AppTable<T extends Entity, F = unknown> extends TableBase<
   /** Gives the number of deleted rows. */
   async deleteSelection(_event?: Event): Promise<number> {
     if (this.readOnly) throw tableError('TABLE_READ_ONLY');
-    if (this.disabled || this.loading || this.selection.isEmpty()) return 0;
+    if (this.disabled || this.busy || this.selection.isEmpty()) return 0;
     if (!(await this.canDeleteRows(this.selection.selected))) return 0;
     if (!(await this.saveBeforeAction('delete'))) return 0;
     const rows = [...this.selection.selected].sort((a, b) => b.id - a.id);

@@ -20,7 +20,7 @@ import { TableColumnBase } from './table-column.base';
           <input
             type="checkbox"
             [checked]="all"
-            [disabled]="table().loading"
+            [disabled]="table().busy"
             [indeterminate]="some && !all"
             [attr.aria-label]="'COMMON.SELECT_ALL' | translate"
             (change)="table().masterToggle()"

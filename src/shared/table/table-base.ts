@@ -243,8 +243,8 @@ export abstract class TableBase<T extends Entity, F = unknown>
   get loading(): boolean {
     return this.loadingSubject.value;
   }
-  /** Rows can't be opened. */
-  protected get busy(): boolean {
+  /** What decides whether rows and buttons can be used: `loading` is there for the eye, and lasts longer. */
+  get busy(): boolean {
     return this.loading && !this.resting;
   }
   get loaded(): boolean {
@@ -366,6 +366,11 @@ export abstract class TableBase<T extends Entity, F = unknown>
     this.redraw(options);
   }
 
+  private setResting(resting: boolean): void {
+    this.resting = resting;
+    if (resting) this.redraw();
+  }
+
   disable(options?: FormUpdateOptions): void {
     this.active = false;
     this.disableSort();
@@ -397,7 +402,7 @@ export abstract class TableBase<T extends Entity, F = unknown>
       dataSource.$busy
         .pipe(
           distinctUntilChanged(),
-          tap((busy) => (this.resting = !busy)),
+          tap((busy) => this.setResting(!busy)),
           switchMap((busy) => (busy ? of(true) : timer(IDLE_DELAY_MS).pipe(map(() => false)))),
         )
         .subscribe((busy) => this.setLoading(busy)),

@@ -43,7 +43,7 @@ import { AppTable } from './app-table';
         mat-icon-button
         type="button"
         [class]="deleteClass()"
-        [disabled]="table().loading"
+        [disabled]="table().busy"
         [title]="'COMMON.BTN_DELETE' | translate"
         [attr.aria-label]="'COMMON.BTN_DELETE' | translate"
         (click)="table().deleteSelection($event)"

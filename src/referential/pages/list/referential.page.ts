@@ -198,6 +198,9 @@ export class ReferentialPage
   override get loading(): boolean {
     return this.choosing || super.loading;
   }
+  override get busy(): boolean {
+    return this.choosing || super.busy;
+  }
 
   /** Always sorted by code at first. */
   override getSortedColumn(): MatSortable {
