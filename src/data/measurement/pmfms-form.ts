@@ -180,7 +180,6 @@ export abstract class PmfmsForm<T> extends AppForm<T> {
     this.data = data;
     this.stored = data ? this.getMeasuredValues(data) : {};
     this.measuredPmfms.clear();
-    this.source.retry();
   }
 
   /** The measured values as they are to be stored. */
