@@ -6,7 +6,7 @@ import { ModalController } from '@ionic/angular/modal-controller';
 import dayjs from 'dayjs';
 import { addIcons } from 'ionicons';
 import { boat, informationCircle } from 'ionicons/icons';
-import { BehaviorSubject, distinctUntilChanged, filter, map, skip } from 'rxjs';
+import { BehaviorSubject, distinctUntilChanged, filter, map, skip, switchMap, take } from 'rxjs';
 import { openModal } from '@app/open-modal';
 import { ConfigService } from '@core/config/config.service';
 import { ENVIRONMENT } from '@core/config/environment';
@@ -151,7 +151,10 @@ export class ObservedLocationPage extends AppRootDataEditor<ObservedLocation> im
           map(() => this.network.online),
           distinctUntilChanged(),
           skip(1),
-          filter((isOnline) => isOnline && !this.isNewData && !this.dirty && !this.loading),
+          filter((isOnline) => isOnline),
+          // Before that, the server would refuse to show the record.
+          switchMap(() => this.connection.onReadable.pipe(take(1))),
+          filter(() => !this.isNewData && !this.dirty && !this.loading),
         )
         .subscribe(() => void this.onBackOnline()),
     );
