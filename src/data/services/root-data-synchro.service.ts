@@ -127,10 +127,11 @@ export abstract class RootDataSynchroService<
 
   /** A record of the device is then ready to be sent; nothing leaves. */
   override async terminate(entity: T): Promise<T> {
-    if (!EntityUtils.isLocal(entity)) return super.terminate(entity);
-    await this.settled(entity.id!);
+    if (!DataRootEntityUtils.isLocal(entity)) return super.terminate(entity);
+    if (isNil(entity.id)) return this.terminate(await this.save(entity));
+    await this.settled(entity.id);
     // Rows of lists lack what their table does not show.
-    const whole = (await this.loadLocally(entity.id!))!;
+    const whole = (await this.loadLocally(entity.id))!;
     whole.synchronizationStatus = SynchronizationStatusEnum.READY_TO_SYNC;
     await this.entities.save(this.asObject(whole, SAVE_LOCALLY_AS_OBJECT_OPTIONS), {
       entityName: this.typeName,
