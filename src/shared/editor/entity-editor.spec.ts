@@ -375,6 +375,15 @@ describe('AppEntityEditor', () => {
     expect(service.loads.at(-1)).toEqual({ tripId: '6' });
   });
 
+  it('still checks changes that could not be given up, as the reload has failed', async () => {
+    const page = await open('/trips/5');
+    page.type('');
+    service.trips.clear();
+    await page.reloadWithConfirmation(true);
+    expect(page).toMatchObject({ error: 'ERROR.DATA_NO_FOUND', enabled: true });
+    expect([await page.save(), service.saved]).toEqual([false, []]);
+  });
+
   const connect = async () => {
     const connection = TestBed.inject(ConnectionSequence);
     connection.join('peer', async () => new Peer());

@@ -315,8 +315,11 @@ export abstract class AppTabEditor implements ChildForm, LeavablePage, OnInit, O
       if (answer !== 'abort') return;
     }
     void this.scrollToTop();
+    const { enabled } = this;
     this.disable();
     await this.reload();
+    // It has failed, and the changes are still there. Locked, they could be saved without a check.
+    if (enabled && this.disabled && this.dirty) this.enable();
   }
 
   /** For actions on what is saved. Gives false when the user wants to stay, or when the save failed. */
