@@ -85,3 +85,21 @@ test('refuses to save a vessel of the server without network', async ({ page, pe
   await expect(page.getByRole('alert').filter({ hasText: 'No network' }).first()).toBeVisible();
   await expect(field(page, 'Name')).toHaveValue('Kenavo');
 });
+
+test('lets the first day of a new registration be corrected after a refused save', async ({
+  page,
+  peer,
+  control,
+}) => {
+  await login(page, peer.accounts[0], peer.password);
+  await page.goto('/vessels/17');
+  await start(page, 'Modify current registration');
+  await field(page, 'Registration Code').fill('FR1');
+  await field(page, 'Registration start date').fill('01/03/2026');
+  await page.getByText('Registration Location').click();
+  await page.getByRole('option').first().click();
+  await control.set({ failures: [{ operation: 'SaveVessels' }] });
+  await save(page).click();
+  await expect(page.getByRole('alert').first()).toContainText('Failure');
+  await field(page, 'Registration start date').fill('02/03/2026');
+});

@@ -215,8 +215,10 @@ export class VesselPage extends AppEntityEditor<Vessel> {
   /** The first day of a period that is corrected in place is not moved. */
   private findLockedDate(): AbstractControl | undefined {
     if (this.mode === 'editFeatures') return this.form.get('features.startDate')!;
-    const date = this.form.get('registration.startDate')!;
-    return this.mode === 'editRegistration' && date.value ? date : undefined;
+    const isDated = !!this.data?.registration?.startDate;
+    return this.mode === 'editRegistration' && isDated
+      ? this.form.get('registration.startDate')!
+      : undefined;
   }
 
   private requireLaterDate(control: AbstractControl, minDate: VesselFeatures['startDate']): void {
