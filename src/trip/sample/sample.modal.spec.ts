@@ -98,6 +98,11 @@ describe('The modal of a sample', () => {
     expect(modalCtrl.dismiss).toHaveBeenCalledExactlyOnceWith();
   });
 
+  it('opens without errors, though a new sample has no species yet', async () => {
+    await open({ isNew: true, value: sampleOf(1, { taxonName: null }) });
+    expect([group.invalid, group.get('taxonName')!.touched]).toEqual([true, false]);
+  });
+
   it('keeps a sample that its opener refuses, and gives it back when the user leaves with it', async () => {
     const refuse = (reason: string) => () => Promise.reject(new Error(reason));
     const onSave = vi.fn().mockImplementationOnce(refuse('Not now'));

@@ -237,7 +237,14 @@ export class SampleModal implements OnInit {
     await this.ready();
     this.markForCheck();
     if (this.destroyRef.destroyed) return;
-    afterNextRender(() => this.onReady?.(this), { injector: this.injector });
+    afterNextRender(
+      () => {
+        this.onReady?.(this);
+        // Rules about several fields mark them as touched, but nobody has had the time to fill them in.
+        if (this.isNew) this.sampleForm().markAsUntouched();
+      },
+      { injector: this.injector },
+    );
   }
 
   private showError(error: string): void {

@@ -4,6 +4,7 @@ import { isNil, isNilOrBlank, LoadResult } from '@core/functions';
 import { ReferentialRef } from '@core/model';
 import { AcquisitionLevelCodes } from '@core/model/model-constants';
 import { UsageMode } from '@core/settings/local-settings';
+import { SetRecordOptions } from '@data/measurement/base-measurements.table';
 import { InMemoryMeasurementsTable } from '@data/measurement/in-memory-measurements.table';
 import { TaxonGroup, TaxonName } from '@referential/model/taxon';
 import { ProgramRefService } from '@referential/services/program-ref.service';
@@ -117,6 +118,17 @@ export abstract class BaseBatchesTable<T extends Batch>
     const batch = await this.openDetailModal?.(this.prepareEntityToSave(this.toEntity(row, true)));
     if (batch) await this.updateEntityToTable(batch, row);
     return true;
+  }
+
+  /** A new row is made with a number of its own, which the species doesn't take: the next one may have it. */
+  protected override async addRecord(
+    batch: T,
+    options?: SetRecordOptions,
+  ): Promise<TableElement<T>> {
+    const before = this.highestNumber;
+    const row = await super.addRecord(batch, options);
+    this.highestNumber = Math.max(before, numberOf(this.toEntity(row)));
+    return row;
   }
 
   findRowByBatchGroup(batch: T): TableElement<T> | undefined {

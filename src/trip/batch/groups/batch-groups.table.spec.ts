@@ -240,16 +240,19 @@ describe('The species of a catch', () => {
     answerModals(
       ({ value, openSubBatchesModal }) => openSubBatchesModal!(value!),
       ({ parentGroup }) => landedIndividuals(parentGroup!),
+      ({ value }) => value,
     );
     await open([species(1, {}, 0.5)], PMFMS, { mobile: true });
     const changed = vi.fn();
     table.onSubBatchesChanges.subscribe(changed);
+    await table.openNewRowDetail();
     await table.openNewRowDetail();
     await table.save();
     expect(changed.mock.calls).toEqual([[[expect.any(SubBatch), expect.any(SubBatch)]]]);
     expect(table.value!.map((group) => [group.label, group.observedIndividualCount])).toEqual([
       ['SORTING_BATCH#1', undefined],
       ['SORTING_BATCH#2', 2],
+      ['SORTING_BATCH#3', undefined],
     ]);
     const [landings] = table.value![1].children;
     expect(landings.children[0].individualCount).toBe(2);
