@@ -81,11 +81,14 @@ test('adds, changes and deletes a person in one visit', async ({ page, control, 
   await expect(page.locator('tr.mat-mdc-row').last()).not.toContainText('Quéméner');
   await row(page, 'Quéméner').getByText('Anna', { exact: true }).click();
   await field(page, 'First name').fill('Anne');
+  await field(page, 'Public key').fill('typed by mistake');
+  await field(page, 'Public key').clear();
   await save(page);
   const admin = await TestClient.login(peer.url, peer.accounts[0]);
   expect(await findPerson(admin, 'Quéméner')).toMatchObject([{ profiles: ['GUEST'] }]);
   const sent = (await control.log('savePersons')).map(({ variables }) => variables['persons']);
-  expect(sent).toEqual(Array(3).fill([expect.objectContaining({ lastName: 'Quéméner' })]));
+  const person = expect.objectContaining({ lastName: 'Quéméner', pubkey: null });
+  expect(sent).toEqual(Array(3).fill([person]));
 
   await row(page, 'Quéméner').getByRole('checkbox').check();
   await page.getByRole('button', { name: 'Delete' }).click();

@@ -166,7 +166,8 @@ export class PersonService
   asObject(person: Source): PlainObject {
     const model = Person.fromObject(person);
     const { mainProfile: _mainProfile, ...target } = model.asObject();
-    return { ...target, department: model.department?.asObject() };
+    // An emptied key is none: an empty one would count as the same for several persons.
+    return { ...target, pubkey: model.pubkey || null, department: model.department?.asObject() };
   }
 }
 
