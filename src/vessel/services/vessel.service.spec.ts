@@ -110,6 +110,16 @@ describe('VesselService', () => {
     expect(await entities.load(id!, 'VesselVO')).toBeUndefined();
   });
 
+  it('finds the vessel of a lost answer also behind a hundred that the search for its code gives', async () => {
+    await vessels.saveAll(Array.from({ length: 101 }, (_, index) => newVessel(`Q${index}`)));
+    await peer.set({ lostAnswers: ['SaveVessels'] });
+    await expect(vessels.save(newVessel('Q'))).rejects.toMatchObject({ code: 5 });
+    await peer.set({ lostAnswers: [] });
+    await vessels.save(newVessel('Q'));
+    const { data } = await vessels.loadAll(0, 500, 'id', 'asc', { searchText: 'FR-Q' });
+    expect(data).toHaveLength(102);
+  });
+
   it('sends what was edited after a crash between the sending and the removal from the device', async () => {
     await goOffline();
     const vessel = await vessels.save(newVessel('Kastell'));

@@ -291,7 +291,8 @@ export class VesselService extends RootDataSynchroService<Vessel, VesselFilter> 
   private async findAlike(content: VesselContent): Promise<number[]> {
     const { registrationCode, exteriorMarking } = content;
     const filter: VesselFilter = { searchText: registrationCode || exteriorMarking };
-    const { data } = await this.loadAll(0, 100, 'id', 'asc', filter, {
+    // The newest first: a short code is found in many others.
+    const { data } = await this.loadAll(0, 100, 'id', 'desc', filter, {
       fetchPolicy: 'no-cache',
       withTotal: false,
     });
