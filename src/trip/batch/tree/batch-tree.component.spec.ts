@@ -83,10 +83,10 @@ describe('The catch of a haul', () => {
   it('is saved whole before its program is known, and shown as soon as it is', async () => {
     await tree.setValue(catchOf(5));
     await tree.save();
-    expect([weightOf(tree.value), tree.batchGroupsTable!.enabled]).toEqual([[5, '5'], false]);
+    expect([weightOf(tree.value), tree.canAddRows]).toEqual([[5, '5'], false]);
     fixture.componentRef.setInput('programLabel', 'SEA');
     await fixture.whenStable();
-    await vi.waitFor(() => expect(tree.batchGroupsTable!.enabled).toBe(true));
+    await vi.waitFor(() => expect(tree.canAddRows).toBe(true));
     expect([tree.batchGroupsTable!.value!.length, tree.dirty]).toEqual([1, false]);
   });
 

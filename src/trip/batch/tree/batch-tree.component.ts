@@ -125,6 +125,11 @@ export class BatchTreeComponent extends AppTabEditor implements AfterViewInit {
   get isNewData(): boolean {
     return false;
   }
+  /** Not before the species are shown, nor where the program doesn't let them be. */
+  get canAddRows(): boolean {
+    const { batchGroupsTable } = this;
+    return !!batchGroupsTable?.enabled && batchGroupsTable.canAddRows;
+  }
   get subBatchesService() {
     return this.subBatchesTable ? undefined : this.catchTables.subBatchesService;
   }
