@@ -107,4 +107,16 @@ test.describe('on a phone', () => {
     await expect(page.getByText('Please upgrade BRENTHAL-DEV in version 99.0.0')).toBeVisible();
     await configure(peer.url, { 'brenthal.app.version.min': '1.0.0' });
   });
+
+  test('leaves the buttons beneath a message to the user', async ({ page, context }) => {
+    await page.goto('/');
+    const menu = page.getByRole('button', { name: 'Menu' });
+    await menu.click({ trial: true });
+    await context.setOffline(true);
+    await expect(page.locator('ion-toast')).toContainText('offline mode');
+    await page.waitForTimeout(500); // it slides in
+    const { x, y, width, height } = (await menu.boundingBox())!;
+    await page.touchscreen.tap(x + width / 2, y + height / 2);
+    await expect(entries(page)).not.toHaveCount(0);
+  });
 });
