@@ -8,7 +8,10 @@ import { FakeStorage } from '@core/storage/fake-storage';
 import { SendingJournal } from '@data/services/sending-journal';
 import { PeerFixture } from '@referential/services/peer-fixture';
 import { Vessel } from '@vessel/model/vessel';
-import { VesselFeaturesHistoryService } from './vessel-history.service';
+import {
+  VesselFeaturesHistoryService,
+  VesselRegistrationHistoryService,
+} from './vessel-history.service';
 import { VesselService } from './vessel.service';
 
 describe('VesselService', () => {
@@ -72,6 +75,24 @@ describe('VesselService', () => {
     expect(data.map(({ name, endDate }) => [name, endDate?.toISOString()])).toEqual([
       ['Bag Ruz', '2026-02-28T23:59:59.000Z'],
       ['Bag Glas', undefined],
+    ]);
+  });
+
+  it('leaves a registration as it ended when the vessel comes back years later', async () => {
+    const vessel = newVessel('Distro');
+    vessel.registration!.endDate = dayjs('2026-01-31T23:59:59Z');
+    await vessels.save(vessel);
+    const previousVessel = vessel.clone();
+    const startDate = dayjs('2029-03-01T00:00:00Z');
+    Object.assign(vessel.registration!, { id: undefined, startDate, endDate: undefined });
+    await vessels.save(vessel, { previousVessel, isNewRegistration: true });
+    const history = TestBed.inject(VesselRegistrationHistoryService);
+    const { data } = await firstValueFrom(
+      history.watchAll(0, 10, null, null, { vesselId: vessel.id }),
+    );
+    expect(data.map(({ endDate }) => endDate?.toISOString())).toEqual([
+      '2026-01-31T23:59:59.000Z',
+      undefined,
     ]);
   });
 

@@ -354,7 +354,8 @@ function vesselIdsOf({ vesselSnapshot, sale }: NamesVessel): number[] {
 
 type Period = Vessel['features'] | Vessel['registration'];
 
-/** One second before the next one begins. */
+/** One second before the next one begins, unless it was over before: a vessel may come back after years. */
 function closePeriod(last: Period, next: Period): void {
-  if (last && next?.startDate) last.endDate = next.startDate.subtract(1, 'second');
+  if (!last || !next?.startDate || last.endDate?.isBefore(next.startDate)) return;
+  last.endDate = next.startDate.subtract(1, 'second');
 }
