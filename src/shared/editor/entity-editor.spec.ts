@@ -7,7 +7,7 @@ import { RouterTestingHarness } from '@angular/router/testing';
 import { AlertController, AlertOptions } from '@ionic/angular';
 import { provideTranslateService, TranslateService } from '@ngx-translate/core';
 import dayjs from 'dayjs';
-import { NEVER, Observable, Subject } from 'rxjs';
+import { firstValueFrom, NEVER, Observable, Subject } from 'rxjs';
 import { ENVIRONMENT } from '@core/config/environment';
 import { Entity, EntitySource } from '@core/model/entity';
 import { ConnectionSequence } from '@core/network/connection-sequence';
@@ -103,7 +103,8 @@ class TripForm extends AppForm<Trip> {
 class TripPage extends AppEntityEditor<Trip> {
   readonly tripForm = TestBed.createComponent(TripForm).componentInstance;
   override defaultBackHref = '/trips?tab=3';
-  onSaved?: () => void;
+  onSaved?: () => void | Promise<void>;
+  titleComplete = Promise.resolve();
 
   constructor() {
     super(Trip, inject(TripService), { pathIdAttribute: 'tripId', tabCount: 2 });
@@ -121,13 +122,14 @@ class TripPage extends AppEntityEditor<Trip> {
     return true;
   }
   protected async computeTitle({ name }: Trip): Promise<string> {
+    await this.titleComplete;
     return name ?? 'New';
   }
   protected getFirstInvalidTabIndex(): number {
     return this.tripForm.invalid ? 0 : -1;
   }
   protected override async onEntitySaved(): Promise<void> {
-    this.onSaved?.();
+    await this.onSaved?.();
   }
   type(name: string): void {
     this.form.patchValue({ name });
@@ -273,6 +275,35 @@ describe('AppEntityEditor', () => {
     checked.complete();
     await Promise.all(saves);
     expect(service.saved).toHaveLength(1);
+  });
+
+  it('takes the next save while the page still waits for its title', async () => {
+    const page = await open('/trips/5');
+    page.titleComplete = new Promise(() => undefined);
+    page.type('Summer');
+    void page.save();
+    await vi.waitFor(() => expect(page.enabled).toBe(true));
+    page.type('Winter');
+    void page.save();
+    await vi.waitFor(() => expect(service.trips.get(5)?.name).toBe('Winter'));
+  });
+
+  it.each([
+    { failure: undefined, asked: 0 },
+    { failure: new Error('Refused'), asked: 1 },
+  ])('waits for a save under way before it is left: $failure', async ({ failure, asked }) => {
+    const page = await open('/trips/new');
+    const answered = new Subject<void>();
+    page.onSaved = () => firstValueFrom(answered);
+    page.type('Autumn');
+    void page.save();
+    const left = harness.navigateByUrl('/trips');
+    await vi.waitFor(() => expect(answered.observed).toBe(true));
+    if (failure) answered.error(failure);
+    else answered.next();
+    await left;
+    expect(questions).toHaveLength(asked);
+    expect(url()).toBe(failure ? '/trips/new' : '/trips');
   });
 
   it('saves what its form does not show, or shows without letting it be changed', async () => {

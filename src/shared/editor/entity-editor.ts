@@ -29,6 +29,7 @@ import { LocalSettingsService } from '@core/settings/local-settings.service';
 import { PageHistoryOptions } from '@core/settings/page-history';
 import { EntitiesStorage } from '@core/storage/entities-storage';
 import { overlayForm } from '@shared/forms/overlay-form';
+import { CHANGES_SETTLED } from '@shared/routing/unsaved-changes.guard';
 import { AppTabEditor, AppTabEditorOptions } from './tab-editor';
 
 export abstract class AppEntityEditorOptions extends AppTabEditorOptions {
@@ -100,6 +101,8 @@ export abstract class AppEntityEditor<T extends Entity>
   private loadOptions?: DataServiceOptions;
   private remoteChanges?: Subscription;
   private nextAttempt?: Subscription;
+  /** Those under way, from the user's wish to the new title of the page. */
+  private readonly saves = new Set<Promise<boolean>>();
 
   abstract get form(): FormGroup;
   protected abstract registerForms(): void;
@@ -249,6 +252,7 @@ export abstract class AppEntityEditor<T extends Entity>
       ...options,
     };
 
+    const wasLoading = this.loading;
     this.data = data;
     this.previousId = data?.id ?? null;
     if (data) this.showValue(data);
@@ -257,10 +261,11 @@ export abstract class AppEntityEditor<T extends Entity>
     this.markAsPristine();
     this.markAsUntouched();
     this.updateViewState(data);
+    this.markAsUsable();
     if (!this.leaving) {
       if (updateRoute) await this.updateTabAndRoute(data, { openTabIndex });
       else this.updateTabIndex(openTabIndex);
-      if (!this.loading) this.leaveDisabledTab();
+      if (!wasLoading) this.leaveDisabledTab();
     }
     await this.updateTitle(data);
     this.onUpdateView.emit(data);
@@ -311,7 +316,12 @@ export abstract class AppEntityEditor<T extends Entity>
       console.warn('Skip page route update. Invalid page path: ' + url);
       return;
     }
-    await this.router.navigate(this.toCommands(url), { queryParams, replaceUrl: true });
+    await this.router.navigate(this.toCommands(url), {
+      queryParams,
+      replaceUrl: true,
+      // The page stays, with what the user may have typed since the save.
+      info: CHANGES_SETTLED,
+    });
   }
 
   /** The page's own address, as a text or as commands for the router. */
@@ -354,7 +364,13 @@ export abstract class AppEntityEditor<T extends Entity>
   }
 
   /** Gives true when everything is saved, also when there was nothing to save. Shows what went wrong otherwise. */
-  async save(_event?: Event, options?: DataServiceOptions): Promise<boolean> {
+  save(_event?: Event, options?: DataServiceOptions): Promise<boolean> {
+    const save = this.saveOnce(options).finally(() => this.saves.delete(save));
+    this.saves.add(save);
+    return save;
+  }
+
+  private async saveOnce(options?: DataServiceOptions): Promise<boolean> {
     let answer = this.answerWithoutSaving();
     if (answer === undefined) {
       await this.waitWhilePending();
@@ -386,11 +402,16 @@ export abstract class AppEntityEditor<T extends Entity>
       void this.scrollToTop();
       this.markAsDirty();
       this.enable();
+      this.markAsSaved();
       this.refreshCacheAfterConflict(error);
       return false;
-    } finally {
-      this.markAsSaved();
     }
+  }
+
+  /** What is on its way to the server can no longer be given up. */
+  override async confirmLeave(): Promise<boolean> {
+    if (this.saves.size && this.dirty && !this.changesSettled) await this.saveBeforeLeave();
+    return super.confirmLeave();
   }
 
   async saveAndClose(event?: Event): Promise<boolean> {
@@ -539,6 +560,18 @@ export abstract class AppEntityEditor<T extends Entity>
       this.location.replaceState(this.pagePath, '', this.location.getState());
     }
     return true;
+  }
+
+  protected override async saveAll(): Promise<boolean> {
+    if (!this.saves.size) return super.saveAll();
+    await Promise.all(this.saves);
+    return !this.dirty;
+  }
+
+  /** From now on the user can type, and save: the address and the title, which may take a request, keep nobody waiting. */
+  private markAsUsable(): void {
+    this.markAsLoaded({ emitEvent: false });
+    this.markAsSaved();
   }
 
   /** Path of the page's own address, whichever page is on screen. */

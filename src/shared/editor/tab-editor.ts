@@ -407,7 +407,7 @@ export abstract class AppTabEditor implements ChildForm, LeavablePage, OnInit, O
   /** Saves while a navigation waits for the answer. */
   protected async saveBeforeLeave(): Promise<boolean> {
     this.leaving = true;
-    const saved = await this.save();
+    const saved = await this.saveAll();
     // The browser first returns to this page's entry of its history; only then can that entry be changed.
     this.later(() => {
       this.leaving = false;
@@ -416,6 +416,11 @@ export abstract class AppTabEditor implements ChildForm, LeavablePage, OnInit, O
       }
     }, BACK_DELAY);
     return saved;
+  }
+
+  /** Gives true when nothing is left to save. */
+  protected saveAll(): Promise<boolean> {
+    return this.save();
   }
 
   /** False in a modal, whose address is that of the page below it. */
