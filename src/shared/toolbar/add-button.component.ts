@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, input } from '@angular/core';
+import { ChangeDetectionStrategy, Component } from '@angular/core';
 import { IonFabButton, IonIcon } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import { addIcons } from 'ionicons';
@@ -9,7 +9,7 @@ import { add } from 'ionicons/icons';
   selector: 'app-add-button',
   imports: [IonFabButton, IonIcon, TranslatePipe],
   template: `
-    <ion-fab-button [color]="color()" [attr.aria-label]="'COMMON.BTN_ADD' | translate">
+    <ion-fab-button [attr.aria-label]="'COMMON.BTN_ADD' | translate">
       <ion-icon name="add" aria-hidden="true" />
     </ion-fab-button>
   `,
@@ -30,8 +30,6 @@ import { add } from 'ionicons/icons';
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class AddButtonComponent {
-  readonly color = input<string>();
-
   constructor() {
     addIcons({ add });
   }
