@@ -3,6 +3,7 @@ import { expect, login, test } from './fixtures';
 const TEXTS = {
   401: 'Access denied by server',
   403: 'Forbidden access',
+  404: 'It may have been deleted.',
   520: 'The record is locked on the server.',
   521: 'Someone else has changed this record meanwhile.',
   553: 'Please update the app.',

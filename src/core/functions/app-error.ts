@@ -24,7 +24,8 @@ export function isAppError(error: unknown): error is AppError {
 /** The translation key or text that tells the user why something failed. */
 export function messageOf(error: unknown): string {
   const { message, serverCode } = (error ?? {}) as Partial<AppError>;
-  // The caller only knows that it could not delete, and the server says why in its own language.
+  // The caller only knows what it could not do, and the server says why in its own language.
   if (serverCode === ServerErrorCodes.DENY_DELETION) return 'ERROR.DENY_DELETION';
+  if (serverCode === ServerErrorCodes.NOT_FOUND) return 'ERROR.DATA_NO_FOUND';
   return message || String(error);
 }
