@@ -325,15 +325,16 @@ export abstract class ReferenceFieldBase<T> extends FieldBase<T> {
       return {
         path,
         title: names?.[index] ?? this.i18nPrefix() + titleOf(path),
-        width: typeof size === 'number' ? widthOf(size) : undefined,
+        flex: typeof size === 'number' ? flexOf(size) : undefined,
       };
     });
   }
 }
 
-/** On a grid of 12, but wide enough for a code on a phone. */
-function widthOf(size: number): string {
-  return `max(${((size / 12) * 100).toFixed(1)}%, ${size * 44}px)`;
+/** On a grid of 12, but wide enough for a code on a phone. What is wider than that gives way first. */
+function flexOf(size: number): string {
+  const width = `max(${((size / 12) * 100).toFixed(1)}%, ${size * 44}px)`;
+  return `0 ${size > 2 ? 9 : 1} ${width}`;
 }
 
 function defaultSize(path: string): number | undefined {

@@ -7,8 +7,8 @@ export interface SuggestionColumn {
   path: string;
   /** Translation key. */
   title: string;
-  /** Without one, the column shares what the others leave. */
-  width?: string;
+  /** Without it, the column shares what the others leave, but keeps room for a word. */
+  flex?: string;
 }
 
 /** The cells of one suggestion, with the searched text in bold; without an item, the titles of the columns. */
@@ -18,7 +18,7 @@ export interface SuggestionColumn {
   imports: [TranslateHtmlPipe],
   template: `
     @for (column of columns(); track column.path) {
-      @let flex = column.width ? '0 1 ' + column.width : '1 1 0';
+      @let flex = column.flex ?? '1 1 30%';
       @if (item()) {
         <span [style.flex]="flex">
           @for (part of partsOf(column); track $index) {
