@@ -431,6 +431,17 @@ describe('AccountService', () => {
       expect([events.at(-1), server.basic]).toEqual(['logout', null]);
     });
 
+    it('has them when the server is back after a login without network', async () => {
+      const { service, server, network, settings, connect } = start(await loggedInDevice());
+      service.tokenType = 'basic';
+      settings.offlineData = true;
+      network.online = false;
+      await service.login(JANE);
+      expect(server.basic).toBeNull();
+      await connect();
+      expect([service.isLogin(), !!server.basic]).toEqual([true, true]);
+    });
+
     it('follows the server when its configuration arrives after the login', async () => {
       const { service, server, events } = start(await loggedInDevice());
       await service.ready();

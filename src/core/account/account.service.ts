@@ -227,6 +227,7 @@ export class AccountService extends AccountRequests {
       const token = await this.loginStorage.readToken(data.peerUrl);
       if (token?.startsWith(`${data.pubkey}:`)) data.authToken = token;
       if (!offline) await this.authenticateAs(data, auth);
+      else if (this._tokenType !== 'token') this.holdBasic(data, auth);
       await this.loadAtLogin(username, offline);
       await this.keepLogin();
     } catch (error) {
@@ -598,15 +599,19 @@ export class AccountService extends AccountRequests {
   }
 
   private useBasic(data: LoginState, auth?: AuthData): void {
-    if (!data.authBasic && auth?.username && auth.password) {
-      data.authBasic = this.crypto.encodeBase64(`${auth.username}:${auth.password}`);
-    }
+    this.holdBasic(data, auth);
     if (data.authBasic) {
       this.basicChanges.next(data.authBasic);
     } else if (this._tokenType === 'basic' || !(data.authToken || data.keypair)) {
       // With a token or keys, "basic-and-token" can do without: nobody types a password at a restart.
       throw new MissingCredentialsError('Missing username and password');
     }
+  }
+
+  /** After a login without network, the server asks for them when it is back. */
+  private holdBasic(data: LoginState, auth?: AuthData): void {
+    if (data.authBasic || !auth?.username || !auth.password) return;
+    data.authBasic = this.crypto.encodeBase64(`${auth.username}:${auth.password}`);
   }
 
   /** Authenticates without asking the user for anything. False when nobody is logged in any longer. */
