@@ -372,8 +372,9 @@ describe('AccountService', () => {
       ]),
     );
     const { service } = start(storage);
-    await service.ready();
+    await service.restored();
     expect(service.account?.mainProfile).toBe('ADMIN');
+    await service.ready();
     expect(storage.content.get('seckey')).toMatch(/^enc1:/);
     expect(storage.content.has('account')).toBe(false);
     expect(storage.content.has(`account#${JANE_KEY}`)).toBe(true);
@@ -403,10 +404,27 @@ describe('AccountService', () => {
       await connect('https://b.example');
       const [first, ...others] = server.log;
       expect(first).toEqual({ name: 'AuthChallenge', token: null, basic: null });
-      expect(others.map(({ name }) => name)).toEqual(['Auth']);
+      expect(others.map(({ name }) => name)).toEqual(['Auth', 'Account']);
       expect(service.isLogin()).toBe(true);
     },
   );
+
+  it('is who another server says, once that answers', async () => {
+    const storage = await loggedInDevice();
+    const { service, server, connect } = start(storage);
+    await service.ready();
+    expect(service.person?.id).toBe(7);
+    server.account = { ...server.account, id: 70, profiles: ['GUEST'] };
+    server.failures['Account'] = UNREACHABLE;
+    await connect('https://b.example');
+    server.failures = {};
+    await connect('https://b.example');
+    expect([service.person?.id, service.isUser()]).toEqual([70, false]);
+    expect(storage.content.get(`account#${JANE_KEY}`)).toMatchObject({ id: 70 });
+    server.account = null;
+    await connect('https://c.example');
+    expect(service.isLogin()).toBe(false);
+  });
 
   describe('with passwords instead of tokens', () => {
     it('sends them only while a token is obtained, where both are asked for', async () => {

@@ -618,7 +618,9 @@ export class AccountService extends AccountRequests {
   private async authenticateAgain(data: LoginState): Promise<boolean> {
     clearTimeout(this.nextCheck);
     try {
+      const isKnownHere = !!data.authToken || !!data.authBasic;
       await this.authenticateAs(data);
+      if (!isKnownHere) await this.adoptAccount(data);
       return true;
     } catch (error) {
       if (this.data !== data) return false;
@@ -635,6 +637,17 @@ export class AccountService extends AccountRequests {
       }
       this.goOnUnchecked(data);
       return true;
+    }
+  }
+
+  /** The account may be that of another server, where the user has another number and other rights. */
+  private async adoptAccount(data: LoginState): Promise<void> {
+    try {
+      await this.loadData({ fetchPolicy: 'no-cache' });
+      data.person = undefined;
+    } catch (error) {
+      data.authToken = null; // the next check asks for the account again
+      throw error;
     }
   }
 

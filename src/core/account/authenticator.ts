@@ -73,10 +73,14 @@ export class Authenticator {
 }
 
 /**
- * True when the server itself turned the user away. Failures without a code of their own also carry 401, with what
- * happened as their details.
+ * True when the server itself turned the user away, or has no account of theirs. Failures without a code of their own
+ * also carry 401, with what happened as their details.
  */
 export function isRefusal(error: unknown): boolean {
   const { code, details } = (error ?? {}) as Partial<AppError>;
-  return code === ErrorCodes.AUTH_SERVER_ERROR || (code === ErrorCodes.UNAUTHORIZED && !details);
+  return (
+    code === ErrorCodes.AUTH_SERVER_ERROR ||
+    code === ErrorCodes.LOAD_ACCOUNT_ERROR ||
+    (code === ErrorCodes.UNAUTHORIZED && !details)
+  );
 }
