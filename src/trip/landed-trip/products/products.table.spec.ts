@@ -76,6 +76,21 @@ describe('The table of products', () => {
     expect(table.value!.map(({ weight }) => weight).sort()).toEqual([1, 2, 3]);
   });
 
+  it('leaves the focus in the effort of a new product while it is typed', async () => {
+    await show();
+    table.addRow();
+    await fixture.whenStable();
+    const effort = (fixture.nativeElement as Element).querySelector<HTMLInputElement>(
+      'mat-autocomplete-field input',
+    )!;
+    await vi.waitFor(() => expect(document.activeElement).toBe(effort));
+    effort.value = 'O';
+    effort.dispatchEvent(new Event('input'));
+    await fixture.whenStable();
+    await new Promise((resolve) => setTimeout(resolve, 200));
+    expect(document.activeElement).toBe(effort);
+  });
+
   it('keeps what was typed of its sales when a product is corrected', async () => {
     const { SALE_ESTIMATED_RATIO: ratio, TOTAL_PRICE: price } = PmfmIds;
     const saleProducts = [

@@ -184,6 +184,12 @@ export class ProductsTable
     if (data) this.setLists(row, { samples: data });
   }
 
+  /** A text is still being typed: the next field must not take the focus yet. */
+  protected hasParent(row: Row): boolean {
+    const parent: unknown = this.fieldOf(row, 'parent');
+    return !!parent && typeof parent === 'object';
+  }
+
   /** `row.currentData` would build the value of the whole form again for each cell. */
   protected fieldOf<K extends keyof Product>({ validator }: Row, field: K): Product[K] {
     return validator?.controls[field]?.value;
