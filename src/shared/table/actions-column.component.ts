@@ -8,7 +8,13 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { Entity } from '@core/model';
 import { TableColumnBase } from './table-column.base';
 import { CellContext } from './table-column.component';
-import { NEW_ROW_ID } from './table-element';
+import { NEW_ROW_ID, TableElement } from './table-element';
+
+interface RowAction {
+  icon: string;
+  text: string;
+  run(event: Event): unknown;
+}
 
 /**
  * The column "actions": confirms the row that is edited in the table, or takes its edits back. A template inside draws
@@ -32,36 +38,16 @@ import { NEW_ROW_ID } from './table-element';
         @if (table().inlineEdition && row.editing) {
           @if (row.validator?.pending) {
             <mat-spinner diameter="20" [attr.aria-label]="'COMMON.LOADING' | translate" />
-          } @else if (row.validator?.invalid) {
-            @let undo = row.id === newRowId ? 'COMMON.BTN_DELETE' : 'COMMON.BTN_UNDO';
-            <button
-              mat-icon-button
-              type="button"
-              [title]="undo | translate"
-              [attr.aria-label]="undo | translate"
-              (click)="table().cancelOrDelete($event, row)"
-            >
-              <mat-icon>{{ row.id === newRowId ? 'delete_outline' : 'undo' }}</mat-icon>
-            </button>
-          } @else if (row.id === newRowId) {
-            <button
-              mat-icon-button
-              type="button"
-              [title]="'COMMON.BTN_ADD' | translate"
-              [attr.aria-label]="'COMMON.BTN_ADD' | translate"
-              (click)="table().confirmAndAddRow($event, row)"
-            >
-              <mat-icon>add</mat-icon>
-            </button>
           } @else {
+            @let action = actionOf(row);
             <button
               mat-icon-button
               type="button"
-              [title]="'COMMON.BTN_VALIDATE' | translate"
-              [attr.aria-label]="'COMMON.BTN_VALIDATE' | translate"
-              (click)="table().confirmEditCreate($event, row)"
+              [title]="action.text | translate"
+              [attr.aria-label]="action.text | translate"
+              (click)="action.run($event)"
             >
-              <mat-icon>check</mat-icon>
+              <mat-icon>{{ action.icon }}</mat-icon>
             </button>
           }
         }
@@ -80,7 +66,25 @@ import { NEW_ROW_ID } from './table-element';
 })
 export class ActionsColumnComponent<T extends Entity, F> extends TableColumnBase<T, F> {
   protected readonly columnName = 'actions';
-  protected readonly newRowId = NEW_ROW_ID;
   @ContentChild(TemplateRef, { static: true })
   protected readonly buttons?: TemplateRef<CellContext<T>>;
+
+  /** All have one button: it keeps the focus when the field that was just left makes the row valid. */
+  protected actionOf(row: TableElement<T>): RowAction {
+    const table = this.table();
+    const isNew = row.id === NEW_ROW_ID;
+    if (row.validator?.invalid) {
+      const run = (event: Event) => table.cancelOrDelete(event, row);
+      return isNew
+        ? { icon: 'delete_outline', text: 'COMMON.BTN_DELETE', run }
+        : { icon: 'undo', text: 'COMMON.BTN_UNDO', run };
+    }
+    return isNew
+      ? { icon: 'add', text: 'COMMON.BTN_ADD', run: (event) => table.confirmAndAddRow(event, row) }
+      : {
+          icon: 'check',
+          text: 'COMMON.BTN_VALIDATE',
+          run: (event) => table.confirmEditCreate(event, row),
+        };
+  }
 }

@@ -358,6 +358,14 @@ describe('AppTable', () => {
     expect(service.deleted).toEqual([]);
   });
 
+  it('keeps the focus in the button of a row that becomes valid once its last field was left', async () => {
+    const { element, click, type } = await show();
+    await click(button('BTN_ADD'));
+    element.querySelector<HTMLElement>(`td ${button('BTN_DELETE')}`)!.focus();
+    await type('GTR');
+    expect(document.activeElement).toBe(element.querySelector(`td ${button('BTN_ADD')}`));
+  });
+
   it('takes the row that follows an added one for none until something is typed in it', async () => {
     const { table, service, click, type, labels } = await show();
     await click(button('BTN_ADD'));
