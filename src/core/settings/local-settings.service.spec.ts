@@ -145,6 +145,10 @@ describe('LocalSettingsService', () => {
     expect(service.getPageSettings('/trips/', 'columns')).toEqual(['id', 'vessel']);
     expect(service.getPageFieldDefaultValue('/trips/', 'program')).toBe(4);
     expect(service.getPageSettings('/landings', 'columns')).toBeUndefined();
+
+    // Tables keep their columns for each program, whose label may hold a dot.
+    void service.savePageSetting('samples-OBS.2021', ['size'], 'columns');
+    expect(service.getPageSettings('samples-OBS.2021', 'columns')).toEqual(['size']);
   });
 
   describe('offline features', () => {

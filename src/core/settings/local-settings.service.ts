@@ -228,8 +228,7 @@ export class LocalSettingsService {
   }
 
   getPageSettings<T = PageSettings>(pageId: string, settingName?: string): T | undefined {
-    const path = isNilOrBlank(settingName) ? pageKey(pageId) : `${pageKey(pageId)}.${settingName}`;
-    return getPropertyByPath<T>(this.data.pages, path);
+    return getPropertyByPath<T>(this.data.pages?.[pageKey(pageId)], settingName);
   }
 
   /** @param settingName without a dot; the value stands for all settings of the page when there is none */
