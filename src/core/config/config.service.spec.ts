@@ -69,7 +69,11 @@ describe('ConfigService', () => {
         {
           provide: KeyValueStorage,
           useValue: {
-            get: async (key: string) => stored.get(key) ?? null,
+            get: async (key: string) => {
+              const value = stored.get(key) ?? null;
+              if (value instanceof Error) throw value;
+              return value;
+            },
             set: async (key: string, value: unknown) => void stored.set(key, value),
           },
         },
@@ -103,6 +107,7 @@ describe('ConfigService', () => {
     ['the stored copy', { label: 'stored' }, 'stored'],
     ['the stored copy of an older version, a text', '{"label":"stored"}', 'stored'],
     ['the name of the build when the copy is unreadable', '{', 'Brenthal'],
+    ['the name of the build when the device fails to read', new Error('damaged'), 'Brenthal'],
     ['the name of the build when nothing is stored', null, 'Brenthal'],
   ])('without an answer, publishes %s', async (_case, copy, label) => {
     stored.set('configuration', copy);

@@ -233,11 +233,21 @@ export class ConfigService extends SoftwareService<Configuration> {
 
   /** Nothing when the device has none of this server. */
   private async restoreLocally(): Promise<Configuration | undefined> {
-    const stored = await this.storage.get<StoredConfiguration | string>(STORAGE_KEY);
-    const source = isString(stored) ? parseConfiguration(stored) : stored;
+    const source = await this.readStored();
     const current = this.network.peer?.url;
     const isOfAnother = current && source?.peerUrl && source.peerUrl !== current;
     return isOfAnother ? undefined : (Configuration.fromObject(source) ?? undefined);
+  }
+
+  /** What cannot be read counts as none. */
+  private async readStored(): Promise<StoredConfiguration | null> {
+    try {
+      const stored = await this.storage.get<StoredConfiguration | string>(STORAGE_KEY);
+      return isString(stored) ? JSON.parse(stored) : stored;
+    } catch (error) {
+      console.error('[config] Failed to parse config found in local storage:', error);
+      return null;
+    }
   }
 
   private storeSoon(config: Configuration, peerUrl: string | undefined): void {
@@ -262,15 +272,4 @@ export class ConfigService extends SoftwareService<Configuration> {
 /** Anything else is no server's configuration, and must not replace a good one on the device. */
 function isComplete({ id, label }: Configuration): boolean {
   return isNotNil(id) && !!label;
-}
-
-function parseConfiguration(text: string): StoredConfiguration | undefined {
-  try {
-    return JSON.parse(text);
-  } catch (error) {
-    console.error(
-      `[config] Failed to parse config found in local storage: ${(error as Error).message}`,
-    );
-    return undefined;
-  }
 }
