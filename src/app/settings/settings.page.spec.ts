@@ -124,6 +124,15 @@ describe('SettingsPage', () => {
     expect(record).toMatchObject({ accountInheritance: true, locale: 'fr', latLongFormat: 'DD' });
   });
 
+  it('lets a user whose login is restored meanwhile stop following the preferences', async () => {
+    const user = account;
+    account = undefined;
+    const opening = open();
+    account = user;
+    await opening;
+    expect([page.isLogin(), ...shown()]).toEqual([true, 'fr', 'DD', false]);
+  });
+
   it('keeps the chosen language through a failed save and a login', async () => {
     await open({ ...SETTINGS, accountInheritance: false });
     edit('locale', 'en-US');

@@ -239,6 +239,8 @@ export class SettingsPage extends FormPage<LocalSettings> {
     await this.platform.ready();
     await this.load();
     const { accountService, network } = this;
+    // After a reload, the login is restored while the page opens.
+    this.isLogin.set(accountService.isLogin());
     this.registerSubscription(
       merge(accountService.onLogin, accountService.onLogout).subscribe(() => {
         this.isLogin.set(accountService.isLogin());
