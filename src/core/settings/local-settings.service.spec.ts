@@ -111,6 +111,17 @@ describe('LocalSettingsService', () => {
     expect(stored).toContain('Nordet');
   });
 
+  it('leaves in place what was set in another tab', async () => {
+    const [tab, other] = [await startWith(), await startWith()];
+    await tab.apply({ latLongFormat: 'DD' }, { persistImmediate: true });
+    for (const key of Object.keys(localStorage)) {
+      window.dispatchEvent(new StorageEvent('storage', { key }));
+    }
+    await vi.advanceTimersByTimeAsync(0);
+    await other.apply({ locale: 'fr' }, { persistImmediate: true });
+    expect(JSON.parse(stored ?? '')).toMatchObject({ latLongFormat: 'DD', locale: 'fr' });
+  });
+
   it('does not overwrite the stored record before it has been read', async () => {
     stored = '{"locale":"fr"}';
     const service = create();

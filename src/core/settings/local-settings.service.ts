@@ -3,7 +3,7 @@ import { Platform } from '@ionic/angular/platform';
 import { ToastController } from '@ionic/angular/toast-controller';
 import { TranslateService } from '@ngx-translate/core';
 import { Dayjs } from 'dayjs';
-import { debounce, filter, Observable, race, Subject, timer } from 'rxjs';
+import { debounce, filter, fromEvent, Observable, race, Subject, timer } from 'rxjs';
 import { ENVIRONMENT, LatLongFormat } from '@core/config/environment';
 import {
   optionAsBoolean,
@@ -47,6 +47,8 @@ export interface ApplySettingsOptions {
 }
 
 const PERSIST_DELAY_MS = 2000;
+/** In the browser's local storage, of whose changes the other tabs are told. */
+const WRITTEN_KEY = 'brenthal-settings';
 const DEFAULT_DISPLAY_ATTRIBUTES = ['label', 'name'];
 
 /** Keeps the settings of this installation, in memory and on the device. */
@@ -69,6 +71,7 @@ export class LocalSettingsService {
   private data: LocalSettings = {};
   private starting?: Promise<LocalSettings>;
   private _started = false;
+  private isUnsaved = false;
   private readonly changes = new Subject<LocalSettings>();
   private readonly persistRequests = new Subject<void>();
 
@@ -87,6 +90,9 @@ export class LocalSettingsService {
       .subscribe(() => {
         this.persist().catch((error) => console.error('[settings] Unable to store', error));
       });
+    fromEvent<StorageEvent>(window, 'storage')
+      .pipe(filter(({ key }) => key === WRITTEN_KEY && this._started && this.tabLogin.isCurrent))
+      .subscribe(() => void this.followOtherTab());
   }
 
   get started(): boolean {
@@ -317,6 +323,7 @@ export class LocalSettingsService {
 
   /** Without the flag, the record is written once nothing has changed for a while. */
   async persistLocally(immediate?: boolean): Promise<void> {
+    this.isUnsaved = true;
     if (immediate) await this.persist();
     else this.persistRequests.next();
   }
@@ -373,11 +380,26 @@ export class LocalSettingsService {
     // The pages that somebody else has opened are not to be written back.
     if (!this.tabLogin.isCurrent) return;
     this.debug('Store local settings');
+    this.isUnsaved = false;
     await this.storage.set(SETTINGS_STORAGE_KEY, JSON.stringify(this.data));
+    tellOtherTabs();
+  }
+
+  /** Each tab writes the whole record: with an old one, it would undo what was set or imported in another. */
+  private async followOtherTab(): Promise<void> {
+    if (!this.isUnsaved) await this.restoreLocally();
   }
 
   private debug(message: string): void {
     if (!this.environment.production) console.debug(`[settings] ${message}`);
+  }
+}
+
+function tellOtherTabs(): void {
+  try {
+    localStorage.setItem(WRITTEN_KEY, String(Math.random()));
+  } catch (error) {
+    console.warn('[settings] Unable to tell other tabs', error);
   }
 }
 
