@@ -7,6 +7,11 @@ export function stored(page: Page, key: string): Promise<unknown> {
       new Promise((resolve, reject) => {
         const opening = indexedDB.open('brenthal');
         opening.onerror = () => reject(opening.error);
+        opening.onupgradeneeded = () => {
+          // The application has not made its store yet, and could not once an empty one is there.
+          resolve(undefined);
+          opening.transaction?.abort();
+        };
         opening.onsuccess = () => {
           const values = opening.result.transaction('values').objectStore('values');
           const reading = values.get(key);
