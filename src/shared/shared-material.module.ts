@@ -116,6 +116,7 @@ import { MatDateField } from '@shared/fields/date.field';
 import { MatDurationField } from '@shared/fields/duration.field';
 import { MatLatLongField } from '@shared/fields/lat-long.field';
 import { PanelDefaults } from '@shared/fields/panel-defaults';
+import { SelectTyping } from '@shared/fields/select-typing.directive';
 import { MatSwipeField } from '@shared/fields/swipe.field';
 import { MatDateShortField } from '@shared/fields/year.field';
 import { PaginatorLabels } from '@shared/paginator-i18n';
@@ -192,6 +193,7 @@ export const SharedMaterialModule = [
   MatRadioButton,
   MatRadioGroup,
   MatSelect,
+  SelectTyping,
   MatSelectTrigger,
   MatSlideToggle,
   MatSort,

@@ -14,6 +14,7 @@ import { IdenticonComponent } from '@shared/editor/identicon.component';
 import { ErrorTextPipe } from '@shared/fields/error-text.pipe';
 import { AppFormField } from '@shared/fields/form-field';
 import { PanelDefaults } from '@shared/fields/panel-defaults';
+import { SelectTyping } from '@shared/fields/select-typing.directive';
 import { ClearButtonComponent } from '@shared/forms/clear-button.component';
 import { FilterButtonComponent } from '@shared/forms/filter-button.component';
 import { FilterFormComponent } from '@shared/forms/filter-form.component';
@@ -48,6 +49,7 @@ import { PersonsDataSource } from './persons-data-source';
     MatFormFieldModule,
     MatInputModule,
     MatSelectModule,
+    SelectTyping,
     PanelDefaults,
     ReactiveFormsModule,
     StatusLabelComponent,

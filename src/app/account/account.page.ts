@@ -25,6 +25,7 @@ import { APP_LOCALES } from '@core/settings/local-settings';
 import { AppFormField } from '@shared/fields/form-field';
 import { FormFieldDefinition } from '@core/form/form-field-definition';
 import { TabLabelComponent } from '@shared/editor/tab-label.component';
+import { SelectTyping } from '@shared/fields/select-typing.directive';
 import { AutofocusDirective } from '@shared/gestures/autofocus.directive';
 import { ContentScroll } from '@shared/toolbar/content-scroll';
 import { FormButtonsBar } from '@shared/toolbar/form-buttons-bar.component';
@@ -64,6 +65,7 @@ const CONFIRMED: EmailConfirmation = {
     MatFormFieldModule,
     MatInput,
     MatSelectModule,
+    SelectTyping,
     MatTabsModule,
     ReactiveFormsModule,
     TabLabelComponent,

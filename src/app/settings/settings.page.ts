@@ -23,6 +23,7 @@ import { EntityUtils } from '@core/model';
 import { NetworkService } from '@core/network/network.service';
 import { PlatformService } from '@core/platform/platform.service';
 import { APP_LOCALES, LocalSettings, UsageMode } from '@core/settings/local-settings';
+import { SelectTyping } from '@shared/fields/select-typing.directive';
 import { PropertiesForm } from '@shared/forms/properties.form';
 import { ContentScroll } from '@shared/toolbar/content-scroll';
 import { FormButtonsBar } from '@shared/toolbar/form-buttons-bar.component';
@@ -50,6 +51,7 @@ const INHERITED_FIELDS = ['locale', 'latLongFormat'] as const;
     MatInput,
     MatMenuModule,
     MatSelectModule,
+    SelectTyping,
     MatSlideToggle,
     PropertiesForm,
     ReactiveFormsModule,

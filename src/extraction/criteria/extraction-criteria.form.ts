@@ -14,6 +14,7 @@ import { Criterion, isNotEmptyCriterion } from '@extraction/model/extraction-fil
 import { ExtractionType } from '@extraction/model/extraction-type';
 import { ErrorTextPipe } from '@shared/fields/error-text.pipe';
 import { AppFormField } from '@shared/fields/form-field';
+import { SelectTyping } from '@shared/fields/select-typing.directive';
 import { AppForm } from '@shared/forms/app-form';
 import {
   CriterionRow,
@@ -40,6 +41,7 @@ type SheetForm = FormArray<CriterionRow>;
     MatIconButton,
     MatInputModule,
     MatSelectModule,
+    SelectTyping,
     ReactiveFormsModule,
     TranslatePipe,
   ],

@@ -27,6 +27,7 @@ import { AggregationService } from '@extraction/services/aggregation.service';
 import { ExtractionTitles } from '@extraction/services/extraction-titles.service';
 import { ReferentialForm } from '@referential/form/referential.form';
 import { LongTextField } from '@shared/fields/long-text.field';
+import { SelectTyping } from '@shared/fields/select-typing.directive';
 import { AppForm } from '@shared/forms/app-form';
 import { MarkdownComponent } from '@shared/modals/markdown.component';
 import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
@@ -68,6 +69,7 @@ const COLUMN_FIELDS = [
     MatIcon,
     MatInputModule,
     MatSelectModule,
+    SelectTyping,
     ReactiveFormsModule,
     ReferentialForm,
     TranslatePipe,

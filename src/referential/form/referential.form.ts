@@ -17,6 +17,7 @@ import { Referential, StatusList, StatusValue } from '@core/model';
 import { TranslateHtmlPipe } from '@core/pipes/translate.pipes';
 import { ErrorTextPipe } from '@shared/fields/error-text.pipe';
 import { LongTextField } from '@shared/fields/long-text.field';
+import { SelectTyping } from '@shared/fields/select-typing.directive';
 import { AppForm } from '@shared/forms/app-form';
 import { ValidatorService } from '@shared/table/validator.service';
 import { DESCRIPTION_MAX_LENGTH, ReferentialValidatorService } from './referential.validator';
@@ -37,6 +38,7 @@ import { StatusLabelComponent } from './status-label.component';
     MatIconModule,
     MatInputModule,
     MatSelectModule,
+    SelectTyping,
     ReactiveFormsModule,
     StatusLabelComponent,
     TranslateHtmlPipe,

@@ -27,6 +27,7 @@ import { fieldAccessor } from './field.base';
 import { PanelDefaults } from './panel-defaults';
 import { ReachedDirective } from './reached.directive';
 import { EVERYTHING, Found } from './reference-field.base';
+import { SelectTyping } from './select-typing.directive';
 import { SuggestingFieldBase } from './suggesting-field.base';
 import { SuggestionRow } from './suggestion-row.component';
 
@@ -49,7 +50,7 @@ export const REFERENCE_FIELD_IMPORTS = [
 @Component({
   selector: 'mat-autocomplete-field',
   changeDetection: ChangeDetectionStrategy.OnPush,
-  imports: [...REFERENCE_FIELD_IMPORTS, MatSelectModule],
+  imports: [...REFERENCE_FIELD_IMPORTS, MatSelectModule, SelectTyping],
   providers: [fieldAccessor(forwardRef(() => MatAutocompleteField))],
   templateUrl: './autocomplete.field.html',
   styleUrls: ['./fields.scss', './reference-field.scss'],

@@ -54,6 +54,7 @@ import {
 } from '@core/form/form-field-definition';
 import { NumberInput } from './number-input';
 import { PanelDefaults } from './panel-defaults';
+import { SelectTyping } from './select-typing.directive';
 
 /** Their release of Enter is handed on; the other editors use the key themselves. */
 const TYPES_WITH_ENTER: FormFieldType[] = ['integer', 'double', 'enum', 'string'];
@@ -78,6 +79,7 @@ const COMPACT_ERROR_KEYS: ErrorKeys = {
     MatFormFieldModule,
     MatInputModule,
     MatSelectModule,
+    SelectTyping,
     PanelDefaults,
     NgTemplateOutlet,
     NumberInput,

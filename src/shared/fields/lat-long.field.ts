@@ -33,6 +33,7 @@ import { SharedValidators } from '@core/validators/shared-validators';
 import { maskedField, MaskedFieldBase } from './masked-field.base';
 import { DIGIT as d, emptyText, Mask, MaskedInput, SIGN } from './masked-input';
 import { PanelDefaults } from './panel-defaults';
+import { SelectTyping } from './select-typing.directive';
 import { Reading } from './text-field.base';
 
 export const LAT_LONG_MASKS: Record<'latitude' | 'longitude', Record<LatLongFormat, Mask>> = {
@@ -59,6 +60,7 @@ const TEXT_DECIMALS: Record<LatLongFormat, number> = { DD: VALUE_DECIMALS, DDMM:
     MatFormFieldModule,
     MatInputModule,
     MatSelectModule,
+    SelectTyping,
     PanelDefaults,
     NgTemplateOutlet,
     ReactiveFormsModule,

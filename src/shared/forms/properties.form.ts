@@ -28,6 +28,7 @@ import { FormArrayHelper, FormArrayHelperOptions } from '@core/form/form-array-h
 import { EntityUtils, KeyValue, PropertyMap } from '@core/model';
 import { ErrorTextPipe } from '@shared/fields/error-text.pipe';
 import { AppFormField } from '@shared/fields/form-field';
+import { SelectTyping } from '@shared/fields/select-typing.directive';
 import { FormFieldDefinition } from '@core/form/form-field-definition';
 import { ArrayForm } from './array-form';
 import { canHoldOption, optionToText } from './option-values';
@@ -52,6 +53,7 @@ const FIRST_TABINDEX = 20;
     MatIconModule,
     MatInputModule,
     MatSelectModule,
+    SelectTyping,
     ReactiveFormsModule,
     TranslatePipe,
   ],

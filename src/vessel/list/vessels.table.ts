@@ -24,6 +24,7 @@ import { StatusChoiceComponent } from '@data/table/status-choice.component';
 import { StatusLabelComponent } from '@referential/form/status-label.component';
 import { MatDateField } from '@shared/fields/date.field';
 import { PanelDefaults } from '@shared/fields/panel-defaults';
+import { SelectTyping } from '@shared/fields/select-typing.directive';
 import { ClearButtonComponent } from '@shared/forms/clear-button.component';
 import { FilterButtonComponent } from '@shared/forms/filter-button.component';
 import { FilterFormComponent } from '@shared/forms/filter-form.component';
@@ -59,6 +60,7 @@ const DESK_COLUMNS = ['features.startDate', 'features.endDate', 'comments'];
     MathAbsPipe,
     MatInput,
     MatSelectModule,
+    SelectTyping,
     PanelDefaults,
     ReactiveFormsModule,
     ReferentialToStringPipe,

@@ -30,6 +30,7 @@ import { entityNameLabel } from '@referential/model/entity-name';
 import { ReferentialFilter } from '@core/model/referential-filter';
 import { ReferentialService, ReferentialType } from '@referential/services/referential.service';
 import { PanelDefaults } from '@shared/fields/panel-defaults';
+import { SelectTyping } from '@shared/fields/select-typing.directive';
 import { ClearButtonComponent } from '@shared/forms/clear-button.component';
 import { FilterButtonComponent } from '@shared/forms/filter-button.component';
 import { FilterFormComponent } from '@shared/forms/filter-form.component';
@@ -96,6 +97,7 @@ const DETAIL_PATHS: Record<string, string> = {
     MatInputModule,
     MatMenuModule,
     MatSelectModule,
+    SelectTyping,
     PanelDefaults,
     ReactiveFormsModule,
     ReferentialToStringPipe,

@@ -15,6 +15,7 @@ import {
   ReferentialValidatorService,
 } from '@referential/form/referential.validator';
 import { StatusLabelComponent } from '@referential/form/status-label.component';
+import { SelectTyping } from '@shared/fields/select-typing.directive';
 import { AppInMemoryTable } from '@shared/table/app-in-memory-table';
 import { RESERVED_END_COLUMNS, RESERVED_START_COLUMNS } from '@shared/table/app-table';
 import { InMemoryEntitiesService } from '@shared/table/in-memory-entities.service';
@@ -32,6 +33,7 @@ import { ValidatorService } from '@shared/table/validator.service';
     MatIconModule,
     MatInputModule,
     MatSelectModule,
+    SelectTyping,
     ReactiveFormsModule,
     StatusLabelComponent,
     TABLE_IMPORTS,
