@@ -102,9 +102,12 @@ test('registers a new user', async ({ page, peer, control }) => {
 
   await dialog.getByLabel('Last name').fill('Le Bihan');
   await dialog.getByLabel('First name').fill('Nolwenn');
-  await dialog.getByRole('combobox').fill('sea');
-  await page.getByRole('option', { name: 'Observers at Sea' }).click();
   await dialog.getByRole('button', { name: 'Send' }).click();
+  await expect(dialog.getByText('Value required')).toBeVisible();
+  const organization = dialog.getByRole('combobox');
+  await organization.fill('sea');
+  await page.getByRole('option', { name: 'Observers at Sea' }).click();
+  await organization.press('Enter');
   await expect(dialog).toHaveCount(0);
   const [{ variables }] = await control.log('CreateAccount');
   expect(variables).toMatchObject({ account: { email: newEmail, department: { id: 2 } } });
