@@ -24,9 +24,7 @@ export class EarlierReadings {
 
   /** Before the cache is emptied for a new connection. */
   keep(): void {
-    const present = this.cache.extract();
-    const all = layOver(this.earlier, present);
-    this.earlier = Object.keys(all).length > MAX_RECORDS ? present : all;
+    this.add(this.cache.extract());
     this.isRecalled = false;
   }
 
@@ -47,7 +45,6 @@ export class EarlierReadings {
     return Object.keys(this.earlier).length === 0;
   }
 
-  /** A run that starts with a network must not take for present what was only recalled. */
   toStored(): KeptReadings {
     const present = this.cache.extract();
     return this.isRecalled
@@ -55,9 +52,15 @@ export class EarlierReadings {
       : { data: present, earlier: this.earlier };
   }
 
+  /** A new run is a new connection: what the one before has read may have changed since. */
   restore({ data, earlier = {} }: KeptReadings): void {
-    this.cache.restore(data);
     this.earlier = earlier;
+    this.add(data);
+  }
+
+  private add(newer: NormalizedCacheObject): void {
+    const all = layOver(this.earlier, newer);
+    this.earlier = Object.keys(all).length > MAX_RECORDS ? newer : all;
   }
 }
 

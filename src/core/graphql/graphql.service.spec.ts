@@ -262,13 +262,20 @@ describe('GraphqlService', () => {
   describe('with its cache kept on the device', () => {
     beforeEach(() => (connection.environment = { persistCache: true }));
 
-    it('answers from it in the next run, until the user logs out', async () => {
+    it('answers from it in a run without network, until the user logs out', async () => {
       await start('jane');
       await graphql.query({ query: LABEL });
       await vi.advanceTimersByTimeAsync(1000);
       await start('jane');
       await graphql.query({ query: LABEL });
-      expect(connection.operations).toEqual([]);
+      expect(connection.operations).toEqual(['Label']);
+
+      await vi.advanceTimersByTimeAsync(1000);
+      connection.deviceType = 'none';
+      await start('jane');
+      await expect(graphql.query({ query: LABEL })).resolves.toEqual({ label: 'text' });
+      connection.changeDevice('wifi');
+      await vi.advanceTimersByTimeAsync(1000);
       graphql.setUser(null);
       graphql.setAuthToken(null);
       await graphql.query({ query: LABEL });
