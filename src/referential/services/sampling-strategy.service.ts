@@ -128,16 +128,20 @@ export class SamplingStrategyService extends BaseReferentialService<
     const day = fromDateISOString(date);
     if (!programLabel || !strategyLabel || !day) throw new Error('Missing a required argument');
     const filter = { label: strategyLabel, levelLabel: programLabel };
-    const { data, errors } = await this.loadAll(0, 1, 'label', 'asc', filter, {
-      withEffort: true,
-      withTotal: false,
-      withParameterGroups: false,
-      fetchPolicy: 'cache-first',
-    });
-    if (errors?.length) throw errors[0];
-    return data[0]?.efforts
-      .filter((effort) => isInQuarterOf(effort, toShownDay(day)))
-      .reduce<StrategyEffort | undefined>(sum, undefined);
+    const find = async (fetchPolicy: FetchPolicy) => {
+      const { data, errors } = await this.loadAll(0, 1, 'label', 'asc', filter, {
+        withEffort: true,
+        withTotal: false,
+        withParameterGroups: false,
+        fetchPolicy,
+      });
+      if (errors?.length) throw errors[0];
+      return data[0]?.efforts
+        .filter((effort) => isInQuarterOf(effort, toShownDay(day)))
+        .reduce<StrategyEffort | undefined>(sum, undefined);
+    };
+    // Who is told that nothing is expected has it planned, and tries again.
+    return (await find('cache-first')) ?? find('network-only');
   }
 
   async fillEntities(

@@ -1,13 +1,16 @@
 import { TestBed } from '@angular/core/testing';
 import { firstValueFrom } from 'rxjs';
+import { GraphqlService } from '@core/graphql/graphql.service';
 import { ReferentialRef } from '@core/model';
 import { MethodIds } from '@core/model/model-constants';
+import { AppliedPeriod } from '@referential/model/applied-strategy';
 import { PmfmStrategy } from '@referential/model/pmfm-strategy';
 import { Strategy } from '@referential/model/strategy';
 import { PeerFixture } from './peer-fixture';
 import { ProgramRefService } from './program-ref.service';
 import { SamplingStrategyService } from './sampling-strategy.service';
 import { StrategyRefService } from './strategy-ref.service';
+import { StrategyMutations } from './strategy.queries';
 import { StrategyService } from './strategy.service';
 
 describe('StrategyService', () => {
@@ -169,6 +172,26 @@ describe('StrategyService', () => {
       expect(await effort('2026-05-10T08:00:00Z')).toBe(60);
       expect(await effort('2025-05-10T08:00:00Z')).toBeUndefined();
       expect(await effort('2026-08-10T08:00:00Z')).toBeUndefined();
+    });
+
+    it('finds what was planned elsewhere since', async () => {
+      const find = () =>
+        sampling.loadStrategyEffortByDate('BIO-PORT', '2026-BIO-0001', '2026-11-10T08:00:00Z');
+      expect(await find()).toBeUndefined();
+      const strategy = (await service.load(3))!;
+      strategy.appliedStrategies[0].appliedPeriods!.push(
+        AppliedPeriod.fromObject({
+          startDate: '2026-10-01T00:00:00Z',
+          endDate: '2026-12-31T00:00:00Z',
+          acquisitionNumber: 25,
+        }),
+      );
+      await TestBed.inject(GraphqlService).mutate({
+        mutation: StrategyMutations.save!,
+        variables: { data: service.asObject(strategy) },
+        fetchPolicy: 'no-cache',
+      });
+      expect((await find())?.expectedEffort).toBe(25);
     });
 
     it('shows the list when they cannot be counted, but deletes nothing', async () => {
