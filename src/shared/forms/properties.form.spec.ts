@@ -71,6 +71,13 @@ it('bounds the length of values only where asked, and never that of keys', () =>
   expect(form.valid).toBe(true);
 });
 
+it('offers no option to add while it is disabled', async () => {
+  form.value = {};
+  await fixture.whenStable();
+  fixture.nativeElement.querySelector('button').click();
+  expect(form.length).toBe(0);
+});
+
 it('forgets the blank last row without becoming dirty', () => {
   form.value = { title: 'A' };
   form.enable();
