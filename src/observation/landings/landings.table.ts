@@ -216,8 +216,6 @@ export class LandingsTable extends BaseMeasurementsTable<Landing, LandingFilter>
     if (!this.canEdit) this.disable();
     super.ngOnInit();
     this.setShowColumn('select', this.canEdit);
-    // The service has deleted them: nothing is left to save.
-    this.registerSubscription(this.onAfterDeletedRows.subscribe(() => this.markAsPristine()));
   }
 
   override generateTableId(): string {

@@ -66,11 +66,4 @@ export abstract class ProgramStrategiesTable<T extends Strategy>
     this.shownProgram = program;
     void this.setFilter({ ...this.filter, levelId: program.id });
   }
-
-  override async deleteSelection(event?: Event): Promise<number> {
-    const count = await super.deleteSelection(event);
-    // The server has deleted them already.
-    this.markAsPristine();
-    return count;
-  }
 }

@@ -348,6 +348,26 @@ describe('AppTable', () => {
     expect(labels()).toEqual(['OTB', 'GNS', 'PTB']);
   });
 
+  it('has nothing left to save when the service has deleted a row', async () => {
+    const { table, rows, click, type, labels } = await show();
+    await click(rows()[0]);
+    await type('OTT');
+    await click(checkBox(rows()[1]));
+    await click(button('BTN_DELETE'));
+    expect([labels(), table.dirty]).toEqual([['PTB', 'OTT'], false]);
+  });
+
+  it('shows the page before when the last one has lost its rows', async () => {
+    const { table, service, turnTo, stable } = await show();
+    await turnTo(2);
+    service.list = [];
+    service.total = 40;
+    service.publish();
+    await stable();
+    expect(service.calls.at(-1)?.[0]).toBe(20);
+    expect(table.paginator!.pageIndex).toBe(1);
+  });
+
   it('adds a row, gives it the focus, and forgets it without asking the service', async () => {
     const { table, service, element, click } = await show();
     await click(button('BTN_ADD'));

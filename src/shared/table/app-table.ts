@@ -321,10 +321,7 @@ export abstract class AppTable<T extends Entity, F = unknown> extends TableBase<
   private async savePending(): Promise<boolean> {
     const refuses = this.dataSource?.refusesSave;
     try {
-      const saved = await this.save();
-      // The owner of the rows has not saved them yet.
-      if (saved) this.markAsDirty({ emitEvent: false });
-      return saved || !refuses;
+      return (await this.save()) || !refuses;
     } catch {
       return false;
     }
@@ -372,7 +369,6 @@ export abstract class AppTable<T extends Entity, F = unknown> extends TableBase<
   private onDeleted(rows: TableElement<T>[]): void {
     if (this.editedRow && rows.includes(this.editedRow)) this.editedRow = undefined;
     this.updateRowCount();
-    this.markAsDirty({ emitEvent: false });
     this.markForCheck();
     this.onAfterDeletedRows.emit(rows);
   }

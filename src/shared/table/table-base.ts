@@ -683,6 +683,7 @@ export abstract class TableBase<T extends Entity, F = unknown>
       this.renewSelectionByEntity();
       this.markAsUntouched({ emitEvent: false });
       this.markAsPristine({ emitEvent: false });
+      if (!this.visibleRowCount) this.leaveMissingPage();
     }
     if (result) this.keepPage();
     this.markForCheck();
@@ -724,6 +725,14 @@ export abstract class TableBase<T extends Entity, F = unknown>
     if (!this.paginator || !this.hasAddress) return;
     const { pageIndex, pageSize, filter } = this;
     this.pageMemory.keep(this.settingsId, { pageIndex, pageSize, filter });
+  }
+
+  /** The last page goes with its last rows. */
+  private leaveMissingPage(): void {
+    const lastIndex = Math.max(Math.ceil(this.totalRowCount / this.pageSize) - 1, 0);
+    if (this.pageIndex <= lastIndex) return;
+    this.showPage(lastIndex);
+    this.onRefresh.emit();
   }
 
   private showPage(index: number): void {
