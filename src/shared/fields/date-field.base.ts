@@ -102,11 +102,14 @@ export abstract class DateFieldBase extends MaskedFieldBase<string> {
     this.edited();
   }
 
-  /** The typed day, as midnight in UTC. A leading zero may be left out; 31/02 is no day. */
+  /** The typed day, as midnight in UTC. Each leading zero may be left out; 31/02 is no day. */
   protected parseDay(): Dayjs | null {
     const text = (this.dayControl.value ?? '').replaceAll(this.placeholderChar(), '');
     const pattern = this.dayPattern();
-    const patterns = [pattern, pattern.replace('DD', 'D').replace('MM', 'M')];
+    const patterns = [pattern, pattern.replace('DD', 'D')].flatMap((format) => [
+      format,
+      format.replace('MM', 'M'),
+    ]);
     const days = patterns.map((format) => dayjs.utc(text, format, true));
     return days.find((day) => day.isValid()) ?? null;
   }

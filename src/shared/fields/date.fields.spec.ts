@@ -98,6 +98,7 @@ describe('a day', () => {
     ['04/03/1969', { validDate: true }],
     ['', { required: true }],
     ['4/3/2022', null],
+    ['4/03/2022', null],
   ])('typed as "%s" gives %o', (text, errors) => {
     type('day', text);
     host.day.updateValueAndValidity();

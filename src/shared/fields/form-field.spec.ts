@@ -90,6 +90,12 @@ it.each<[FormFieldType, string, unknown, object | null]>([
   expect(inputs()[0].value).toBe(text);
 });
 
+it('goes up by one with the arrow key, and keeps the decimals', async () => {
+  await open({ type: 'double' }, 12.55);
+  inputs()[0].dispatchEvent(new KeyboardEvent('keydown', { key: 'ArrowUp' }));
+  expect(host.control.value).toBe(13.55);
+});
+
 it('finds the control by the key of the definition, and follows the other field', async () => {
   await open({ type: 'string', required: true });
   expect(host.control.errors).toEqual({ required: true });

@@ -55,9 +55,14 @@ export class NumberInput extends TextFieldBase<number> {
   }
 
   private stepBy(step: number): void {
-    const decimals = String(this.step()).split('.')[1]?.length ?? 0;
-    const value = Number((Number(this.value ?? 0) + step).toFixed(decimals));
+    const before = Number(this.value ?? 0);
+    const decimals = Math.max(...[before, step].map(countDecimals));
+    const value = Number((before + step).toFixed(decimals));
     this.show(Math.min(Math.max(value, this.lowest() ?? -Infinity), this.highest() ?? Infinity));
     this.edited();
   }
+}
+
+function countDecimals(value: number): number {
+  return String(value).split('.')[1]?.length ?? 0;
 }
