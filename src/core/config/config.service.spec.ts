@@ -123,6 +123,19 @@ describe('ConfigService', () => {
     expect(stored.get('configuration')).toEqual({ id: 1, label: 'stored' });
   });
 
+  it('knows the records of a slow server as at the last start, and those of another one not', async () => {
+    const properties = { 'brenthal.enumeration.taxonomicLevel.SPECIES.id': '28' };
+    const { SPECIES } = TaxonomicLevelIds;
+    stored.set('configuration', { id: 1, label: 'a', properties, peerUrl: network.peer.url });
+    answers = [() => new Promise(() => undefined)];
+    const { published } = await start();
+    expect([TaxonomicLevelIds.SPECIES, published]).toEqual([28, []]);
+
+    network.peer = { url: 'https://b.example' };
+    onStart.next();
+    expect(TaxonomicLevelIds.SPECIES).toBe(SPECIES);
+  });
+
   it("asks another server for nothing that the former one's options have chosen", async () => {
     const properties = { 'brenthal.enumeration.taxonomicLevel.SPECIES.id': '28' };
     const { SPECIES } = TaxonomicLevelIds;

@@ -80,6 +80,7 @@ export class ConfigService extends SoftwareService<Configuration> {
       this.leaveFormerServer();
       void this.restart();
     });
+    void this.recallEnumerations();
     if (this.graphql.started) void this.start();
   }
 
@@ -197,7 +198,16 @@ export class ConfigService extends SoftwareService<Configuration> {
 
   /** At once: the former server's identifiers and options must not decide what the new one is asked for. */
   private leaveFormerServer(): void {
-    if (this.current && this.peerUrl !== this.network.peer?.url) this.publish(this.defaults());
+    const isKnown = this.current || this.peerUrl;
+    if (isKnown && this.peerUrl !== this.network.peer?.url) this.publish(this.defaults());
+  }
+
+  /** Pages open before a slow server answers: until then, they know its profiles and records as at the last start. */
+  private async recallEnumerations(): Promise<void> {
+    const stored = await this.readStored();
+    if (!stored || this.current || this.isOfAnother(stored)) return;
+    this.peerUrl = stored.peerUrl;
+    updateModelEnumerations(Configuration.fromObject(stored));
   }
 
   private async loadOrRestoreLocally(): Promise<Configuration> {
@@ -233,10 +243,13 @@ export class ConfigService extends SoftwareService<Configuration> {
 
   /** Nothing when the device has none of this server. */
   private async restoreLocally(): Promise<Configuration | undefined> {
-    const source = await this.readStored();
+    const stored = await this.readStored();
+    return stored && !this.isOfAnother(stored) ? Configuration.fromObject(stored) : undefined;
+  }
+
+  private isOfAnother({ peerUrl }: StoredConfiguration): boolean {
     const current = this.network.peer?.url;
-    const isOfAnother = current && source?.peerUrl && source.peerUrl !== current;
-    return isOfAnother ? undefined : (Configuration.fromObject(source) ?? undefined);
+    return !!current && !!peerUrl && peerUrl !== current;
   }
 
   /** What cannot be read counts as none. */
