@@ -357,6 +357,23 @@ describe('AppTable', () => {
     expect([labels(), table.dirty]).toEqual([['PTB', 'OTT'], false]);
   });
 
+  it('forgets why a deletion or a save was refused once a row can go', async () => {
+    const { table, service, rows, click, type } = await show();
+    await click(checkBox(rows()[1]));
+    service.failure = new Error('refused');
+    await click(button('BTN_DELETE'));
+    expect(table.error).toBe('Unable to delete row');
+    service.failure = undefined;
+    await click(button('BTN_DELETE'));
+    expect(table.error).toBeNull();
+
+    await click(rows()[0]);
+    await type('');
+    await expect(table.save()).rejects.toBeDefined();
+    await click(button('BTN_UNDO'));
+    expect(table.error).toBeNull();
+  });
+
   it('shows the page before when the last one has lost its rows', async () => {
     const { table, service, turnTo, stable } = await show();
     await turnTo(2);

@@ -139,6 +139,7 @@ export abstract class AppTable<T extends Entity, F = unknown> extends TableBase<
     const asks = this.confirmBeforeDelete || this.onBeforeDeleteRows.observed;
     if (row.id !== NEW_ROW_ID && asks && !confirmed && !(await this.canDeleteRows([row]))) return;
     if (row === this.editedRow) this.editedRow = undefined;
+    this.resetError();
     try {
       await this.dataSource?.cancelOrDelete(row);
     } catch (error) {
@@ -223,6 +224,7 @@ export abstract class AppTable<T extends Entity, F = unknown> extends TableBase<
     const rows = [...this.selection.selected].sort((a, b) => b.id - a.id);
     // What is selected meanwhile is for the next deletion.
     this.selection.deselect(...rows);
+    this.resetError();
     try {
       await this.dataSource?.deleteAll(rows);
     } catch (error) {
