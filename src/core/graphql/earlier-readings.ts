@@ -18,20 +18,16 @@ const MAX_RECORDS = 100_000;
  */
 export class EarlierReadings {
   private earlier: NormalizedCacheObject = {};
-  private isRecalled = false;
 
   constructor(private readonly cache: ObservableCache) {}
 
   /** Before the cache is emptied for a new connection. */
   keep(): void {
     this.add(this.cache.extract());
-    this.isRecalled = false;
   }
 
   /** When there is no network. */
   recall(): void {
-    if (this.isRecalled) return;
-    this.isRecalled = true;
     if (this.isEmpty) return;
     this.cache.restore(layOver(this.earlier, this.cache.extract()));
     this.earlier = {};
@@ -46,10 +42,7 @@ export class EarlierReadings {
   }
 
   toStored(): KeptReadings {
-    const present = this.cache.extract();
-    return this.isRecalled
-      ? { data: {}, earlier: present }
-      : { data: present, earlier: this.earlier };
+    return { data: this.cache.extract(), earlier: this.earlier };
   }
 
   /** A new run is a new connection: what the one before has read may have changed since. */
