@@ -45,7 +45,6 @@ test.describe('on a phone', () => {
       await page.evaluate(() => navigator.serviceWorker.ready.then(() => undefined));
       await expect.poll(() => stored(page, 'settings')).toEqual(expect.any(String));
       // As after an import of reference data.
-      await expect.poll(() => stored(page, 'settings')).toBeDefined();
       const settings = JSON.parse((await stored(page, 'settings')) as string);
       await page.goto(`${url}/api/favicon`);
       await store(
