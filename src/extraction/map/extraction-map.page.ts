@@ -247,10 +247,6 @@ export class ExtractionMapPage extends ExtractionAbstractPage<AggregationType, M
     if (data && (await this.setType(data)) && !this.hasData()) this.filterOpen.set(true);
   }
 
-  protected getI18nSheetName(sheetName: string | undefined): string | undefined {
-    return this.titles.getShortSheetName(sheetName, this.type());
-  }
-
   protected onPointed(cell: Cell | undefined): void {
     this.pointer.next(cell);
   }
