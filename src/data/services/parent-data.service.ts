@@ -56,7 +56,7 @@ export abstract class ParentDataService<
   S extends BaseEntitySubscriptions = BaseEntitySubscriptions,
 > extends RootDataSynchroService<T, F, Q, M, S> {
   protected readonly outbox = inject(Outbox);
-  protected abstract readonly children: ChildRecords;
+  abstract readonly children: ChildRecords;
   /** Sorts the lists for which no other column is chosen. */
   protected abstract readonly dateColumn: string;
 

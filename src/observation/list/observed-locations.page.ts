@@ -33,7 +33,6 @@ import { RESERVED_END_COLUMNS, RESERVED_START_COLUMNS } from '@shared/table/app-
 import { TABLE_IMPORTS } from '@shared/table/table.imports';
 import { AddButtonComponent } from '@shared/toolbar/add-button.component';
 import { ToolbarComponent } from '@shared/toolbar/toolbar.component';
-import { Landing } from '@trip/model/landing';
 import { ObservedLocation } from '@trip/model/observed-location';
 import {
   ObservedLocationFilter,
@@ -96,7 +95,7 @@ export class ObservedLocationsPage
   );
 
   protected readonly featureId = ObservedLocationsPageSettingsEnum.FEATURE_ID;
-  protected readonly children = { type: Landing.TYPENAME, parentKey: 'observedLocationId' };
+  protected readonly children = inject(ObservedLocationService).children;
   protected readonly personsToString = personsToString;
   protected showFilter = false;
   /** Chosen for an import that may have to be tried again. Kept for the next visit once it has succeeded. */

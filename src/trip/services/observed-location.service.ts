@@ -79,7 +79,7 @@ export class ObservedLocationService
 {
   protected readonly featureName = OBSERVED_LOCATION_FEATURE_NAME;
   protected readonly dateColumn = 'startDateTime';
-  protected readonly children = {
+  readonly children = {
     type: Landing.TYPENAME,
     parentKey: 'observedLocationId',
     listKey: 'landings',

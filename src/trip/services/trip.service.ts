@@ -87,7 +87,7 @@ export class TripService
 {
   protected readonly featureName = TRIP_FEATURE_NAME;
   protected readonly dateColumn = 'departureDateTime';
-  protected readonly children = {
+  readonly children = {
     type: Operation.TYPENAME,
     parentKey: 'tripId',
     listKey: 'operations',

@@ -33,7 +33,6 @@ import { TableElement } from '@shared/table/table-element';
 import { TABLE_IMPORTS } from '@shared/table/table.imports';
 import { AddButtonComponent } from '@shared/toolbar/add-button.component';
 import { ToolbarComponent } from '@shared/toolbar/toolbar.component';
-import { Operation } from '@trip/model/operation';
 import { Trip } from '@trip/model/trip';
 import { TripFilter } from '@trip/model/trip-filter';
 import { TripsPageSettingsEnum } from '@trip/model/trips-page-settings';
@@ -88,7 +87,7 @@ export class TripTable extends AppRootTable<Trip, TripFilter> implements OnInit 
   });
 
   protected readonly featureId = TripsPageSettingsEnum.FEATURE_ID;
-  protected readonly children = { type: Operation.TYPENAME, parentKey: 'tripId' };
+  protected readonly children = inject(TripService).children;
   protected readonly personsToString = personsToString;
   protected showFilter = false;
 
