@@ -19,3 +19,6 @@ export const DataErrorCodes = {
 export function dataError(name: keyof typeof DataErrorCodes): AppError {
   return { code: DataErrorCodes[name], message: `ERROR.${name}` };
 }
+
+/** What a page still shows has been sent or deleted since. */
+export const NO_LONGER_ON_DEVICE: AppError = { code: 0, message: 'ERROR.NO_LONGER_ON_DEVICE' };

@@ -17,7 +17,7 @@ import {
 } from '@core/services/base-entity.service';
 import { LocalSettingsService } from '@core/settings/local-settings.service';
 import { EntitiesStorage } from '@core/storage/entities-storage';
-import { dataError } from '@data/model/data-error-codes';
+import { dataError, NO_LONGER_ON_DEVICE } from '@data/model/data-error-codes';
 import { DataRootEntityUtils } from '@data/model/data-root-entity-utils';
 import { RootDataEntity } from '@data/model/root-data-entity';
 import { SynchronizationStatusEnum } from '@data/model/synchronization-status';
@@ -185,7 +185,7 @@ export abstract class RootDataSynchroService<
   protected async requireStored(id: number): Promise<PlainObject> {
     await this.settled(id);
     const stored = await this.entities.load<PlainObject>(id, this.typeName);
-    if (!stored) throw { code: 0, message: 'ERROR.NO_LONGER_ON_DEVICE' } satisfies AppError;
+    if (!stored) throw NO_LONGER_ON_DEVICE;
     return stored;
   }
 

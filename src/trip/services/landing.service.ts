@@ -37,6 +37,7 @@ import {
   EntitySaveOptions,
 } from '@core/services/base-entity.service';
 import { EntitiesStorage } from '@core/storage/entities-storage';
+import { NO_LONGER_ON_DEVICE } from '@data/model/data-error-codes';
 import { DataRootEntityUtils } from '@data/model/data-root-entity-utils';
 import { SynchronizationStatusEnum } from '@data/model/synchronization-status';
 import { BaseRootDataService } from '@data/services/base-root-data.service';
@@ -620,8 +621,6 @@ export class LandingService extends BaseRootDataService<Landing, LandingFilter> 
     return { data, total };
   }
 }
-
-const NO_LONGER_ON_DEVICE: AppError = { code: 0, message: 'ERROR.NO_LONGER_ON_DEVICE' };
 
 /** Where its observed location is, else its trip. */
 function isOnDevice(landing: Landing): boolean {

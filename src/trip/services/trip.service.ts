@@ -18,7 +18,7 @@ import { ShowToastOptions, Toasts } from '@core/messages/toasts';
 import { EntitySaveOptions } from '@core/services/base-entity.service';
 import { TrashRemoteService } from '@core/social/trash-remote.service';
 import { Measurement } from '@data/model/measurement';
-import { DataErrorCodes, dataError } from '@data/model/data-error-codes';
+import { DataErrorCodes, dataError, NO_LONGER_ON_DEVICE } from '@data/model/data-error-codes';
 import { DataRootEntityUtils } from '@data/model/data-root-entity-utils';
 import { fillRankOrder } from '@data/model/rank-order';
 import { SynchronizationStatusEnum } from '@data/model/synchronization-status';
@@ -169,7 +169,7 @@ export class TripService
     if (isNotNil(trip.id) && trip.id >= 0) throw new Error('Must be a local entity');
     await this.journal.settled(`${ObservedLocation.TYPENAME}:${trip.observedLocationId}`);
     const stored = isNil(trip.id) ? undefined : await this.requireStored(trip.id);
-    if (!(await this.landingOfTrip.hasParent(trip))) followParent(trip, stored);
+    if (!(await this.landingOfTrip.hasParent(trip))) takeStoredParent(trip, stored);
     this.fillDefaultProperties(trip);
     this.resetQualityProperties(trip);
     await this.fillOfflineDefaultProperties(trip);
@@ -533,8 +533,8 @@ function standAlone(trip: Trip): void {
 }
 
 /** Its observed location may have been sent while the page of the trip was open. */
-function followParent(trip: Trip, stored: PlainObject | undefined): void {
-  if (!stored) throw { code: 0, message: 'ERROR.NO_LONGER_ON_DEVICE' } satisfies AppError;
+function takeStoredParent(trip: Trip, stored: PlainObject | undefined): void {
+  if (!stored) throw NO_LONGER_ON_DEVICE;
   const { observedLocationId, landing } = stored as TripSource;
   Object.assign(trip, { observedLocationId, landing: Landing.fromObject(landing) });
 }
