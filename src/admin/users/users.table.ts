@@ -2,7 +2,6 @@ import { ChangeDetectionStrategy, Component, inject, OnInit } from '@angular/cor
 import { FormControl, FormGroup, ReactiveFormsModule } from '@angular/forms';
 import { MatFormFieldModule } from '@angular/material/form-field';
 import { MatInputModule } from '@angular/material/input';
-import { MatSelectModule } from '@angular/material/select';
 import { IonContent, IonFooter } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import { AccountService } from '@core/account/account.service';
@@ -14,7 +13,7 @@ import { IdenticonComponent } from '@shared/editor/identicon.component';
 import { ErrorTextPipe } from '@shared/fields/error-text.pipe';
 import { AppFormField } from '@shared/fields/form-field';
 import { PanelDefaults } from '@shared/fields/panel-defaults';
-import { SelectTyping } from '@shared/fields/select-typing.directive';
+import { SELECT_IMPORTS } from '@shared/fields/select.imports';
 import { ClearButtonComponent } from '@shared/forms/clear-button.component';
 import { FilterButtonComponent } from '@shared/forms/filter-button.component';
 import { FilterFormComponent } from '@shared/forms/filter-form.component';
@@ -48,8 +47,7 @@ import { PersonsDataSource } from './persons-data-source';
     IonFooter,
     MatFormFieldModule,
     MatInputModule,
-    MatSelectModule,
-    SelectTyping,
+    SELECT_IMPORTS,
     PanelDefaults,
     ReactiveFormsModule,
     StatusLabelComponent,

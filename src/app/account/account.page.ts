@@ -3,7 +3,6 @@ import { FormControl, FormGroup, ReactiveFormsModule } from '@angular/forms';
 import { MatButton } from '@angular/material/button';
 import { MatFormFieldModule } from '@angular/material/form-field';
 import { MatInput } from '@angular/material/input';
-import { MatSelectModule } from '@angular/material/select';
 import { MatTabsModule } from '@angular/material/tabs';
 import { IonButton, IonContent, IonFooter, IonIcon, IonSpinner } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
@@ -25,7 +24,7 @@ import { APP_LOCALES } from '@core/settings/local-settings';
 import { AppFormField } from '@shared/fields/form-field';
 import { FormFieldDefinition } from '@core/form/form-field-definition';
 import { TabLabelComponent } from '@shared/editor/tab-label.component';
-import { SelectTyping } from '@shared/fields/select-typing.directive';
+import { SELECT_IMPORTS } from '@shared/fields/select.imports';
 import { AutofocusDirective } from '@shared/gestures/autofocus.directive';
 import { ContentScroll } from '@shared/toolbar/content-scroll';
 import { FormButtonsBar } from '@shared/toolbar/form-buttons-bar.component';
@@ -64,8 +63,7 @@ const CONFIRMED: EmailConfirmation = {
     MatButton,
     MatFormFieldModule,
     MatInput,
-    MatSelectModule,
-    SelectTyping,
+    SELECT_IMPORTS,
     MatTabsModule,
     ReactiveFormsModule,
     TabLabelComponent,

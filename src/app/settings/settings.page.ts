@@ -7,7 +7,6 @@ import { MatFormFieldModule } from '@angular/material/form-field';
 import { MatIcon } from '@angular/material/icon';
 import { MatInput } from '@angular/material/input';
 import { MatMenuModule } from '@angular/material/menu';
-import { MatSelectModule } from '@angular/material/select';
 import { MatSlideToggle } from '@angular/material/slide-toggle';
 import { Router } from '@angular/router';
 import { IonButton, IonContent, IonFooter, IonSpinner } from '@ionic/angular';
@@ -23,7 +22,7 @@ import { EntityUtils } from '@core/model';
 import { NetworkService } from '@core/network/network.service';
 import { PlatformService } from '@core/platform/platform.service';
 import { APP_LOCALES, LocalSettings, UsageMode } from '@core/settings/local-settings';
-import { SelectTyping } from '@shared/fields/select-typing.directive';
+import { SELECT_IMPORTS } from '@shared/fields/select.imports';
 import { PropertiesForm } from '@shared/forms/properties.form';
 import { ContentScroll } from '@shared/toolbar/content-scroll';
 import { FormButtonsBar } from '@shared/toolbar/form-buttons-bar.component';
@@ -50,8 +49,7 @@ const INHERITED_FIELDS = ['locale', 'latLongFormat'] as const;
     MatIconButton,
     MatInput,
     MatMenuModule,
-    MatSelectModule,
-    SelectTyping,
+    SELECT_IMPORTS,
     MatSlideToggle,
     PropertiesForm,
     ReactiveFormsModule,

@@ -4,7 +4,6 @@ import { MatIconButton } from '@angular/material/button';
 import { MatFormFieldModule } from '@angular/material/form-field';
 import { MatIcon } from '@angular/material/icon';
 import { MatInputModule } from '@angular/material/input';
-import { MatSelectModule } from '@angular/material/select';
 import { TranslatePipe } from '@ngx-translate/core';
 import { FormFieldDefinition } from '@core/form/form-field-definition';
 import { FormUpdateOptions } from '@core/form/child-form';
@@ -14,7 +13,7 @@ import { Criterion, isNotEmptyCriterion } from '@extraction/model/extraction-fil
 import { ExtractionType } from '@extraction/model/extraction-type';
 import { ErrorTextPipe } from '@shared/fields/error-text.pipe';
 import { AppFormField } from '@shared/fields/form-field';
-import { SelectTyping } from '@shared/fields/select-typing.directive';
+import { SELECT_IMPORTS } from '@shared/fields/select.imports';
 import { AppForm } from '@shared/forms/app-form';
 import {
   CriterionRow,
@@ -40,8 +39,7 @@ type SheetForm = FormArray<CriterionRow>;
     MatIcon,
     MatIconButton,
     MatInputModule,
-    MatSelectModule,
-    SelectTyping,
+    SELECT_IMPORTS,
     ReactiveFormsModule,
     TranslatePipe,
   ],

@@ -13,7 +13,6 @@ import { MatButtonModule } from '@angular/material/button';
 import { MatCheckbox } from '@angular/material/checkbox';
 import { MatIcon } from '@angular/material/icon';
 import { MatInputModule } from '@angular/material/input';
-import { MatSelectModule } from '@angular/material/select';
 import { TranslatePipe } from '@ngx-translate/core';
 import { debounceTime, distinctUntilChanged, filter } from 'rxjs';
 import { FormUpdateOptions } from '@core/form/child-form';
@@ -27,7 +26,7 @@ import { AggregationService } from '@extraction/services/aggregation.service';
 import { ExtractionTitles } from '@extraction/services/extraction-titles.service';
 import { ReferentialForm } from '@referential/form/referential.form';
 import { LongTextField } from '@shared/fields/long-text.field';
-import { SelectTyping } from '@shared/fields/select-typing.directive';
+import { SELECT_IMPORTS } from '@shared/fields/select.imports';
 import { AppForm } from '@shared/forms/app-form';
 import { MarkdownComponent } from '@shared/modals/markdown.component';
 import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
@@ -68,8 +67,7 @@ const COLUMN_FIELDS = [
     MatCheckbox,
     MatIcon,
     MatInputModule,
-    MatSelectModule,
-    SelectTyping,
+    SELECT_IMPORTS,
     ReactiveFormsModule,
     ReferentialForm,
     TranslatePipe,

@@ -10,14 +10,13 @@ import { ReactiveFormsModule } from '@angular/forms';
 import { MatFormFieldModule } from '@angular/material/form-field';
 import { MatIconModule } from '@angular/material/icon';
 import { MatInputModule } from '@angular/material/input';
-import { MatSelectModule } from '@angular/material/select';
 import { TranslatePipe } from '@ngx-translate/core';
 import { FormUpdateOptions } from '@core/form/child-form';
 import { Referential, StatusList, StatusValue } from '@core/model';
 import { TranslateHtmlPipe } from '@core/pipes/translate.pipes';
 import { ErrorTextPipe } from '@shared/fields/error-text.pipe';
 import { LongTextField } from '@shared/fields/long-text.field';
-import { SelectTyping } from '@shared/fields/select-typing.directive';
+import { SELECT_IMPORTS } from '@shared/fields/select.imports';
 import { AppForm } from '@shared/forms/app-form';
 import { ValidatorService } from '@shared/table/validator.service';
 import { DESCRIPTION_MAX_LENGTH, ReferentialValidatorService } from './referential.validator';
@@ -37,8 +36,7 @@ import { StatusLabelComponent } from './status-label.component';
     MatFormFieldModule,
     MatIconModule,
     MatInputModule,
-    MatSelectModule,
-    SelectTyping,
+    SELECT_IMPORTS,
     ReactiveFormsModule,
     StatusLabelComponent,
     TranslateHtmlPipe,

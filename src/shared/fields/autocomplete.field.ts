@@ -19,7 +19,7 @@ import { MatFormFieldModule } from '@angular/material/form-field';
 import { MatIconModule } from '@angular/material/icon';
 import { MatInputModule } from '@angular/material/input';
 import { MatProgressBar } from '@angular/material/progress-bar';
-import { MatSelect, MatSelectModule } from '@angular/material/select';
+import { MatSelect } from '@angular/material/select';
 import { TranslatePipe } from '@ngx-translate/core';
 import { isNil, isNilOrBlank, isString } from '@core/functions';
 import { AutofocusDirective } from '@shared/gestures/autofocus.directive';
@@ -27,7 +27,7 @@ import { fieldAccessor } from './field.base';
 import { PanelDefaults } from './panel-defaults';
 import { ReachedDirective } from './reached.directive';
 import { EVERYTHING, Found } from './reference-field.base';
-import { SelectTyping } from './select-typing.directive';
+import { SELECT_IMPORTS } from './select.imports';
 import { SuggestingFieldBase } from './suggesting-field.base';
 import { SuggestionRow } from './suggestion-row.component';
 
@@ -50,7 +50,7 @@ export const REFERENCE_FIELD_IMPORTS = [
 @Component({
   selector: 'mat-autocomplete-field',
   changeDetection: ChangeDetectionStrategy.OnPush,
-  imports: [...REFERENCE_FIELD_IMPORTS, MatSelectModule, SelectTyping],
+  imports: [...REFERENCE_FIELD_IMPORTS, SELECT_IMPORTS],
   providers: [fieldAccessor(forwardRef(() => MatAutocompleteField))],
   templateUrl: './autocomplete.field.html',
   styleUrls: ['./fields.scss', './reference-field.scss'],

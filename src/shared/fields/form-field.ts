@@ -25,7 +25,6 @@ import {
 import { MatFormFieldModule } from '@angular/material/form-field';
 import { IonIcon } from '@ionic/angular';
 import { MatInputModule } from '@angular/material/input';
-import { MatSelectModule } from '@angular/material/select';
 import { TranslatePipe } from '@ngx-translate/core';
 import { addIcons } from 'ionicons';
 import { colorFill } from 'ionicons/icons';
@@ -54,7 +53,7 @@ import {
 } from '@core/form/form-field-definition';
 import { NumberInput } from './number-input';
 import { PanelDefaults } from './panel-defaults';
-import { SelectTyping } from './select-typing.directive';
+import { SELECT_IMPORTS } from './select.imports';
 
 /** Their release of Enter is handed on; the other editors use the key themselves. */
 const TYPES_WITH_ENTER: FormFieldType[] = ['integer', 'double', 'enum', 'string'];
@@ -78,8 +77,7 @@ const COMPACT_ERROR_KEYS: ErrorKeys = {
     MatDateTimeField,
     MatFormFieldModule,
     MatInputModule,
-    MatSelectModule,
-    SelectTyping,
+    SELECT_IMPORTS,
     PanelDefaults,
     NgTemplateOutlet,
     NumberInput,

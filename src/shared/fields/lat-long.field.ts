@@ -18,7 +18,6 @@ import {
 } from '@angular/forms';
 import { MatFormFieldModule } from '@angular/material/form-field';
 import { MatInputModule } from '@angular/material/input';
-import { MatSelectModule } from '@angular/material/select';
 import { TranslatePipe } from '@ngx-translate/core';
 import { LatLongFormat } from '@core/config/environment';
 import {
@@ -33,7 +32,7 @@ import { SharedValidators } from '@core/validators/shared-validators';
 import { maskedField, MaskedFieldBase } from './masked-field.base';
 import { DIGIT as d, emptyText, Mask, MaskedInput, SIGN } from './masked-input';
 import { PanelDefaults } from './panel-defaults';
-import { SelectTyping } from './select-typing.directive';
+import { SELECT_IMPORTS } from './select.imports';
 import { Reading } from './text-field.base';
 
 export const LAT_LONG_MASKS: Record<'latitude' | 'longitude', Record<LatLongFormat, Mask>> = {
@@ -59,8 +58,7 @@ const TEXT_DECIMALS: Record<LatLongFormat, number> = { DD: VALUE_DECIMALS, DDMM:
     MaskedInput,
     MatFormFieldModule,
     MatInputModule,
-    MatSelectModule,
-    SelectTyping,
+    SELECT_IMPORTS,
     PanelDefaults,
     NgTemplateOutlet,
     ReactiveFormsModule,

@@ -20,7 +20,6 @@ import { MatButtonModule } from '@angular/material/button';
 import { MatFormFieldModule } from '@angular/material/form-field';
 import { MatIconModule } from '@angular/material/icon';
 import { MatInputModule } from '@angular/material/input';
-import { MatSelectModule } from '@angular/material/select';
 import { IonSkeletonText } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import { isNil, isString } from '@core/functions';
@@ -28,7 +27,7 @@ import { FormArrayHelper, FormArrayHelperOptions } from '@core/form/form-array-h
 import { EntityUtils, KeyValue, PropertyMap } from '@core/model';
 import { ErrorTextPipe } from '@shared/fields/error-text.pipe';
 import { AppFormField } from '@shared/fields/form-field';
-import { SelectTyping } from '@shared/fields/select-typing.directive';
+import { SELECT_IMPORTS } from '@shared/fields/select.imports';
 import { FormFieldDefinition } from '@core/form/form-field-definition';
 import { ArrayForm } from './array-form';
 import { canHoldOption, optionToText } from './option-values';
@@ -52,8 +51,7 @@ const FIRST_TABINDEX = 20;
     MatFormFieldModule,
     MatIconModule,
     MatInputModule,
-    MatSelectModule,
-    SelectTyping,
+    SELECT_IMPORTS,
     ReactiveFormsModule,
     TranslatePipe,
   ],

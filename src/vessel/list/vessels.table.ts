@@ -9,7 +9,6 @@ import {
 import { FormControl, FormGroup, ReactiveFormsModule } from '@angular/forms';
 import { MatFormFieldModule } from '@angular/material/form-field';
 import { MatInput } from '@angular/material/input';
-import { MatSelectModule } from '@angular/material/select';
 import { TranslatePipe } from '@ngx-translate/core';
 import { openModal } from '@app/open-modal';
 import { EntityUtils, StatusIds, StatusList } from '@core/model';
@@ -24,7 +23,7 @@ import { StatusChoiceComponent } from '@data/table/status-choice.component';
 import { StatusLabelComponent } from '@referential/form/status-label.component';
 import { MatDateField } from '@shared/fields/date.field';
 import { PanelDefaults } from '@shared/fields/panel-defaults';
-import { SelectTyping } from '@shared/fields/select-typing.directive';
+import { SELECT_IMPORTS } from '@shared/fields/select.imports';
 import { ClearButtonComponent } from '@shared/forms/clear-button.component';
 import { FilterButtonComponent } from '@shared/forms/filter-button.component';
 import { FilterFormComponent } from '@shared/forms/filter-form.component';
@@ -59,8 +58,7 @@ const DESK_COLUMNS = ['features.startDate', 'features.endDate', 'comments'];
     MatFormFieldModule,
     MathAbsPipe,
     MatInput,
-    MatSelectModule,
-    SelectTyping,
+    SELECT_IMPORTS,
     PanelDefaults,
     ReactiveFormsModule,
     ReferentialToStringPipe,

@@ -13,7 +13,6 @@ import { MatFormFieldModule } from '@angular/material/form-field';
 import { MatIconModule } from '@angular/material/icon';
 import { MatInputModule } from '@angular/material/input';
 import { MatMenuModule } from '@angular/material/menu';
-import { MatSelectModule } from '@angular/material/select';
 import { MatSortable } from '@angular/material/sort';
 import { ParamMap } from '@angular/router';
 import { IonContent, IonFooter } from '@ionic/angular';
@@ -30,7 +29,7 @@ import { entityNameLabel } from '@referential/model/entity-name';
 import { ReferentialFilter } from '@core/model/referential-filter';
 import { ReferentialService, ReferentialType } from '@referential/services/referential.service';
 import { PanelDefaults } from '@shared/fields/panel-defaults';
-import { SelectTyping } from '@shared/fields/select-typing.directive';
+import { SELECT_IMPORTS } from '@shared/fields/select.imports';
 import { ClearButtonComponent } from '@shared/forms/clear-button.component';
 import { FilterButtonComponent } from '@shared/forms/filter-button.component';
 import { FilterFormComponent } from '@shared/forms/filter-form.component';
@@ -96,8 +95,7 @@ const DETAIL_PATHS: Record<string, string> = {
     MatIconModule,
     MatInputModule,
     MatMenuModule,
-    MatSelectModule,
-    SelectTyping,
+    SELECT_IMPORTS,
     PanelDefaults,
     ReactiveFormsModule,
     ReferentialToStringPipe,

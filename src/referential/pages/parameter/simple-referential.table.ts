@@ -2,7 +2,6 @@ import { ChangeDetectionStrategy, Component, inject, Input, OnInit } from '@angu
 import { ReactiveFormsModule } from '@angular/forms';
 import { MatIconModule } from '@angular/material/icon';
 import { MatInputModule } from '@angular/material/input';
-import { MatSelectModule } from '@angular/material/select';
 import { TranslatePipe } from '@ngx-translate/core';
 import { ENVIRONMENT } from '@core/config/environment';
 import { COMMENTS_MAX_LENGTH } from '@core/form/text-lengths';
@@ -15,7 +14,7 @@ import {
   ReferentialValidatorService,
 } from '@referential/form/referential.validator';
 import { StatusLabelComponent } from '@referential/form/status-label.component';
-import { SelectTyping } from '@shared/fields/select-typing.directive';
+import { SELECT_IMPORTS } from '@shared/fields/select.imports';
 import { AppInMemoryTable } from '@shared/table/app-in-memory-table';
 import { RESERVED_END_COLUMNS, RESERVED_START_COLUMNS } from '@shared/table/app-table';
 import { InMemoryEntitiesService } from '@shared/table/in-memory-entities.service';
@@ -32,8 +31,7 @@ import { ValidatorService } from '@shared/table/validator.service';
     DateFormatPipe,
     MatIconModule,
     MatInputModule,
-    MatSelectModule,
-    SelectTyping,
+    SELECT_IMPORTS,
     ReactiveFormsModule,
     StatusLabelComponent,
     TABLE_IMPORTS,
