@@ -6,7 +6,7 @@ export type Saved<R extends object = object> = R & { id: number };
 export interface Waiting<R extends object = object> {
   id?: number;
   type: string;
-  /** Of the server; none for a record that has no parent. */
+  /** None for a record that has no parent: those leave first. Parents of two types can have the same number. */
   parentId?: number;
   /** Who recorded it, "@" and the server it is for. */
   owner: string;
