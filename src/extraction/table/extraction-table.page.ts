@@ -108,7 +108,7 @@ export class ExtractionTablePage extends ExtractionAbstractPage<ExtractionType, 
   protected readonly table = computed<ShownTable>(() => ({
     loading: this.loading(),
     loaded: !!this.result(),
-    totalRowCount: this.total(),
+    visibleRowCount: this.rows().length,
     error: this.error(),
     dataSource: { rows: this.rows() },
     displayedColumns: this.displayedColumns(),

@@ -142,6 +142,14 @@ describe('The table of what a strategy measures', () => {
     });
   });
 
+  it('says so when the filter hides every entry', async () => {
+    await show([entry(1, 1, {})]);
+    const text = () => fixture.nativeElement.textContent;
+    expect(text()).not.toContain('COMMON.NO_RESULT');
+    await table.setFilter({ gearIds: [7] });
+    await vi.waitFor(() => expect(text()).toContain('COMMON.NO_RESULT'));
+  });
+
   it('drops the default value of another quantity, and offers the values of the new one', async () => {
     await show([entry(1, 1, { defaultValue: 190 })]);
     const { pmfm, defaultValue } = await open(0);

@@ -22,7 +22,7 @@ import { NearRows } from './near-rows';
 export interface ShownTable {
   readonly loading: boolean;
   readonly loaded: boolean;
-  readonly totalRowCount: number;
+  readonly visibleRowCount: number;
   readonly error: string | null;
   readonly displayedColumns?: readonly string[];
   readonly dataSource?: { readonly rows?: unknown } | null;
@@ -40,7 +40,7 @@ export interface ShownTable {
       <mat-progress-bar mode="indeterminate" [attr.aria-label]="'COMMON.LOADING' | translate" />
     }
     <ng-content />
-    @if (table().loaded && table().totalRowCount === 0 && !table().error) {
+    @if (table().loaded && table().visibleRowCount === 0 && !table().error) {
       <div class="table-empty">
         <p [innerHTML]="emptyText() | translateHtml"></p>
         <ng-content select="[empty]" />
