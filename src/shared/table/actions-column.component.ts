@@ -45,7 +45,7 @@ interface RowAction {
               type="button"
               [title]="action.text | translate"
               [attr.aria-label]="action.text | translate"
-              (click)="action.run($event)"
+              (click)="actionOf(row).run($event)"
             >
               <mat-icon>{{ action.icon }}</mat-icon>
             </button>

@@ -403,6 +403,15 @@ describe('AppTable', () => {
     expect(document.activeElement).toBe(element.querySelector(`td ${button('BTN_ADD')}`));
   });
 
+  it('keeps a row that becomes valid in the moment before its button is pressed', async () => {
+    const { table, labels, element, click } = await show();
+    await click(button('BTN_ADD'));
+    const pressed = element.querySelector(`td ${button('BTN_DELETE')}`)!;
+    table.editedRow!.validator!.patchValue({ label: 'FPO' });
+    await click(pressed);
+    expect(labels()).toContain('FPO');
+  });
+
   it('takes the row that follows an added one for none until something is typed in it', async () => {
     const { table, service, click, type, labels } = await show();
     await click(button('BTN_ADD'));
