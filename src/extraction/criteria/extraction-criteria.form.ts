@@ -1,4 +1,12 @@
-import { ChangeDetectionStrategy, Component, computed, inject, Input, input } from '@angular/core';
+import {
+  ChangeDetectionStrategy,
+  Component,
+  computed,
+  inject,
+  Injector,
+  Input,
+  input,
+} from '@angular/core';
 import { FormArray, FormGroup, ReactiveFormsModule } from '@angular/forms';
 import { MatIconButton } from '@angular/material/button';
 import { MatFormFieldModule } from '@angular/material/form-field';
@@ -15,6 +23,7 @@ import { ErrorTextPipe } from '@shared/fields/error-text.pipe';
 import { AppFormField } from '@shared/fields/form-field';
 import { SELECT_IMPORTS } from '@shared/fields/select.imports';
 import { AppForm } from '@shared/forms/app-form';
+import { focusLastRow } from '@shared/forms/focus-last-row';
 import {
   CriterionRow,
   ExtractionCriteriaValidatorService,
@@ -47,6 +56,7 @@ type SheetForm = FormArray<CriterionRow>;
 })
 export class ExtractionCriteriaForm extends AppForm<Record<string, Criterion[]>> {
   private readonly validator = inject(ExtractionCriteriaValidatorService);
+  private readonly injector = inject(Injector);
 
   /** Those of the current sheet, with their shown names. */
   readonly columns = input<ExtractionColumn[] | null>();
@@ -154,6 +164,11 @@ export class ExtractionCriteriaForm extends AppForm<Record<string, Criterion[]>>
     this._type?.sheetNames?.forEach((name) => this.getSheetForm(name));
     if (this._sheetName) this.getSheetForm(this._sheetName);
     this.markForCheck();
+  }
+
+  protected addByButton(): void {
+    this.addFilterCriterion();
+    focusLastRow(this.injector);
   }
 
   protected getOperators({ value: { name } }: CriterionRow): typeof OPERATORS {

@@ -3,6 +3,7 @@ import {
   ChangeDetectionStrategy,
   Component,
   inject,
+  Injector,
   Input,
   OnInit,
   signal,
@@ -28,6 +29,7 @@ import { ReferentialForm } from '@referential/form/referential.form';
 import { LongTextField } from '@shared/fields/long-text.field';
 import { SELECT_IMPORTS } from '@shared/fields/select.imports';
 import { AppForm } from '@shared/forms/app-form';
+import { focusLastRow } from '@shared/forms/focus-last-row';
 import { MarkdownComponent } from '@shared/modals/markdown.component';
 import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
 import {
@@ -97,6 +99,7 @@ export class AggregationTypeForm extends AppForm<AggregationType> implements OnI
 
   protected readonly titles = inject(ExtractionTitles);
   private readonly products = inject(AggregationService);
+  private readonly injector = inject(Injector);
   /** Whose columns can be chosen. */
   protected data?: AggregationType;
 
@@ -200,6 +203,7 @@ export class AggregationTypeForm extends AppForm<AggregationType> implements OnI
 
   protected addStrata(): void {
     this.stratumHelper.add();
+    focusLastRow(this.injector, '.strata');
   }
 
   protected removeStrata(index: number): void {

@@ -78,6 +78,17 @@ it('offers no option to add while it is disabled', async () => {
   expect(form.length).toBe(0);
 });
 
+it('gives the focus to the option that a button has added', async () => {
+  document.body.append(fixture.nativeElement);
+  form.value = { title: 'A' };
+  form.enable();
+  await fixture.whenStable();
+  fixture.nativeElement.querySelector('[aria-label="PROGRAM.BTN_ADD_PROPERTY"]').click();
+  await fixture.whenStable();
+  const selects = fixture.nativeElement.querySelectorAll('mat-select');
+  expect([selects.length, document.activeElement]).toEqual([2, selects[1]]);
+});
+
 it('forgets the blank last row without becoming dirty', () => {
   form.value = { title: 'A' };
   form.enable();

@@ -30,6 +30,7 @@ import { AppFormField } from '@shared/fields/form-field';
 import { SELECT_IMPORTS } from '@shared/fields/select.imports';
 import { FormFieldDefinition } from '@core/form/form-field-definition';
 import { ArrayForm } from './array-form';
+import { focusLastRow } from './focus-last-row';
 import { canHoldOption, optionToText } from './option-values';
 
 export type PropertyRow = FormGroup<{
@@ -106,6 +107,11 @@ export class PropertiesForm extends ArrayForm<KeyValue, KeyValue[] | PropertyMap
   add(): void {
     this.helper!.add();
     this.markForCheck();
+  }
+
+  protected addByButton(): void {
+    this.add();
+    focusLastRow(this.injector);
   }
 
   removeAt(index: number): void {
