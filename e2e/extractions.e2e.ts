@@ -64,3 +64,28 @@ test('refuses to save a product that another supervisor has changed, and keeps w
   await expect(page.getByRole('alert')).toContainText('Someone else has changed this record');
   await expect(name).toHaveValue('Catches of the year');
 });
+
+test('shows other data once a product is deleted, not that it is missing', async ({
+  page,
+  control,
+}) => {
+  const { url, accounts, password } = control.peer;
+  const other = await TestClient.login(url, accounts[1]);
+  const type = {
+    label: 'catches-new',
+    name: 'Squares',
+    statusId: 1,
+    recorderDepartment: { id: 1 },
+  };
+  const { label } = await other.read<{ label: string }>(SAVE, { type });
+  await login(page, accounts[1], password);
+  await page.goto(`/extraction/data?category=PRODUCT&label=${label}`);
+  await page.getByRole('button', { name: 'Options' }).click();
+  await page.getByRole('menuitem', { name: 'Edit' }).click();
+  await expect(page.getByRole('textbox', { name: 'Name' })).toHaveValue('Squares');
+  await page.getByRole('button', { name: 'Options' }).click();
+  await page.getByRole('menuitem', { name: 'Delete' }).click();
+  await page.locator('ion-alert').getByRole('button', { name: 'Delete' }).click();
+  await expect(page.locator('ion-title')).toContainText('Real time');
+  await expect(page.locator('td.mat-column-port')).toHaveCount(20);
+});

@@ -39,6 +39,8 @@ import { AggregationTypeForm } from './aggregation-type.form';
 export class AggregationTypePage extends AppEntityEditor<AggregationType> {
   @ViewChild('typeForm', { static: true }) readonly typeForm!: AggregationTypeForm;
 
+  /** Once the product is gone: the page before may show its data. */
+  protected backHref?: string;
   private readonly account = inject(AccountService);
   private readonly network = inject(NetworkService);
 
@@ -114,6 +116,7 @@ export class AggregationTypePage extends AppEntityEditor<AggregationType> {
 
   protected override async onEntityDeleted(): Promise<void> {
     this.defaultBackHref = '/extraction/data';
+    this.backHref = this.defaultBackHref;
   }
 
   protected getFirstInvalidTabIndex(): number {

@@ -475,6 +475,8 @@ export abstract class AppEntityEditor<T extends Entity>
       return false;
     }
     this.changesSettled = true;
+    // The toolbar must know a way back that leads past what is gone.
+    this.markForCheck();
     this.later(() => {
       if (this.appToolbar?.canGoBack) void this.appToolbar.goBack();
       else void this.router.navigateByUrl('/');
