@@ -530,6 +530,21 @@ describe('AppTable', () => {
     expect(answer).toHaveBeenCalledTimes(2);
   });
 
+  it('counts a new row once when the service publishes its page again during the save', async () => {
+    const { table, service, click, type } = await show();
+    const saveAll = service.saveAll.bind(service);
+    service.saveAll = async (entities) => {
+      const page = service.list;
+      const saved = await saveAll(entities);
+      Object.assign(service, { list: page, total: 4 }).publish();
+      return saved;
+    };
+    await click(button('BTN_ADD'));
+    await type('GTR');
+    await table.save();
+    expect([table.totalRowCount, table.visibleRowCount]).toEqual([4, 4]);
+  });
+
   it('counts the pages before when the service does not know the total', async () => {
     const { table, service, turnTo } = await show();
     service.total = undefined;

@@ -695,6 +695,8 @@ export abstract class TableBase<T extends Entity, F = unknown>
     this.totalRowCount = result?.data ? (result.total ?? this.pageOffset + loaded) : 0;
     // Rows that the user has added stay beside those of the service.
     this.updateRowCount();
+    // What is published during a save already counts the rows that it adds.
+    if (this.dataSource?.saving) this.totalRowCount = result?.total ?? this.totalRowCount;
   }
 
   private renewSelectionByEntity(): void {
