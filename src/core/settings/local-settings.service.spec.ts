@@ -111,15 +111,20 @@ describe('LocalSettingsService', () => {
     expect(stored).toContain('Nordet');
   });
 
-  it('leaves in place what was set in another tab', async () => {
+  it('leaves in place what was set in another tab, also while it has changes to write', async () => {
     const [tab, other] = [await startWith(), await startWith()];
+    void other.apply({ usageMode: 'FIELD' });
     await tab.apply({ latLongFormat: 'DD' }, { persistImmediate: true });
     for (const key of Object.keys(localStorage)) {
       window.dispatchEvent(new StorageEvent('storage', { key }));
     }
     await vi.advanceTimersByTimeAsync(0);
     await other.apply({ locale: 'fr' }, { persistImmediate: true });
-    expect(JSON.parse(stored ?? '')).toMatchObject({ latLongFormat: 'DD', locale: 'fr' });
+    expect(JSON.parse(stored ?? '')).toMatchObject({
+      latLongFormat: 'DD',
+      locale: 'fr',
+      usageMode: 'FIELD',
+    });
   });
 
   it('does not overwrite the stored record before it has been read', async () => {

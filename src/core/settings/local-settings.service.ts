@@ -72,6 +72,8 @@ export class LocalSettingsService {
   private starting?: Promise<LocalSettings>;
   private _started = false;
   private isUnsaved = false;
+  /** The record that the device has, as far as this tab knows. */
+  private written = '{}';
   private readonly changes = new Subject<LocalSettings>();
   private readonly persistRequests = new Subject<void>();
 
@@ -309,16 +311,7 @@ export class LocalSettingsService {
   }
 
   async restoreLocally(): Promise<LocalSettings> {
-    const stored = await this.readStored();
-    if (stored) {
-      console.info('[settings] Restoring previous settings...');
-      // The device itself knows these two.
-      delete stored.mobile;
-      delete stored.touchUi;
-      Object.assign(this.data, stored);
-    }
-    this.changes.next(this.data);
-    return this.data;
+    return this.takeStored(await this.readStored());
   }
 
   /** Without the flag, the record is written once nothing has changed for a while. */
@@ -381,13 +374,38 @@ export class LocalSettingsService {
     if (!this.tabLogin.isCurrent) return;
     this.debug('Store local settings');
     this.isUnsaved = false;
-    await this.storage.set(SETTINGS_STORAGE_KEY, JSON.stringify(this.data));
+    this.written = JSON.stringify(this.data);
+    await this.storage.set(SETTINGS_STORAGE_KEY, this.written);
     tellOtherTabs();
   }
 
   /** Each tab writes the whole record: with an old one, it would undo what was set or imported in another. */
   private async followOtherTab(): Promise<void> {
-    if (!this.isUnsaved) await this.restoreLocally();
+    const stored = await this.readStored();
+    this.takeStored(stored, this.isUnsaved ? this.unsavedFields() : {});
+  }
+
+  private takeStored(stored?: LocalSettings, unsaved: LocalSettings = {}): LocalSettings {
+    if (stored) {
+      console.info('[settings] Restoring previous settings...');
+      // The device itself knows these two.
+      delete stored.mobile;
+      delete stored.touchUi;
+      Object.assign(this.data, stored);
+    }
+    this.written = JSON.stringify(this.data);
+    Object.assign(this.data, unsaved);
+    this.changes.next(this.data);
+    return this.data;
+  }
+
+  private unsavedFields(): LocalSettings {
+    const written = JSON.parse(this.written);
+    return Object.fromEntries(
+      Object.entries(this.data).filter(
+        ([field, value]) => JSON.stringify(value) !== JSON.stringify(written[field]),
+      ),
+    );
   }
 
   private debug(message: string): void {
