@@ -60,3 +60,18 @@ test('what two observers enter in one calendar is there for both', async ({
   expect(saved.slice(3).map(({ vesselSnapshot }) => vesselSnapshot.name)).toEqual(names);
   await colleague.close();
 });
+
+test('leaves a calendar that is being saved without a question', async ({
+  page,
+  peer,
+  control,
+}) => {
+  await login(page, peer.accounts[1], peer.password);
+  await page.goto('/observations/4');
+  await expect(calendar(page).getByRole('row')).toHaveCount(4);
+  await addVessel(page, 9);
+  await control.set({ delay: { ms: 1000, operation: 'SaveAggregatedLandings' } });
+  await save(page).click();
+  await page.getByRole('button', { name: 'Back' }).click();
+  await expect(page).toHaveURL(/\/observations$/);
+});

@@ -169,7 +169,9 @@ export class ObservedLocationPage extends AppRootDataEditor<ObservedLocation> im
 
   /** Days of the calendar that a new start would hide are lost from sight only if the user agrees. */
   override async save(event?: Event, options?: DataServiceOptions): Promise<boolean> {
-    if (this.isOnlyCalendarDirty && !this.loading && !this.saving) return this.saveCalendar();
+    if (this.isOnlyCalendarDirty && !this.loading && !this.saving) {
+      return this.awaitBeforeLeave(this.saveCalendar());
+    }
     return (await this.confirmDaysLeftOut()) && super.save(event, options);
   }
 

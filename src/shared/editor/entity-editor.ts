@@ -365,7 +365,12 @@ export abstract class AppEntityEditor<T extends Entity>
 
   /** Gives true when everything is saved, also when there was nothing to save. Shows what went wrong otherwise. */
   save(_event?: Event, options?: DataServiceOptions): Promise<boolean> {
-    const save = this.saveOnce(options).finally(() => this.saves.delete(save));
+    return this.awaitBeforeLeave(this.saveOnce(options));
+  }
+
+  /** Who leaves the page during this save waits for it, and isn't asked what to do with the changes. */
+  protected awaitBeforeLeave(saving: Promise<boolean>): Promise<boolean> {
+    const save = saving.finally(() => this.saves.delete(save));
     this.saves.add(save);
     return save;
   }
