@@ -13,6 +13,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { MatAutocompleteFieldConfig } from '@core/form/autocomplete-field-config';
 import { FormArrayHelper } from '@core/form/form-array-helper';
 import { MatAutocompleteField } from '@shared/fields/autocomplete.field';
+import { RowButtonsComponent } from '@shared/forms/row-buttons.component';
 
 /** Fields for references below each other, each with a button that offers only what the program uses already. */
 @Component({
@@ -23,7 +24,14 @@ import { MatAutocompleteField } from '@shared/fields/autocomplete.field';
       color: var(--ion-color-primary);
     }
   `,
-  imports: [MatAutocompleteField, MatIcon, MatIconButton, ReactiveFormsModule, TranslatePipe],
+  imports: [
+    MatAutocompleteField,
+    MatIcon,
+    MatIconButton,
+    ReactiveFormsModule,
+    RowButtonsComponent,
+    TranslatePipe,
+  ],
   // Shows the controls of its form, and so is checked with it.
   // eslint-disable-next-line @angular-eslint/prefer-on-push-component-change-detection
   changeDetection: ChangeDetectionStrategy.Default,
