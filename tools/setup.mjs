@@ -1,4 +1,4 @@
-// Installs what is missing, with nothing but Node itself.
+// Installs what is missing, with nothing but Node itself: the newer one that the build needs, too.
 import { execFileSync, spawnSync } from 'node:child_process';
 import { existsSync, readFileSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
@@ -6,6 +6,9 @@ import { fileURLToPath } from 'node:url';
 
 export const root = fileURLToPath(new URL('..', import.meta.url));
 const OLDEST_NODE = [20, 19];
+/** The oldest of each line that the framework runs on; all later lines do. */
+const NODE_OF_BUILD = { 22: 23, 24: 15 };
+const [major, minor] = process.versions.node.split('.').map(Number);
 
 /** Ends the command with one line that says what to do. */
 export function giveUp(advice) {
@@ -13,8 +16,16 @@ export function giveUp(advice) {
   process.exit(1);
 }
 
+/** The Node that runs the tools: the computer's own if it is new enough, else that of the packages. */
+export function findNode() {
+  if (major >= 26 || minor >= NODE_OF_BUILD[major]) return process.execPath;
+  const name = process.platform === 'win32' ? 'node.exe' : 'node';
+  const node = join(root, 'node_modules/node/bin', name);
+  if (existsSync(node)) return node;
+  return giveUp('Node 24 did not come with the packages: install it yourself, then start again.');
+}
+
 export function installPackages() {
-  const [major, minor] = process.versions.node.split('.').map(Number);
   if (major < OLDEST_NODE[0] || (major === OLDEST_NODE[0] && minor < OLDEST_NODE[1])) {
     giveUp(
       `Node ${process.versions.node} is too old: install Node ${OLDEST_NODE.join('.')} or newer.`,
@@ -64,9 +75,9 @@ function findOnPath() {
 
 function ownBrowserOfTestLibrary() {
   const cli = join(root, 'node_modules/@playwright/test/cli.js');
-  spawnSync(process.execPath, [cli, 'install', 'chromium'], { cwd: root, stdio: 'inherit' });
+  spawnSync(findNode(), [cli, 'install', 'chromium'], { cwd: root, stdio: 'inherit' });
   const script = "import('@playwright/test').then((p) => console.log(p.chromium.executablePath()))";
-  const path = execFileSync(process.execPath, ['-e', script], {
+  const path = execFileSync(findNode(), ['-e', script], {
     cwd: root,
     encoding: 'utf8',
   }).trim();

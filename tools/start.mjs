@@ -3,12 +3,13 @@ import { spawn } from 'node:child_process';
 import { existsSync } from 'node:fs';
 import { createServer } from 'node:net';
 import { join } from 'node:path';
-import { giveUp, installPackages, root } from './setup.mjs';
+import { findNode, giveUp, installPackages, root } from './setup.mjs';
 
 const APP_PORT = 4200;
 const PEER_PORT = 4210;
 
 installPackages();
+const node = findNode();
 for (const port of [APP_PORT, PEER_PORT]) {
   if (!(await isFree(port)))
     giveUp(`Port ${port} is in use: end the program that holds it, then start again.`);
@@ -41,7 +42,7 @@ console.log(`Log in with the password "${password}" as one of:`);
 for (const email of accounts) console.log(`  ${email}`);
 
 function run(name, args, output = 'inherit') {
-  const child = spawn(process.execPath, args.map(String), {
+  const child = spawn(node, args.map(String), {
     cwd: root,
     stdio: ['ignore', output, 'inherit'],
   });

@@ -1,11 +1,12 @@
 // `npm test`: lint, types, unit tests, production build and browser tests. The last line sums up all of them.
 import { spawn } from 'node:child_process';
-import { installBrowser, installPackages, root } from './setup.mjs';
+import { findNode, installBrowser, installPackages, root } from './setup.mjs';
 
 const ng = 'node_modules/@angular/cli/bin/ng.js';
 const total = { passed: 0, failed: 0 };
 
 installPackages();
+const node = findNode();
 const env = {
   ...process.env,
   CHROMIUM_PATH: installBrowser(),
@@ -62,7 +63,7 @@ function run(name, args, isAlone = false) {
   console.log(`${isAlone ? '\n' : ''}== ${name}…`);
   return new Promise((resolve) => {
     let output = '';
-    const child = spawn(process.execPath, args, {
+    const child = spawn(node, args, {
       cwd: root,
       env,
       stdio: ['ignore', 'pipe', 'pipe'],
