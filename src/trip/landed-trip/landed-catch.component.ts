@@ -125,21 +125,23 @@ export class LandedCatchComponent extends AppTabEditor implements OnInit {
     return giveCatch(groups, this.landed);
   }
 
-  /** To choose from. What belongs to a group shows it as it is now. */
+  /** To choose from. What belongs to a group shows it as it is now, or that there is none any more. */
   offerGroups(groups: readonly OperationGroup[]): void {
     const parents = groups.map(parentOf);
     const find = (parent: unknown) =>
-      parents.find((group) => isSameParent(group, parent as Entity));
+      parents.find((group) => isSameParent(group, parent as Entity)) ?? null;
     this.$operationGroups.next(parents);
     for (const table of this.catchTables) {
-      table.value?.forEach((record) => (record.parent = find(record.parent) ?? record.parent));
+      table.value?.forEach((record) => (record.parent = find(record.parent)));
       for (const { validator } of table.dataSource!.rows) {
         const control = validator!.controls['parent'];
-        control.setValue(find(control.value) ?? control.value, { emitEvent: false });
+        // What is being typed is no group yet.
+        if (typeof control.value === 'string') continue;
+        control.setValue(find(control.value), { emitEvent: false });
       }
       table.markForCheck();
     }
-    this.renewFilter(find(this.catchFilterForm.value.operationGroup) ?? null);
+    this.renewFilter(find(this.catchFilterForm.value.operationGroup));
   }
 
   /** How many products and packets the groups have. */
@@ -152,8 +154,10 @@ export class LandedCatchComponent extends AppTabEditor implements OnInit {
   async deleteOf(groups: readonly OperationGroup[]): Promise<void> {
     const isOwn = isOfOneOf(groups);
     const { products, packets } = this.landed;
-    await this.productsTable.dataSource!.dataService.deleteAll(products.filter(isOwn));
-    await this.packetsTable.dataSource!.dataService.deleteAll(packets.filter(isOwn));
+    await Promise.all([
+      this.productsTable.dataSource!.dataService.deleteAll(products.filter(isOwn)),
+      this.packetsTable.dataSource!.dataService.deleteAll(packets.filter(isOwn)),
+    ]);
   }
 
   /** Leads to what is wrong, unless the user is already there. */

@@ -199,6 +199,39 @@ describe('The page of a landed trip', () => {
     ]);
   });
 
+  it('gives the catch of an effort that was dropped unsaved to no other one', async () => {
+    const page = await open(TRIP);
+    const { landedCatch, operationGroupTable: table } = page;
+    const addEffort = async () => {
+      const row = await table.addRowToTable();
+      await settle();
+      const { metier, physicalGear } = row.validator!.controls;
+      metier.clearAsyncValidators();
+      metier.setValue({ id: 9, label: 'M9' });
+      physicalGear.setValue({ gear: { id: 4 } });
+      row.validator!.markAsDirty();
+      expect(table.confirmEditCreate()).toBe(true);
+    };
+    await vi.waitFor(() => expect(table.dataSource!.rows).toHaveLength(2));
+    await addEffort();
+    const product = await landedCatch.productsTable.addRowToTable();
+    const [, , parent] = landedCatch.$operationGroups.value;
+    product.validator!.patchValue({ parent, taxonGroup: { id: 3, label: 'COD' }, weight: 1 });
+    product.validator!.markAsDirty();
+    expect(landedCatch.productsTable.confirmEditCreate()).toBe(true);
+
+    await table.refresh();
+    await vi.waitFor(() => expect(table.dataSource!.rows).toHaveLength(2));
+    await addEffort();
+    expect(landedCatch.$operationGroups.value.map((group) => group.rankOrderOnPeriod)).toEqual([
+      1, 2, 4,
+    ]);
+    const { rows } = landedCatch.productsTable.dataSource!;
+    expect(rows.map(({ validator }) => validator!.value.parent?.id)).toEqual([1, 2, undefined]);
+    expect(await page.save()).toBe(false);
+    expect(page.error).toContain('NO_OPERATION_GROUP');
+  });
+
   it('leads to the expenses that are missing', async () => {
     const page = await open(TRIP, { loadPmfms: withMandatoryBait });
     comment(page);

@@ -119,15 +119,19 @@ export class LandedTripPage extends TripEditor implements OnInit {
     this.registerSubscription(
       this.tripForm.metiersForm.valueChanges.subscribe(() => this.followMetiers()),
     );
-    const { onAfterDeletedRows, onCancelOrDeleteRow, onConfirmEditCreateRow } =
+    const { onAfterDeletedRows, onCancelOrDeleteRow, onConfirmEditCreateRow, onRefresh } =
       this.operationGroupTable;
+    this.registerSubscription(
+      onAfterDeletedRows.subscribe((rows) => void this.landedCatch.deleteOf(this.groupsOf(rows))),
+    );
     this.registerSubscription(
       merge(onAfterDeletedRows, onCancelOrDeleteRow, onConfirmEditCreateRow).subscribe(() =>
         this.landedCatch.offerGroups(this.shownGroups),
       ),
     );
+    // Efforts that were not saved are gone.
     this.registerSubscription(
-      onAfterDeletedRows.subscribe((rows) => void this.landedCatch.deleteOf(this.groupsOf(rows))),
+      onRefresh.subscribe(() => this.landedCatch.offerGroups(this.operationGroupTable.value ?? [])),
     );
     this.registerSubscription(
       this.$programLabel.subscribe((programLabel) => {

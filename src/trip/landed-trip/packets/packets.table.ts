@@ -135,7 +135,9 @@ export class PacketsTable extends AppInMemoryTable<Packet, PacketFilter> impleme
   protected parentToString(row: Row): string {
     // A new effort has no number yet.
     const parent = this.fieldOf(row, 'parent');
-    return parent ? joinPropertiesPath(parent, this.autocompleteFields['parent'].attributes) : '';
+    return parent
+      ? joinPropertiesPath(parent, this.autocompleteFields['parent'].attributes)
+      : this.translate.instant('TRIP.LANDED_CATCH.NO_OPERATION_GROUP');
   }
 
   /** Behind the packets of other efforts, too. */

@@ -44,6 +44,7 @@ export class OperationGroupTable
 
   protected readonly newRowId = NEW_ROW_ID;
   protected gearAttributes!: string[];
+  private lastNumber = 0;
   private readonly metiers = inject(MetierRefService);
 
   constructor() {
@@ -84,6 +85,16 @@ export class OperationGroupTable
       class: 'min-width-large',
     });
     this.registerSubscription(this.onStartEditingRow.subscribe((row) => this.followMetier(row)));
+    this.registerSubscription(
+      this.onConfirmEditCreateRow.subscribe(
+        () => (this.lastNumber = this.getNextRankOrderOnPeriod() - 1),
+      ),
+    );
+  }
+
+  override setValue(groups: OperationGroup[] | null | undefined): void {
+    this.lastNumber = 0;
+    super.setValue(groups);
   }
 
   override async onNewEntity(group: OperationGroup): Promise<void> {
@@ -91,10 +102,11 @@ export class OperationGroupTable
     group.rankOrderOnPeriod ??= this.getNextRankOrderOnPeriod();
   }
 
+  /** Not that of an effort that is gone: what was caught may still name it. */
   getNextRankOrderOnPeriod(): number {
     const ofRows = this.dataSource!.rows.map((row) => this.fieldOf(row, 'rankOrderOnPeriod'));
     const ofValue = (this.value ?? []).map(({ rankOrderOnPeriod }) => rankOrderOnPeriod);
-    return Math.max(0, ...[...ofRows, ...ofValue].filter(isNotNil)) + 1;
+    return Math.max(this.lastNumber, ...[...ofRows, ...ofValue].filter(isNotNil)) + 1;
   }
 
   /** `row.currentData` would build the value of the whole form again for each cell. */

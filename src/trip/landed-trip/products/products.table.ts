@@ -198,7 +198,7 @@ export class ProductsTable
   protected parentToString(row: Row): string {
     // A new effort has no number yet.
     const parent = this.fieldOf(row, 'parent');
-    if (!parent) return '';
+    if (!parent) return this.translate.instant('TRIP.LANDED_CATCH.NO_OPERATION_GROUP');
     const { attributes } = this.autocompleteFields['parent'];
     // On a phone the code alone leaves room for the weights.
     return joinPropertiesPath(parent, this.mobile ? attributes.slice(0, 1) : attributes);
