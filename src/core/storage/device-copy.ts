@@ -1,9 +1,11 @@
 import { KeyValueStorage } from './key-value-storage';
+import { PendingWrite, Written } from './pending-write';
 
 /** Keeps a small value of memory on the device as well; an empty one has no key there. */
-export class DeviceCopy<T extends object> {
-  /** What the device has for sure, as text. */
-  private written = '';
+export class DeviceCopy<T extends object> implements Written {
+  /** What the device has for sure, as text; nothing while it is being written. */
+  private written: string | null = '';
+  private lastWrite?: PendingWrite;
 
   constructor(
     private readonly storage: KeyValueStorage,
@@ -11,7 +13,7 @@ export class DeviceCopy<T extends object> {
     private readonly current: () => T,
   ) {}
 
-  get outdated(): boolean {
+  get dirty(): boolean {
     return textOf(this.current()) !== this.written;
   }
 
@@ -21,12 +23,17 @@ export class DeviceCopy<T extends object> {
     return value;
   }
 
-  async write(): Promise<void> {
-    if (!this.outdated) return;
-    const value = this.current();
-    const text = textOf(value);
-    await (text ? this.storage.set(this.key, value) : this.storage.remove(this.key));
-    this.written = text;
+  prepareWrite(): PendingWrite {
+    const text = textOf(this.current());
+    const write: PendingWrite = {
+      values: [[this.key, text ? JSON.parse(text) : undefined]],
+      onWritten: () => {
+        if (this.lastWrite === write) this.written = text;
+      },
+    };
+    this.lastWrite = write;
+    this.written = null;
+    return write;
   }
 }
 

@@ -32,18 +32,20 @@ export class DeviceDatabaseDriver implements StorageDriver {
   }
 
   set(key: string, value: unknown): Promise<void> {
-    const parts = JSON.stringify(value ?? null).match(PARTS) ?? [];
-    return this.run([
-      removalOf(key),
-      ...parts.map((text, part) => ({
-        statement: 'INSERT INTO item (key, part, value) VALUES (?, ?, ?)',
-        values: [key, part, text],
-      })),
-    ]);
+    return this.run([removalOf(key), ...insertionsOf(key, value)]);
   }
 
   remove(key: string): Promise<void> {
     return this.run([removalOf(key)]);
+  }
+
+  setAll(values: ReadonlyMap<string, unknown>): Promise<void> {
+    return this.run(
+      [...values].flatMap(([key, value]) => [
+        removalOf(key),
+        ...(value === undefined ? [] : insertionsOf(key, value)),
+      ]),
+    );
   }
 
   async keys(): Promise<string[]> {
@@ -87,6 +89,14 @@ export class DeviceDatabaseDriver implements StorageDriver {
       'CREATE TABLE IF NOT EXISTS item (key TEXT, part INTEGER, value TEXT, PRIMARY KEY (key, part))';
     await this.plugin.execute({ database, statements });
   }
+}
+
+function insertionsOf(key: string, value: unknown): capSQLiteSet[] {
+  const parts = JSON.stringify(value ?? null).match(PARTS) ?? [];
+  return parts.map((text, part) => ({
+    statement: 'INSERT INTO item (key, part, value) VALUES (?, ?, ?)',
+    values: [key, part, text],
+  }));
 }
 
 function removalOf(key: string): capSQLiteSet {

@@ -195,6 +195,71 @@ describe('EntitiesStorage', () => {
     });
   });
 
+  describe('changes that belong together', () => {
+    const TRASH = 'Trash#PhotoVO';
+    const arrive = () =>
+      entities.saveTogether([
+        { entityName: 'OperationVO', delete: [-1] },
+        { entityName: 'GearVO', save: [{ id: 77 }, { label: 'new' }] },
+        { entityName: TRASH, save: [photo('old')] },
+      ]);
+    /** What a start would find of each change. */
+    const onDevice = async () => {
+      const reopened = open(new FakeStorage(new Map(storage.content)));
+      const names = ['OperationVO', 'GearVO', TRASH];
+      const lists = await Promise.all(names.map((name) => reopened.loadAll(name)));
+      return lists.map(({ total }) => total);
+    };
+
+    beforeEach(async () => {
+      await entities.save(operation(-1));
+      await entities.persist();
+    });
+
+    it('give the saved records, and tell watchers when all are there', async () => {
+      const seen: unknown[] = [];
+      const gears = await entities.loadAll('GearVO');
+      entities.watchAll('OperationVO').subscribe(async ({ total }) => {
+        seen.push([total, (await entities.loadAll('GearVO')).total]);
+      });
+      await vi.waitFor(() => expect(seen).toEqual([[1, gears.total]]));
+      expect(await arrive()).toEqual([
+        [],
+        [{ id: 77 }, { id: -1, label: 'new' }],
+        [{ id: -1, name: 'old' }],
+      ]);
+      expect(seen).toEqual([
+        [1, 0],
+        [0, 2],
+      ]);
+    });
+
+    it.each([
+      {
+        writer: 'a save in one of the stores',
+        write: () => entities.save(photo('x'), { entityName: TRASH }),
+      },
+      { writer: 'the next run', write: () => entities.persist() },
+      {
+        writer: 'the page when it is left',
+        write: () => window.dispatchEvent(new Event('pagehide')),
+      },
+    ])(
+      'are still written as one by $writer after the device has refused them',
+      async ({ write }) => {
+        storage.refuses = (key) => key === 'entities#GearVO';
+        await arrive();
+        expect(toasts).toHaveBeenCalledTimes(1);
+        expect(await onDevice()).toEqual([1, 0, 0]);
+        storage.refuses = () => false;
+        storage.writesLeft = 1;
+        void write();
+        await vi.waitFor(async () => expect(await onDevice()).toEqual([0, 2, expect.any(Number)]));
+        expect((await onDevice())[2]).toBeGreaterThan(0);
+      },
+    );
+  });
+
   describe('when one store cannot be written', () => {
     it('writes the others, fails, and tells the user once', async () => {
       storage.refuses = (key) => key === 'entities#PhotoVO';

@@ -24,8 +24,6 @@ import { AppError, ErrorCodes, LoadResult } from '@core/functions';
 import { ProgressBarService } from '@core/messages/progress-bar.service';
 import { Toasts } from '@core/messages/toasts';
 import { EntityUtils } from '@core/model';
-import { DeviceCopy } from './device-copy';
-import { findStoreNames, isSpare, spareOf } from './entity-store-names';
 import {
   EntityStore,
   EntityStoreOptions,
@@ -34,12 +32,10 @@ import {
   idOf,
 } from './entity-store';
 import { LOCAL_STORAGE_TYPE_POLICIES } from './entity-store-policy';
+import { EntityStores } from './entity-stores';
 import { StorageService } from './storage.service';
 import { TAB_LOCKS, TabLock } from './tab-lock';
 
-const STORE_NAMES_KEY = 'entities';
-const LOCAL_NUMBERS_KEY = 'local-numbers';
-const UNREADABLE = 'ERROR.ENTITY_STORE_UNREADABLE';
 const FIRST_WRITE_MS = 2000;
 const WRITE_PERIOD_MS = 10_000;
 
@@ -58,6 +54,19 @@ export interface MoveToTrashOptions<T> extends EntitiesStorageOptions {
   change?: (record: T) => T | Promise<T>;
 }
 
+/** What one event changes in one store. */
+export interface StoreChange<T extends object = object> {
+  /** Of a trash, too: `Trash#TripVO`. */
+  entityName: string;
+  save?: T[];
+  delete?: number[];
+}
+
+interface Applied {
+  stores: EntityStore<object>[];
+  saved: object[][];
+}
+
 /**
  * The offline data: one store for each type of record, and a trash beside it. Changes are in memory at once. What exists
  * nowhere else goes to the device at each save, the rest in runs. One tab at a time owns the data.
@@ -67,33 +76,24 @@ export class EntitiesStorage {
   static readonly TRASH_PREFIX = 'Trash#';
   static readonly REMOTE_PREFIX = 'Remote#';
 
-  private readonly storage = inject(StorageService);
   private readonly progress = inject(ProgressBarService);
   private readonly injector = inject(Injector);
-  private readonly policies = inject(LOCAL_STORAGE_TYPE_POLICIES, { optional: true }) ?? {};
+  private readonly stores = new EntityStores(
+    inject(StorageService),
+    inject(LOCAL_STORAGE_TYPE_POLICIES, { optional: true }) ?? {},
+  );
   private readonly lock = new TabLock(inject(TAB_LOCKS), 'brenthal-entities');
   private readonly debug = !inject(ENVIRONMENT).production;
-
-  /** By the name that callers use; the store may be a spare one. */
-  private readonly stores = new Map<string, EntityStore<object>>();
-  /** Names of which this run could read neither the store nor the spare one: it must never write them. */
-  private readonly unreadable = new Set<string>();
-  /** Names for the device's list: only these stores are read at the next start. */
-  private readonly listed = new Set<string>();
-  private readonly list = new DeviceCopy(this.storage, STORE_NAMES_KEY, () => [...this.listed]);
-  /** The lowest local identifier that each store has ever used. */
-  private readonly lowestNumbers: Record<string, number> = {};
-  /** Stands in for the numbers that are not known. */
-  private lowestUnknown = 0;
-  private readonly numbers = new DeviceCopy(this.storage, LOCAL_NUMBERS_KEY, () =>
-    this.noteNumbers(),
-  );
 
   private _started = false;
   private starting: Promise<void> | null = null;
   private openElsewhere = false;
   private writing: Promise<void> | null = null;
   private writeLoop: Subscription | null = null;
+  /** Changed, and awaited on the device. */
+  private readonly urgent = new Set<EntityStore<object>>();
+  private lastWrite: Promise<void> = Promise.resolve();
+  private nextWrite: Promise<void> | null = null;
   /** The last write failed, and the user has been told. */
   private failing = false;
   private readonly saved = new Subject<void>();
@@ -109,11 +109,7 @@ export class EntitiesStorage {
   }
 
   get dirty(): boolean {
-    return (
-      this.list.outdated ||
-      this.numbers.outdated ||
-      [...this.stores.values()].some((store) => store.dirty)
-    );
+    return this.stores.dirty;
   }
 
   ready(): Promise<void> {
@@ -158,7 +154,7 @@ export class EntitiesStorage {
       return from(this.available()).pipe(
         switchMap(() => {
           const name = query?.trash ? trashOf(entityName) : entityName;
-          return this.getEntityStore<T>(name).watchAll(query, options);
+          return this.stores.get<T>(name).watchAll(query, options);
         }),
         tap(endProgress),
         finalize(endProgress),
@@ -172,7 +168,7 @@ export class EntitiesStorage {
     options?: EntityStoreOptions,
   ): Promise<LoadResult<T>> {
     return this.run(async () => {
-      const store = this.getEntityStore<T>(entityName, { create: false });
+      const store = this.stores.find<T>(entityName);
       return store ? store.loadAll(query, options) : { data: [], total: 0 };
     });
   }
@@ -183,7 +179,7 @@ export class EntitiesStorage {
     entityName: string,
     options?: EntityStoreOptions,
   ): Promise<T | undefined> {
-    return this.run(() => this.getEntityStore<T>(entityName, { create: false })?.load(id, options));
+    return this.run(() => this.stores.find<T>(entityName)?.load(id, options));
   }
 
   async nextValue(entityOrName: string | object): Promise<number> {
@@ -194,10 +190,10 @@ export class EntitiesStorage {
   async nextValues(entityOrName: string | object, count: number): Promise<number> {
     await this.available();
     const name = this.detectEntityName(entityOrName);
-    const store = this.getEntityStore(name);
+    const store = this.stores.get(name);
     const first = store.currentValue() - 1;
     for (let i = 0; i < count; i++) store.nextValue();
-    await this.tryToWrite(name, () => this.numbers.write());
+    await this.secure();
     if (this.debug) {
       console.debug(
         `[entities-storage] Reserving range [${first},${first - count + 1}] for ${name}'s sequence`,
@@ -208,7 +204,7 @@ export class EntitiesStorage {
 
   async currentValue(entityOrName: string | object): Promise<number> {
     await this.available();
-    return this.getEntityStore(this.detectEntityName(entityOrName)).currentValue();
+    return this.stores.get(this.detectEntityName(entityOrName)).currentValue();
   }
 
   /**
@@ -220,7 +216,7 @@ export class EntitiesStorage {
     return this.run(async () => {
       const store = this.storeOf(entity, options);
       const saved = store.save(entity, options);
-      await this.secure(store, [saved]);
+      await this.secureLocal(store, [saved]);
       this.saved.next();
       return saved;
     });
@@ -234,7 +230,41 @@ export class EntitiesStorage {
     return this.run(async () => {
       const store = this.storeOf(entities[0], options);
       const saved = store.saveAll(entities, options);
-      await this.secure(store, saved);
+      await this.secureLocal(store, saved);
+      return saved;
+    });
+  }
+
+  /**
+   * Changes a record as it is at that moment, whole; gives it as saved. `change` gives nothing to leave it as it is, and
+   * runs anew when the record was saved while it was read.
+   */
+  update<T extends object>(
+    id: number,
+    entityName: string,
+    change: (record: T) => T | undefined,
+  ): Promise<T | undefined> {
+    return this.run(async () => {
+      const store = this.stores.find<T>(entityName);
+      const saved = await store?.update(id, change);
+      if (!store || !saved) return undefined;
+      await this.secureLocal(store, [saved]);
+      this.saved.next();
+      return saved;
+    });
+  }
+
+  /**
+   * The device has all of it, or nothing. Gives the saved records, with their numbers, for each change. When the device
+   * refuses, the user is told, and later runs write it, again together.
+   * @param changes a function reads what they depend on; it runs anew when any record was changed meanwhile, and must
+   * therefore change none itself
+   */
+  saveTogether(changes: StoreChange[] | (() => Promise<StoreChange[]>)): Promise<object[][]> {
+    return this.run(async () => {
+      const { stores, saved } = await this.applyAll(changes);
+      await this.secure(...stores);
+      this.saved.next();
       return saved;
     });
   }
@@ -264,16 +294,16 @@ export class EntitiesStorage {
     const name = options?.entityName;
     if (!name) throw new Error("Missing argument 'opts' or 'opts.entityName'");
     return this.run(async () => {
-      const store = this.getEntityStore<T>(name, { create: false });
+      const store = this.stores.find<T>(name);
       if (!store) return [];
       const deleted = store.deleteMany(ids, options);
-      await this.secure(store, deleted);
+      await this.secureLocal(store, deleted);
       if (deleted.length) this.saved.next();
       return deleted;
     });
   }
 
-  /** The record receives its identifier in the trash. */
+  /** The record receives its identifier in the trash. When the device refuses that, the record stays where it was. */
   async moveToTrash<T extends object>(entity: T, options?: EntitiesStorageOptions): Promise<T> {
     if (!entity) return entity;
     const entityName = options?.entityName ?? this.detectEntityName(entity);
@@ -291,16 +321,27 @@ export class EntitiesStorage {
   ): Promise<T[]> {
     const name = options?.entityName;
     if (!name) throw new Error("Missing argument 'opts.entityName'");
+    const { change = (record: T) => record } = options;
     return this.run(async () => {
-      const store = this.getEntityStore<T>(name, { create: false });
-      if (!store) return [];
-      const loaded = await Promise.all(ids.map((id) => store.load(id)));
-      const records = loaded.filter((record) => record !== undefined);
-      const { change = (record: T) => record } = options;
-      const moved = await this.fillTrash(name, await Promise.all(records.map(change)), options);
-      await this.secure(store, store.deleteMany(ids, options));
-      if (moved.length) this.saved.next();
-      return moved;
+      let records: T[] = [];
+      const { stores, saved } = await this.applyAll(async () => {
+        const loaded = await Promise.all(ids.map((id) => this.stores.find<T>(name)?.load(id)));
+        records = loaded.filter((record) => record !== undefined);
+        const copies = await Promise.all(records.map(change));
+        return [
+          { entityName: trashOf(name), save: copies.map(withoutId) },
+          { entityName: name, delete: records.map((record) => idOf(record)!) },
+        ];
+      });
+      try {
+        await this.stores.write(stores);
+      } catch (error) {
+        const [trash, store] = stores;
+        trash.deleteMany(saved[0].map((record) => idOf(record)!));
+        store.takeOver(records);
+        throw error;
+      }
+      return saved[0] as T[];
     });
   }
 
@@ -334,30 +375,10 @@ export class EntitiesStorage {
 
   async clearTrash(entityName: string): Promise<void> {
     await this.available();
-    const trash = this.getEntityStore(trashOf(entityName), { create: false });
+    const trash = this.stores.find(trashOf(entityName));
     if (!trash) return;
     trash.reset();
     this.saved.next();
-  }
-
-  getEntityStore<T extends object>(name: string): EntityStore<T>;
-  getEntityStore<T extends object>(
-    name: string,
-    options: { create?: boolean },
-  ): EntityStore<T> | undefined;
-  getEntityStore<T extends object>(
-    name: string,
-    options?: { create?: boolean },
-  ): EntityStore<T> | undefined {
-    if (this.unreadable.has(name)) {
-      throw createError(UNREADABLE);
-    }
-    let store = this.stores.get(name);
-    if (!store && options?.create !== false) {
-      store = this.createStore(name);
-      this.stores.set(name, store);
-    }
-    return store as unknown as EntityStore<T> | undefined;
   }
 
   detectEntityName(value: string | object | null | undefined): string {
@@ -368,48 +389,54 @@ export class EntitiesStorage {
     return name;
   }
 
-  /** @param storeName where the device keeps the records */
-  private createStore(name: string, storeName = name): EntityStore<object> {
-    const store = new EntityStore<object>(storeName, this.storage, this.policies[name]);
-    store.continueFrom(this.lowestNumber(name));
-    return store;
+  private storeOf<T extends object>(entity: T, options?: EntitiesStorageOptions): EntityStore<T> {
+    return this.stores.get<T>(options?.entityName ?? this.detectEntityName(entity));
   }
 
-  private storeOf<T extends object>(entity: T, options?: EntitiesStorageOptions): EntityStore<T> {
-    return this.getEntityStore<T>(options?.entityName ?? this.detectEntityName(entity));
+  /** Nothing else happens between the last look at the records and their change. */
+  private async applyAll(
+    changes: StoreChange[] | (() => Promise<StoreChange[]>),
+  ): Promise<Applied> {
+    if (typeof changes !== 'function') return this.apply(changes);
+    const { version } = this.stores;
+    const prepared = await changes();
+    return version === this.stores.version ? this.apply(prepared) : this.applyAll(changes);
+  }
+
+  /** Watchers hear of it when all stores hold theirs. */
+  private apply(changes: StoreChange[]): Applied {
+    const silently = { emitEvent: false };
+    // One that can't be read fails before any is changed.
+    const stores = changes.map(({ entityName }) => this.stores.get(entityName));
+    const saved = changes.map(({ save = [], delete: ids = [] }, i) => {
+      stores[i].deleteMany(ids, silently);
+      return save.map((record) => stores[i].save(record, silently));
+    });
+    this.stores.bind(stores);
+    new Set(stores).forEach((store) => store.emit());
+    return { stores, saved };
   }
 
   /** Records of the server can wait for the next run: they can be read again. */
-  private async secure<T extends object>(store: EntityStore<T>, changed: T[]): Promise<void> {
-    if (!changed.some(EntityUtils.isLocal)) return;
-    await this.tryToWrite(store.name, () => this.writeStore(store, () => store.persistTogether()));
+  private async secureLocal<T extends object>(store: EntityStore<T>, changed: T[]): Promise<void> {
+    if (changed.some(EntityUtils.isLocal))
+      await this.secure(store as unknown as EntityStore<object>);
   }
 
-  /** When the device refuses, the user is told, and later runs try again. */
-  private async tryToWrite(name: string, write: () => Promise<void>): Promise<void> {
-    try {
-      await write();
-    } catch (error) {
-      console.error(`[entities-storage] Error while persisting ${name}`, error);
-      this.onWriteFailed();
-    }
-  }
-
-  /** The copies must be on the device before their originals may leave it. */
-  private async fillTrash<T extends object>(
-    entityName: string,
-    records: T[],
-    options: EntitiesStorageOptions,
-  ): Promise<T[]> {
-    const trash = this.getEntityStore<T>(trashOf(entityName));
-    const moved = trash.saveAll(records.map(withoutId), options);
-    try {
-      await this.writeStore(trash);
-    } catch (error) {
-      trash.deleteMany(moved.map((record) => idOf(record)!));
-      throw error;
-    }
-    return moved;
+  /**
+   * Settles when the device has the stores, or has refused: the user is told then, and later runs try again. Calls that
+   * come while it writes share the next write.
+   */
+  private secure(...stores: EntityStore<object>[]): Promise<void> {
+    stores.forEach((store) => this.urgent.add(store));
+    this.nextWrite ??= this.lastWrite.then(() => {
+      this.nextWrite = null;
+      const written = this.writeStores([...this.urgent]);
+      this.urgent.clear();
+      this.lastWrite = written.catch(() => this.onWriteFailed());
+      return this.lastWrite;
+    });
+    return this.nextWrite;
   }
 
   private async run<R>(task: () => R | Promise<R>): Promise<R> {
@@ -443,7 +470,8 @@ export class EntitiesStorage {
     if (this.openElsewhere) {
       console.warn('[entities-storage] The offline data is open in another tab');
     } else {
-      await this.restoreLocally();
+      const problem = await this.stores.restore();
+      if (problem) this.showError(problem);
       this.writeLoop = this.watchChanges();
     }
     this._started = true;
@@ -458,94 +486,6 @@ export class EntitiesStorage {
     this.start()
       .then(() => this.takeOvers.next())
       .catch((error) => console.error('[entities-storage] Cannot start', error));
-  }
-
-  private async restoreLocally(): Promise<void> {
-    const [names] = await Promise.all([this.readNames(), this.restoreNumbers()]);
-    names.forEach((name) => this.listed.add(name));
-    const problems = await Promise.all(
-      names.filter((name) => !isSpare(name)).map((name) => this.restoreStore(name)),
-    );
-    const problem = problems.find((message) => message);
-    if (problem) this.showError(problem);
-  }
-
-  /** A store that the list no longer named would be overwritten by the next save. */
-  private async readNames(): Promise<string[]> {
-    try {
-      const names = await this.list.read();
-      if (Array.isArray(names)) return names;
-    } catch (error) {
-      console.error('[entities-storage] Cannot read the list of stores', error);
-    }
-    return findStoreNames(this.storage);
-  }
-
-  private async restoreNumbers(): Promise<void> {
-    try {
-      Object.assign(this.lowestNumbers, await this.numbers.read());
-    } catch (error) {
-      console.error('[entities-storage] Cannot read the numbers in use', error);
-      // Numbers are used up more slowly than seconds go by.
-      this.lowestUnknown = -Math.floor(Date.now() / 1000);
-    }
-    for (const [name, store] of this.stores) store.continueFrom(this.lowestNumber(name));
-  }
-
-  private lowestNumber(name: string): number {
-    return this.lowestNumbers[name] ?? this.lowestUnknown;
-  }
-
-  private noteNumbers(): Record<string, number> {
-    for (const [name, store] of this.stores) {
-      if (store.currentValue()) this.lowestNumbers[name] = store.currentValue();
-    }
-    return this.lowestNumbers;
-  }
-
-  /** Gives the text for the user when the store has a problem. */
-  private async restoreStore(name: string): Promise<string | undefined> {
-    const store = this.getEntityStore(name);
-    try {
-      const count = await store.restore();
-      if (this.debug) console.debug(`[entities-storage] ${count} ${name} restored`);
-      if (this.listed.has(spareOf(name)) && store.name === name) await this.emptySpare(store);
-      return undefined;
-    } catch (error) {
-      console.error(`[entities-storage] Cannot restore ${name}`, error);
-      // After a failed change of layout, the records are there and will be written again.
-      if (store.dirty) return (error as AppError).message;
-      await this.replaceBySpare(name);
-      return UNREADABLE;
-    }
-  }
-
-  /** What cannot be read is never written over: work goes on in a store beside it. */
-  private async replaceBySpare(name: string): Promise<void> {
-    const spare = this.createStore(name, spareOf(name));
-    try {
-      await spare.restore();
-      this.stores.set(name, spare);
-    } catch (error) {
-      console.error(`[entities-storage] Cannot restore ${spare.name}`, error);
-      this.stores.delete(name);
-      this.unreadable.add(name);
-    }
-  }
-
-  /** The store can be read again: it takes what was saved beside it. On a failure, the next start tries again. */
-  private async emptySpare(store: EntityStore<object>): Promise<void> {
-    const spare = this.createStore(store.name, spareOf(store.name));
-    try {
-      await spare.restore();
-      const { data } = await spare.loadAll(undefined, { fullLoad: true });
-      store.takeOver(data);
-      await store.persist();
-      spare.reset();
-      this.stores.set(spare.name, spare);
-    } catch (error) {
-      console.error(`[entities-storage] Cannot empty ${spare.name}`, error);
-    }
   }
 
   /** A save is written at once when nothing was written in the last ten seconds. */
@@ -567,10 +507,8 @@ export class EntitiesStorage {
 
   /** The page may end within this very task: no write waits for another. */
   private writeAtOnce(): void {
-    for (const store of this.stores.values()) {
-      this.writeStore(store).catch((error) => {
-        console.error(`[entities-storage] Error while persisting ${store.name}`, error);
-      });
+    for (const group of this.stores.findUnwritten()) {
+      this.stores.write(group).catch((error) => logFailure(group, error));
     }
   }
 
@@ -601,29 +539,19 @@ export class EntitiesStorage {
     this.failing = true;
   }
 
-  /** A store that fails does not keep the others from the device. */
-  private async writeStores(): Promise<void> {
+  /** A store that fails keeps only those from the device that belong to it. */
+  private async writeStores(among?: EntityStore<object>[]): Promise<void> {
     let failure: unknown;
-    for (const store of this.stores.values()) {
+    for (const group of this.stores.findUnwritten(among)) {
       try {
-        await this.writeStore(store);
-        if (!store.cache.length) this.listed.delete(store.name);
+        await this.stores.write(group);
       } catch (error) {
-        console.error(`[entities-storage] Error while persisting ${store.name}`, error);
+        logFailure(group, error);
         failure ??= error;
       }
     }
-    await Promise.all([this.list.write(), this.numbers.write()]);
+    await this.stores.write([]);
     if (failure) throw failure;
-  }
-
-  /** With the store go its name and its numbers: what is written will be found again, and never taken for another. */
-  private async writeStore(
-    store: Pick<EntityStore<object>, 'name' | 'cache' | 'persist'>,
-    write = () => store.persist(),
-  ): Promise<void> {
-    if (store.cache.length) this.listed.add(store.name);
-    await Promise.all([this.list.write(), this.numbers.write(), write()]);
   }
 
   private showError(message: string): void {
@@ -633,6 +561,11 @@ export class EntitiesStorage {
       showCloseButton: true,
     }).catch((error) => console.error('[entities-storage] Cannot show an error', error));
   }
+}
+
+function logFailure(stores: EntityStore<object>[], error: unknown): void {
+  const names = stores.map(({ name }) => name).join(', ');
+  console.error(`[entities-storage] Error while persisting ${names}`, error);
 }
 
 function trashOf(entityName: string): string {

@@ -1,4 +1,5 @@
 import { KeyValueStorage } from './key-value-storage';
+import { PendingWrite } from './pending-write';
 
 type Identified = { id: number };
 
@@ -6,7 +7,11 @@ type Identified = { id: number };
 export interface StoreLayout<T> {
   /** Nothing when the device holds no store in this layout. */
   read(): Promise<T[] | null>;
-  remove(): Promise<void>;
+  /**
+   * Leaves nothing of an empty store on the device.
+   * @param changed those of the records that the device does not have in their present form
+   */
+  prepareWrite(positions: readonly (T | null)[], changed: T[]): PendingWrite;
 }
 
 /** Fails for what is no list: taken for an empty store, it would be overwritten. */
@@ -32,19 +37,16 @@ export class ArrayLayout<T extends Identified> implements StoreLayout<T> {
     return positions && positions.filter(hasId);
   }
 
-  write(positions: (T | null)[]): Promise<void> {
-    return positions.length ? this.storage.set(this.key, [...positions]) : this.remove();
-  }
-
-  remove(): Promise<void> {
-    return this.storage.remove(this.key);
+  prepareWrite(positions: readonly (T | null)[]): PendingWrite {
+    const value = positions.length ? [...positions] : undefined;
+    return { values: [[this.key, value]], onWritten: () => undefined };
   }
 }
 
 /** One key for each record, and a list of identifiers that says which of them count. */
 export class ByIdLayout<T extends Identified> implements StoreLayout<T> {
   readonly listKey: string;
-  /** Records with a key on the device. */
+  /** Records that may have a key on the device. */
   private readonly written = new Set<number>();
 
   constructor(
@@ -70,59 +72,22 @@ export class ByIdLayout<T extends Identified> implements StoreLayout<T> {
     return this.storage.get<T>(this.keyOf(id));
   }
 
-  /**
-   * Writes what it can, then fails with the first error. Runs may overlap: each looks at what is held at that moment.
-   * @param first the list makes this layout valid: it must not exist before all records do
-   */
-  async write(
-    heldIds: () => number[],
-    records: T[],
-    first: boolean,
-    onWritten: (record: T) => void,
-  ): Promise<void> {
-    const writeList = () => this.writeList(heldIds());
-    const writeRecords = records.map((record) => async () => {
-      await this.storage.set(this.keyOf(record.id), record);
-      this.written.add(record.id);
-      onWritten(record);
-    });
-    if (first) {
-      await runAll(writeRecords);
-      await writeList();
-    } else {
-      await runAll([writeList, ...writeRecords]);
-    }
-    const held = new Set(heldIds());
-    await this.forgetAll([...this.written].filter((id) => !held.has(id)));
-  }
-
-  async forget(id: number): Promise<void> {
-    await this.storage.remove(this.keyOf(id));
-    this.written.delete(id);
-  }
-
-  /** The list goes last: it names the records that are still to be removed. */
-  async remove(): Promise<void> {
-    await this.forgetAll([...this.written]);
-    await this.writeList([]);
-  }
-
-  private writeList(ids: number[]): Promise<void> {
-    return ids.length ? this.storage.set(this.listKey, ids) : this.storage.remove(this.listKey);
-  }
-
-  private forgetAll(ids: number[]): Promise<void> {
-    return runAll(ids.map((id) => () => this.forget(id)));
+  prepareWrite(positions: readonly (T | null)[], changed: T[]): PendingWrite {
+    const ids = positions.filter(hasId).map(({ id }) => id);
+    const held = new Set(ids);
+    const removed = [...this.written].filter((id) => !held.has(id));
+    changed.forEach(({ id }) => this.written.add(id));
+    return {
+      values: [
+        [this.listKey, ids.length ? ids : undefined],
+        ...changed.map((record): [string, T] => [this.keyOf(record.id), record]),
+        ...removed.map((id): [string, undefined] => [this.keyOf(id), undefined]),
+      ],
+      onWritten: () => removed.forEach((id) => this.written.delete(id)),
+    };
   }
 
   private keyOf(id: number): string {
     return `${this.key}#${id}`;
   }
-}
-
-/** Runs all tasks side by side to their end, whatever fails, then fails with the first error. */
-async function runAll(tasks: (() => Promise<void>)[]): Promise<void> {
-  const results = await Promise.allSettled(tasks.map((task) => task()));
-  const failed = results.find((result) => result.status === 'rejected');
-  if (failed) throw failed.reason;
 }

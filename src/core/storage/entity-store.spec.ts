@@ -144,7 +144,7 @@ describe('EntityStore', () => {
     store.saveAll([trip(-1), trip(-2)]);
     await store.persist();
     store.markAsDirty();
-    await store.persist({ skipIfPristine: false });
+    await store.persist();
     expect((await restoreFrom(storage.content, BY_ID)).records).toEqual([trip(-1), trip(-2)]);
   });
 
@@ -168,7 +168,7 @@ describe('EntityStore', () => {
       store.saveAll([trip(-1), trip(-2)]);
       await store.persist();
       store.reset();
-      expect(await store.persist()).toBe(0);
+      await store.persist();
       expect(storage.content.size).toBe(0);
     },
   );
@@ -208,7 +208,7 @@ describe('EntityStore', () => {
       expect(store.dirty).toBe(true);
       storage.refuses = () => false;
       await store.persist();
-      expect([...storage.content.keys()]).toEqual(['entities#TripVO#-1', 'entities#TripVO#ids']);
+      expect([...storage.content.keys()]).toEqual(['entities#TripVO#ids', 'entities#TripVO#-1']);
     });
   });
 

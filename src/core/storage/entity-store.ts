@@ -4,6 +4,7 @@ import { EntityUtils, PlainObject } from '@core/model';
 import { ArrayLayout, ByIdLayout, StoreLayout } from './entity-store-layouts';
 import { EntityStoreTypePolicy } from './entity-store-policy';
 import { KeyValueStorage } from './key-value-storage';
+import { PendingWrite, writeTogether, Written } from './pending-write';
 
 export interface EntityStoreQuery<T = PlainObject> {
   offset?: number | null;
@@ -40,7 +41,7 @@ const LARGE_STORE_SIZE = 1000;
  * The records of one type, in memory and on the device. Those made offline exist nowhere else: memory gives up a whole
  * record only once the device has it, and the device an older layout only once the new one is complete.
  */
-export class EntityStore<T extends object = PlainObject> {
+export class EntityStore<T extends object = PlainObject> implements Written {
   readonly isByIdMode: boolean;
   readonly storageKey: string;
   readonly storageKeyById: string;
@@ -50,8 +51,7 @@ export class EntityStore<T extends object = PlainObject> {
   private readonly index = new Map<number, RecordStatus>();
   /** The lowest local identifier ever used. It never rises: links to a deleted record must not lead to a new one. */
   private sequence = 0;
-  /** Raised by every change. */
-  private version = 0;
+  private _version = 0;
   private writtenVersion = 0;
 
   private readonly changes = new BehaviorSubject<void>(undefined);
@@ -60,12 +60,10 @@ export class EntityStore<T extends object = PlainObject> {
   private readonly byIdLayout: ByIdLayout<Held<T>>;
   /** Still on the device, until the store is complete in its own layout. */
   private olderLayout: StoreLayout<Held<T>> | null = null;
-  private lastWrite: Promise<unknown> = Promise.resolve();
-  private nextWrite: Promise<number> | null = null;
 
   constructor(
     readonly name: string,
-    storage: KeyValueStorage,
+    private readonly storage: KeyValueStorage,
     private readonly policy: EntityStoreTypePolicy = {},
   ) {
     this.isByIdMode = policy.mode === 'by-id';
@@ -83,6 +81,11 @@ export class EntityStore<T extends object = PlainObject> {
     return this.positions;
   }
 
+  /** Raised by every change. */
+  get version(): number {
+    return this._version;
+  }
+
   get dirty(): boolean {
     return this.version !== this.writtenVersion;
   }
@@ -97,7 +100,6 @@ export class EntityStore<T extends object = PlainObject> {
   }
 
   nextValue(): number {
-    this.version++;
     return --this.sequence;
   }
 
@@ -127,6 +129,18 @@ export class EntityStore<T extends object = PlainObject> {
       this.keep(record, id, this.index.get(id)?.position ?? this.positions.length);
     }
     this.markAsDirty();
+  }
+
+  /** Changes a whole record as it is at that moment, however long it takes to read. It keeps its identifier. */
+  async update<R extends T>(
+    id: number,
+    change: (record: R) => R | undefined,
+  ): Promise<R | undefined> {
+    const held = this.find(id);
+    const whole = await this.load(id);
+    if (this.find(id) !== held) return this.update(id, change);
+    const changed = whole && change(whole as R);
+    return changed && this.save({ ...changed, id });
   }
 
   delete(id: number, options?: EntityStoreOptions): T | undefined {
@@ -186,8 +200,13 @@ export class EntityStore<T extends object = PlainObject> {
     this.saveAll([], { ...options, reset: true });
   }
 
+  /** Tells the watchers. */
+  emit(options?: EntityStoreOptions): void {
+    if (options?.emitEvent !== false) this.changes.next();
+  }
+
   markAsDirty(options?: EntityStoreOptions): void {
-    this.version++;
+    this._version++;
     this.emit(options);
   }
 
@@ -197,32 +216,28 @@ export class EntityStore<T extends object = PlainObject> {
     this.emit(options);
   }
 
-  /** Settles once the device has what the store holds now. Returns the number of positions. */
-  async persist(options?: { skipIfPristine?: boolean }): Promise<number> {
-    const skipIfPristine = options?.skipIfPristine ?? true;
-    const { version } = this;
-    const count = this.positions.length;
-    if (skipIfPristine && !this.dirty) return count;
-    if (this.isByIdMode) {
-      await this.writeById(skipIfPristine);
-    } else {
-      await this.arrayLayout.write(this.positions);
-    }
-    await this.olderLayout?.remove();
-    this.olderLayout = null;
-    this.writtenVersion = Math.max(this.writtenVersion, version);
-    return count;
+  prepareWrite(): PendingWrite {
+    const { version, positions, isByIdMode, byIdLayout, arrayLayout } = this;
+    const isChanged = (record: Held<T> | null): record is Held<T> =>
+      !!record && !!this.index.get(record.id)?.changed;
+    const changed = isByIdMode ? positions.filter(isChanged) : [];
+    const layout = isByIdMode ? byIdLayout : arrayLayout;
+    const writes = [layout.prepareWrite(positions, changed)];
+    if (this.olderLayout) writes.push(this.olderLayout.prepareWrite([], []));
+    return {
+      values: writes.flatMap(({ values }) => values),
+      onWritten: () => {
+        writes.forEach((write) => write.onWritten());
+        changed.forEach((record) => this.onWritten(record));
+        this.olderLayout = null;
+        this.writtenVersion = Math.max(this.writtenVersion, version);
+      },
+    };
   }
 
-  /** As `persist`, but calls that come together share one write. */
-  persistTogether(): Promise<number> {
-    this.nextWrite ??= this.lastWrite.then(() => {
-      this.nextWrite = null;
-      const write = this.persist();
-      this.lastWrite = write.catch(() => undefined);
-      return write;
-    });
-    return this.nextWrite;
+  /** Settles once the device has what the store holds now. */
+  persist(): Promise<void> {
+    return writeTogether(this.storage, [this]);
   }
 
   /** Reads the store from the device; returns the number of records. */
@@ -268,22 +283,6 @@ export class EntityStore<T extends object = PlainObject> {
       };
       throw error;
     }
-  }
-
-  private writeById(onlyChanged: boolean): Promise<void> {
-    const records = this.positions.filter((record) => record !== null);
-    // Of a light copy, the device has the whole record: only changed ones may be written.
-    const written =
-      onlyChanged || this.emptyFields
-        ? records.filter(({ id }) => this.index.get(id)?.changed)
-        : records;
-    console.info(`[entity-store] Writing ${written.length}/${records.length} ${this.name}`);
-    return this.byIdLayout.write(
-      () => this.positions.filter((record) => record !== null).map(({ id }) => id),
-      written,
-      !!this.olderLayout,
-      (record) => this.onWritten(record),
-    );
   }
 
   private onWritten(record: Held<T>): void {
@@ -363,17 +362,7 @@ export class EntityStore<T extends object = PlainObject> {
     if (!record) return undefined;
     this.positions[this.index.get(id)!.position] = null;
     this.index.delete(id);
-    if (this.isByIdMode) {
-      // The next write removes what remains.
-      this.byIdLayout
-        .forget(id)
-        .catch((error) => console.warn(`[entity-store] Cannot remove ${this.name}#${id}`, error));
-    }
     return record;
-  }
-
-  private emit(options?: EntityStoreOptions): void {
-    if (options?.emitEvent !== false) this.changes.next();
   }
 }
 

@@ -21,23 +21,27 @@ export class FakeStorage extends KeyValueStorage {
     return structuredClone((this.content.get(key) as T | undefined) ?? null);
   }
 
-  async set<T>(key: string, value: T): Promise<void> {
-    const copy = structuredClone(value);
-    await this.write(key, () => this.content.set(key, copy));
+  set<T>(key: string, value: T): Promise<void> {
+    return this.setAll(new Map([[key, value]]));
   }
 
-  async remove(key: string): Promise<void> {
-    await this.write(`-${key}`, () => this.content.delete(key));
+  remove(key: string): Promise<void> {
+    return this.setAll(new Map([[key, undefined]]));
+  }
+
+  async setAll(values: ReadonlyMap<string, unknown>): Promise<void> {
+    const copies = structuredClone(values);
+    const names = [...copies].map(([key, value]) => (value === undefined ? `-${key}` : key));
+    const refused = names.filter((name) => this.refuses(name, this.writes.push(name)));
+    if (refused.length) throw new Error(`Cannot write ${refused}`);
+    if (this.writesLeft-- <= 0) await new Promise(() => undefined);
+    for (const [key, value] of copies) {
+      if (value === undefined) this.content.delete(key);
+      else this.content.set(key, value);
+    }
   }
 
   async keys(): Promise<string[]> {
     return [...this.content.keys()];
-  }
-
-  private async write(name: string, task: () => unknown): Promise<void> {
-    this.writes.push(name);
-    if (this.refuses(name, this.writes.length)) throw new Error(`Cannot write ${name}`);
-    if (this.writesLeft-- <= 0) await new Promise(() => undefined);
-    task();
   }
 }

@@ -22,6 +22,24 @@ export class IndexedDbDriver implements StorageDriver {
     return del(key, this.useStore);
   }
 
+  async setAll(values: ReadonlyMap<string, unknown>): Promise<void> {
+    const database = await this.connect();
+    const transaction = database.transaction(STORE_NAME, 'readwrite', { durability: 'strict' });
+    const store = transaction.objectStore(STORE_NAME);
+    try {
+      for (const [key, value] of values) {
+        if (value === undefined) store.delete(key);
+        else store.put(value, key);
+      }
+    } catch (error) {
+      // A value that can't be kept would else leave those before it on the device.
+      transaction.abort();
+      throw error;
+    }
+    transaction.commit();
+    await promisifyRequest(transaction);
+  }
+
   keys(): Promise<string[]> {
     return keys<string>(this.useStore);
   }

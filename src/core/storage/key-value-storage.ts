@@ -7,5 +7,10 @@ export abstract class KeyValueStorage {
   abstract get<T>(key: string): Promise<T | null>;
   abstract set<T>(key: string, value: T): Promise<void>;
   abstract remove(key: string): Promise<void>;
+  /**
+   * All of the values or none; undefined removes a key. Unlike the other writes, it settles only when even an empty
+   * battery can't undo it.
+   */
+  abstract setAll(values: ReadonlyMap<string, unknown>): Promise<void>;
   abstract keys(): Promise<string[]>;
 }

@@ -22,6 +22,22 @@ export class LocalStorageDriver implements StorageDriver {
     localStorage.removeItem(this.prefix + key);
   }
 
+  /** A value for which there is no room takes those before it back. */
+  async setAll(values: ReadonlyMap<string, unknown>): Promise<void> {
+    const texts = [...values].map(([key, value]): [string, string | null] => [
+      this.prefix + key,
+      value === undefined ? null : JSON.stringify(value),
+    ]);
+    const before = texts.map(([key]): [string, string | null] => [key, localStorage.getItem(key)]);
+    try {
+      putAll(texts);
+    } catch (error) {
+      before.forEach(([key]) => localStorage.removeItem(key));
+      putAll(before);
+      throw error;
+    }
+  }
+
   async keys(): Promise<string[]> {
     return Object.keys(localStorage)
       .filter((key) => key.startsWith(this.prefix))
@@ -30,5 +46,12 @@ export class LocalStorageDriver implements StorageDriver {
 
   async drop(): Promise<void> {
     for (const key of await this.keys()) await this.remove(key);
+  }
+}
+
+function putAll(texts: [key: string, text: string | null][]): void {
+  for (const [key, text] of texts) {
+    if (text === null) localStorage.removeItem(key);
+    else localStorage.setItem(key, text);
   }
 }

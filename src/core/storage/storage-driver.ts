@@ -5,6 +5,8 @@ export interface StorageDriver {
   get(key: string): Promise<unknown>;
   set(key: string, value: unknown): Promise<void>;
   remove(key: string): Promise<void>;
+  /** All of the values or none, and for good; undefined removes a key. */
+  setAll(values: ReadonlyMap<string, unknown>): Promise<void>;
   keys(): Promise<string[]>;
   /** Removes the whole place with all that it holds. */
   drop(): Promise<void>;

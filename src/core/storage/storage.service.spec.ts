@@ -22,6 +22,9 @@ class MemoryDriver implements StorageDriver {
   async remove(key: string) {
     delete this.values[key];
   }
+  async setAll(values: ReadonlyMap<string, unknown>) {
+    for (const [key, value] of values) await this.set(key, value);
+  }
   async keys() {
     return Object.keys(this.values);
   }

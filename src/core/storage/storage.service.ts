@@ -36,6 +36,10 @@ export class StorageService extends KeyValueStorage {
     await (await this.driver()).remove(key);
   }
 
+  async setAll(values: ReadonlyMap<string, unknown>): Promise<void> {
+    await (await this.driver()).setAll(values);
+  }
+
   async keys(): Promise<string[]> {
     return (await this.driver()).keys();
   }
