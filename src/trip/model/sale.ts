@@ -7,6 +7,7 @@ import {
   Person,
   PlainObject,
   ReferentialRef,
+  ReferentialUtils,
 } from '@core/model';
 import { DataRootVesselEntity } from '@data/model/data-root-vessel-entity';
 import { Measurement } from '@data/model/measurement';
@@ -81,4 +82,18 @@ export class Sale extends DataRootVesselEntity {
     });
     return this;
   }
+}
+
+type SaleChoice = 'vesselSnapshot' | 'saleType' | 'saleLocation';
+
+/** A sale has empty references where nothing was chosen. */
+export function choicesOf(
+  sale: Partial<Pick<EntitySource<Sale>, SaleChoice>> | null | undefined,
+): Pick<EntitySource<Sale>, SaleChoice> {
+  const { vesselSnapshot, saleType, saleLocation } = sale ?? {};
+  return {
+    vesselSnapshot: ReferentialUtils.isNotEmpty(vesselSnapshot) ? vesselSnapshot : null,
+    saleType: ReferentialUtils.isNotEmpty(saleType) ? saleType : null,
+    saleLocation: ReferentialUtils.isNotEmpty(saleLocation) ? saleLocation : null,
+  };
 }

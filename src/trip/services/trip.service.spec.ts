@@ -302,7 +302,9 @@ describe('TripService', () => {
   }, 60_000);
 
   it('names what a trip lacks before it is completed', async () => {
-    const errors = await trips.control(newTrip('2026-10-06'));
-    expect(Object.keys(errors!)).toContain('returnDateTime');
+    // A place of sale alone lacks nothing.
+    const trip = newTrip('2026-10-06', { sale: { saleLocation: { id: 17 } } });
+    const missing = Object.keys((await trips.control(trip))!);
+    expect([missing.includes('returnDateTime'), missing.includes('sale')]).toEqual([true, false]);
   }, 60_000);
 });

@@ -6,7 +6,7 @@ import { SharedValidators } from '@core/validators/shared-validators';
 import { DataEntityValidatorOptions } from '@data/validators/data-entity-validator.service';
 import { DataRootEntityValidatorService } from '@data/validators/data-root-entity-validator.service';
 import { FormGroupConfig } from '@shared/table/validator.service';
-import { Sale } from '@trip/model/sale';
+import { choicesOf, Sale } from '@trip/model/sale';
 
 export interface SaleValidatorOptions extends DataEntityValidatorOptions {
   /** False: a sale may be left out. */
@@ -20,16 +20,17 @@ export class SaleValidatorService extends DataRootEntityValidatorService<
 > {
   override getFormGroupConfig(sale?: Sale | null, options?: SaleValidatorOptions): FormGroupConfig {
     const reference = referenceRules(options);
+    const { vesselSnapshot, saleType, saleLocation } = choicesOf(sale);
     return {
       __typename: [Sale.TYPENAME],
       id: [sale?.id || null],
       updateDate: [sale?.updateDate ?? null],
       creationDate: [sale?.creationDate ?? null],
-      vesselSnapshot: [sale?.vesselSnapshot ?? null, reference],
-      saleType: [sale?.saleType ?? null, reference],
+      vesselSnapshot: [vesselSnapshot, reference],
+      saleType: [saleType, reference],
       startDateTime: [sale?.startDateTime ?? null],
       endDateTime: [sale?.endDateTime ?? null],
-      saleLocation: [sale?.saleLocation ?? null, SharedValidators.entity],
+      saleLocation: [saleLocation, SharedValidators.entity],
       comments: [sale?.comments ?? null, Validators.maxLength(COMMENTS_MAX_LENGTH)],
     };
   }

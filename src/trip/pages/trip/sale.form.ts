@@ -19,7 +19,7 @@ import { LongTextField } from '@shared/fields/long-text.field';
 import { AppForm } from '@shared/forms/app-form';
 import { SharedModule } from '@shared/shared.module';
 import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
-import { Sale } from '@trip/model/sale';
+import { choicesOf, Sale } from '@trip/model/sale';
 import { SaleValidatorService } from '@trip/validators/sale-validator.service';
 
 /** Where, when and how a catch was sold. A sale that isn't required is valid while nothing is filled in. */
@@ -55,12 +55,9 @@ export class SaleForm extends AppForm<EntitySource<Sale>> implements OnInit {
     );
   }
 
+  /** A text that names nothing, or half a date, is no sale, but the user has meant one. */
   override get valid(): boolean {
-    return super.valid || (!this.required && this.empty);
-  }
-
-  override get invalid(): boolean {
-    return super.invalid && !this.valid;
+    return super.valid || (!this.required && this.empty && !this.invalid);
   }
 
   override ngOnInit(): void {
@@ -84,16 +81,10 @@ export class SaleForm extends AppForm<EntitySource<Sale>> implements OnInit {
     });
   }
 
-  /** A stored sale has empty references where nothing was chosen, which are no choice here either. */
   override setValue(
     sale: EntitySource<Sale> | null | undefined,
     options?: FormUpdateOptions,
   ): void | Promise<void> {
-    const { saleType, saleLocation } = sale ?? {};
-    const chosen = {
-      saleType: ReferentialUtils.isNotEmpty(saleType) ? saleType : null,
-      saleLocation: ReferentialUtils.isNotEmpty(saleLocation) ? saleLocation : null,
-    };
-    return super.setValue(sale && { ...sale, ...chosen }, options);
+    return super.setValue(sale && { ...sale, ...choicesOf(sale) }, options);
   }
 }

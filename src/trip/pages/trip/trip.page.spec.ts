@@ -151,6 +151,19 @@ describe('TripPage', () => {
     expect(page.tripForm.valid).toBe(isValid);
   });
 
+  it('saves no trip without the sale that was begun in it', async () => {
+    const page = await open({ trip: TRIP });
+    showProgram({ 'brenthal.trip.sale.enable': 'true' });
+    await settle();
+    const { saleType } = page.saleForm.form.controls;
+    saleType.setValue('Auc');
+    saleType.markAsDirty();
+    expect(await page.save()).toBe(false);
+    saleType.setValue(null);
+    expect(await page.save()).toBe(true);
+    expect(service.save.mock.calls[0][0].sale).toBeUndefined();
+  });
+
   it('drops a sale that was given up elsewhere', async () => {
     const sale = { id: 8, startDateTime: '2026-05-03T20:00:00.000Z' } as EntitySource<Trip>['sale'];
     const page = await open({ trip: { ...TRIP, sale } });
