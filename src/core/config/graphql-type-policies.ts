@@ -1,8 +1,14 @@
 import { InjectionToken } from '@angular/core';
-import { TypePolicies } from '@apollo/client';
+import { FieldPolicy, TypePolicies } from '@apollo/client';
 
 /** How the GraphQL client's cache tells the records of each server type apart. */
 export const GRAPHQL_TYPE_POLICIES = new InjectionToken<TypePolicies>('graphqlTypePolicies');
+
+/**
+ * For a field that a version adds to a query. Without network, what earlier versions have read is then still there: the
+ * field is absent, and a save leaves it out. A server that empties what it isn't sent must make an exception for it.
+ */
+export const ADDED_FIELD: FieldPolicy = { read: (value) => value };
 
 const BY_ENTITY_NAME = { keyFields: ['entityName', 'id'] };
 

@@ -142,7 +142,12 @@ function readList<T, L extends CachedList>(
   list: L,
 ): CachedResult<T, L> | undefined {
   const { query, variables, arrayFieldName = 'data' } = list;
-  const result = cache.readQuery<Record<string, unknown>>({ query, variables });
+  const { result } = cache.diff<Record<string, unknown>>({
+    query,
+    variables,
+    optimistic: false,
+    returnPartialData: false,
+  });
   const items = result?.[arrayFieldName];
   return result && Array.isArray(items) ? { list, result, items } : undefined;
 }

@@ -29,6 +29,7 @@ export class EarlierReadings {
   /** When there is no network. */
   recall(): void {
     if (this.isEmpty) return;
+    this.cache.acceptsOlderRecords = true;
     this.cache.restore(layOver(this.earlier, this.cache.extract()));
     this.earlier = {};
   }

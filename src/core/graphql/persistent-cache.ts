@@ -1,5 +1,6 @@
-import { InMemoryCache, InMemoryCacheConfig } from '@apollo/client/cache';
+import { Cache, InMemoryCache, InMemoryCacheConfig, MissingTree } from '@apollo/client/cache';
 import { Observable, Subject, debounce, timer } from 'rxjs';
+import { ADDED_FIELD } from '@core/config/graphql-type-policies';
 import { KeyValueStorage } from '@core/storage/key-value-storage';
 import type { EarlierReadings, KeptReadings } from './earlier-readings';
 
@@ -10,21 +11,45 @@ interface StoredCache extends KeptReadings {
   peerUrl: string;
 }
 
-/** A cache that tells when its content has changed. */
+type DiffResult = Cache.InternalDiffResultWithDataState<never>;
+
+/** A cache that tells when its content has changed, and that gives what older versions of the application have read. */
 export class ObservableCache extends InMemoryCache {
   private readonly changes = new Subject<void>();
   private readonly resets = new Subject<void>();
   readonly onChange = this.changes.asObservable();
   readonly onReset = this.resets.asObservable();
+  /** True while nobody can be asked for the fields that older versions did not read. */
+  acceptsOlderRecords = false;
 
   constructor(config: InMemoryCacheConfig) {
     super(config);
   }
 
+  override diff(options: Cache.DiffOptions): DiffResult {
+    const diff = super.diff(options) as DiffResult;
+    if (!this.acceptsOlderRecords || !diff.missing) return diff;
+    const whole = super.diff({ ...options, returnPartialData: true }) as DiffResult;
+    if (!this.isAdded(diff.missing.missing, whole.result)) return diff;
+    return { ...whole, complete: true, dataState: 'complete', missing: undefined } as DiffResult;
+  }
+
   override reset(options?: Parameters<InMemoryCache['reset']>[0]): Promise<void> {
+    this.acceptsOlderRecords = false;
     const done = super.reset(options);
     this.resets.next();
     return done;
+  }
+
+  /** Whether only fields that a newer version has added are missing in this part of a result. */
+  private isAdded(missing: MissingTree, part: unknown): boolean {
+    if (typeof missing === 'string') return false;
+    const record = (part ?? {}) as Record<string, unknown> & { __typename?: string };
+    return Object.entries(missing).every(
+      ([field, below]) =>
+        this.policies.getReadFunction(record.__typename, field) === ADDED_FIELD.read ||
+        this.isAdded(below, record[field]),
+    );
   }
 
   /** Called after every change, whatever made it. */

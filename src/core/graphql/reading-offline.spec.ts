@@ -3,22 +3,24 @@ import { Injectable } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { gql } from '@apollo/client/core';
 import { firstValueFrom } from 'rxjs';
+import { ADDED_FIELD, GRAPHQL_TYPE_POLICIES } from '@core/config/graphql-type-policies';
 import { FakeConnection } from '@core/network/connection-fixture';
 import { ConnectionSequence } from '@core/network/connection-sequence';
 import { NetworkService } from '@core/network/network.service';
 import { BaseGraphqlService } from './base-graphql.service';
 import { GraphqlService } from './graphql.service';
 
-const TRIP = gql`
+const tripQuery = (fields: string) => gql`
   query Trip($id: Int!) {
     data: trip(id: $id) {
       id
       updateDate
       comments
-      measurementValues
+      ${fields}
     }
   }
 `;
+const TRIP = tripQuery('measurementValues');
 const TRIPS = gql`
   query Trips($filter: TripFilterVOInput) {
     data: trips(filter: $filter) {
@@ -51,7 +53,16 @@ describe('What was read from the server', () => {
   async function start(platforms: string[] = []): Promise<void> {
     TestBed.resetTestingModule();
     connection.platforms = platforms;
-    TestBed.configureTestingModule({ providers: [provideHttpClient(), connection.providers()] });
+    TestBed.configureTestingModule({
+      providers: [
+        provideHttpClient(),
+        connection.providers(),
+        {
+          provide: GRAPHQL_TYPE_POLICIES,
+          useValue: { TripVO: { fields: { weather: ADDED_FIELD } } },
+        },
+      ],
+    });
     graphql = TestBed.inject(GraphqlService);
     await TestBed.inject(NetworkService).start();
     await TestBed.inject(ConnectionSequence).settled();
@@ -68,10 +79,10 @@ describe('What was read from the server', () => {
 
   const loseNetwork = () => connection.changeDevice('none');
   const stored = () => new Promise((resolve) => setTimeout(resolve, 20));
-  const load = async (id = 12) =>
+  const load = async (id = 12, query = TRIP) =>
     (
       await graphql.query<{ data: Record<string, unknown> }>({
-        query: TRIP,
+        query,
         variables: { id },
         fetchPolicy: 'cache-and-network',
       })
@@ -139,6 +150,20 @@ describe('What was read from the server', () => {
     version = 2;
     await findNetwork();
     expect(await trips.list()).toEqual(['version 2']);
+  });
+
+  it('is there after an update that asks for one more field, unless more is missing', async () => {
+    await start();
+    await load(12);
+    await load(13, tripQuery(''));
+    loseNetwork();
+    await stored();
+    await start();
+    const newerQuery = tripQuery('measurementValues weather');
+    const trip = await load(12, newerQuery);
+    expect(trip).toMatchObject({ comments: 'version 1', measurementValues: { 1: 'measured' } });
+    expect(trip).not.toHaveProperty('weather');
+    await expect(load(13, newerQuery)).rejects.toMatchObject({ code: 5 });
   });
 
   it('keeps the date of what an edit would overwrite, when only a list has shown the change', async () => {

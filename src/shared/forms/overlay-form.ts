@@ -11,7 +11,8 @@ export function overlayForm(record: object | null | undefined, form: FormGroup):
   const result: PlainRecord = { ...record };
   for (const [key, control] of Object.entries(form.controls)) {
     const value = valueOf(control, result[key]);
-    if (isNil(value) && IDENTITY_KEYS.includes(key)) continue;
+    // What was never read stays absent while nobody fills it in, or its save would empty it on the server.
+    if (isNil(value) && (result[key] === undefined || IDENTITY_KEYS.includes(key))) continue;
     result[key] = value;
   }
   return result;
