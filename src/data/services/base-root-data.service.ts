@@ -163,6 +163,11 @@ export abstract class BaseRootDataService<
     // Nothing by default.
   }
 
+  /** All of it: its date without its content would let the next save undo what others have corrected. */
+  protected async takeAnswer(saved: EntitySource<T>, entity: T): Promise<void> {
+    entity.fromObject(saved as EntitySource<RootDataEntity>);
+  }
+
   private documentOf(name: keyof RootEntityMutations): DocumentNode {
     const mutation = this.mutations[name];
     if (!mutation) throw new Error('Not implemented');
@@ -177,20 +182,15 @@ export abstract class BaseRootDataService<
     await requireOnline(this.network);
     await this.beforeQualityChange(entity);
     this.fillDefaultProperties(entity);
-    await this.graphql.mutate<{ data?: EntitySource<T> | null }>({
+    const { data } = await this.graphql.mutate<{ data?: EntitySource<T> | null }>({
       mutation,
       variables: { data: { ...this.asObject(entity), ...change } },
       context: tracked
         ? { tracked, serializationKey: `${entity.__typename}:${entity.id}` }
         : undefined,
       error,
-      update: (_cache, { data }) => {
-        const saved = data?.data;
-        if (!saved) return;
-        this.copyIdAndUpdateDate(saved, entity);
-        DataRootEntityUtils.copyQualificationDateAndFlag(saved as RootDataEntity, entity);
-      },
     });
+    if (data) await this.takeAnswer(data, entity);
     return entity;
   }
 }

@@ -97,8 +97,25 @@ export class OutboxStore {
         ownerName: personToString(this.accounts.person),
         parentId: parentOf(current) ?? undefined,
         record: { ...current, id },
+        known: before?.sent ?? before?.known,
       });
       return { entry, before };
+    });
+  }
+
+  /** What waits stays as it is. */
+  keepAnswers(type: string, answers: Saved[]): Promise<void> {
+    return this.change(async () => {
+      for (const sent of answers) {
+        const before = await this.find(type, sent.id);
+        const isWaiting = before && !before.sent;
+        await this.put(
+          isWaiting
+            ? { ...before, known: sent }
+            : { id: before?.id, type, owner: this.transport.owner(), record: sent, sent },
+        );
+      }
+      await this.forgetOldest();
     });
   }
 
@@ -108,12 +125,16 @@ export class OutboxStore {
       const latest = await this.read(entry.id!);
       if (latest && latest.record !== entry.record) {
         // What was typed since then is now a change of the server's record.
-        await this.put({ ...latest, record: { ...latest.record, ...identityOf(sent) } });
+        await this.put({
+          ...latest,
+          record: { ...latest.record, ...identityOf(sent) },
+          known: sent,
+        });
         if (entry.record.id < 0) {
-          await this.put({ ...entry, id: undefined, error: undefined, sent });
+          await this.put({ ...entry, id: undefined, error: undefined, known: undefined, sent });
         }
       } else {
-        await this.put({ ...entry, error: undefined, sent });
+        await this.put({ ...entry, error: undefined, known: undefined, sent });
       }
       await this.forgetOldest();
     });
@@ -149,7 +170,7 @@ export class OutboxStore {
   }
 
   /** An open page has the number and the date from before its record was sent. */
-  private async catchUp(type: string, record: object): Promise<object> {
+  async catchUp<R extends object>(type: string, record: R): Promise<R> {
     const entry = await this.find(type, numberOf(record));
     if (!entry?.sent) return record;
     const wasNew = entry.record.id < 0;

@@ -18,6 +18,14 @@ export interface Waiting<R extends object = object> {
   error?: AppError;
   /** As the server has saved it. The record keeps its former number and date. */
   sent?: Saved<R>;
+  /** Of what waits: as the server had it last. */
+  known?: Saved<R>;
+}
+
+/** What waits, else the newer of what the server has answered to the outbox and what the client has read. */
+export function newestOf<R extends object>({ record, sent }: Waiting<R>, read: R): R {
+  if (!sent) return record;
+  return dateOf(sent) > dateOf(read) ? sent : read;
 }
 
 /**
@@ -36,8 +44,7 @@ export function withWaiting<R extends object>(
   const added = created.filter((id) => !listed.has(id)).map((id) => contentOf(newest.get(id)!));
   const changed = rows.map((row) => {
     const entry = newest.get(numberOf(row)!);
-    const isNewer = entry && (!entry.sent || dateOf(entry.sent) > dateOf(row));
-    return isNewer ? contentOf(entry) : row;
+    return entry ? newestOf(entry, row) : row;
   });
   return [...added, ...changed];
 }

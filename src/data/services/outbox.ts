@@ -7,7 +7,7 @@ import { NetworkService } from '@core/network/network.service';
 import { Courier, COURIER_LOADERS } from './outbox-couriers';
 import { OutboxMessages } from './outbox-messages';
 import { OutboxStore } from './outbox-store';
-import { numberOf, Saved, Waiting } from './outbox-waiting';
+import { newestOf, numberOf, Saved, Waiting } from './outbox-waiting';
 import { isUnanswered, SendingJournal } from './sending-journal';
 
 export type { Courier } from './outbox-couriers';
@@ -72,6 +72,51 @@ export class Outbox {
     if (!(await this.store.isAvailable())) return undefined;
     const entry = (await this.store.find(type, id)) ?? (await this.store.findSent(type, id));
     return entry as Waiting<R> | undefined;
+  }
+
+  /**
+   * The newest state of a record, also under its former number.
+   * @param read asks the server, or the client's cache without network: that may be older than what was sent last
+   */
+  async loadNewest<R extends object>(
+    type: string,
+    id: number,
+    read: (id: number) => Promise<R | undefined>,
+  ): Promise<R | undefined> {
+    const entry = await this.load<R>(type, id);
+    if (entry && !entry.sent) return entry.record;
+    const currentId = entry?.sent?.id ?? id;
+    return currentId === id
+      ? this.loadSent(type, id, read)
+      : this.loadNewest(type, currentId, read);
+  }
+
+  /** As `loadNewest`, but without what waits. */
+  async loadSent<R extends object>(
+    type: string,
+    id: number,
+    read: (id: number) => Promise<R | undefined>,
+  ): Promise<R | undefined> {
+    const entry = await this.load<R>(type, id);
+    const sent = entry?.sent ?? entry?.known;
+    try {
+      const found = await read(id);
+      return found && sent ? newestOf({ ...entry!, sent }, found) : found;
+    } catch (error) {
+      if (!sent || this.network.online) throw error;
+      return sent;
+    }
+  }
+
+  /** Keeps what the server has answered to others than the outbox. */
+  async keepAnswers(type: string, answers: object[]): Promise<void> {
+    if (await this.store.isAvailable())
+      await this.store.keepAnswers(type, answers.map(toPlain) as Saved[]);
+  }
+
+  /** The number and date that a record has by now, when an open page has those from before it was sent. */
+  async catchUp<R extends object>(type: string, record: R): Promise<R> {
+    return (await this.store.isAvailable()) ? this.store.catchUp(type, record) : record;
   }
 
   /** The oldest first. Empty while another tab has the offline data. */

@@ -125,15 +125,12 @@ export abstract class ParentDataService<
 
   /** With the changes that wait. Without network, one that was sent is as the server has saved it. */
   override async load(id: number, options?: ParentLoadOptions): Promise<T | undefined> {
-    if (isNil(id) || id < 0 || options?.withWaiting === false) return super.load(id, options);
-    const waiting = await this.outbox.load(this.typeName, id);
-    if (waiting && !waiting.sent) return this.convert(waiting.record as EntitySource<T>, options);
-    try {
-      return await super.load(id, options);
-    } catch (error) {
-      if (!waiting?.sent || this.network.online) throw error;
-      return this.convert(waiting.sent as EntitySource<T>, options);
-    }
+    if (isNil(id) || id < 0) return super.load(id, options);
+    const read = (currentId: number) => super.load(currentId, { ...options, toEntity: false });
+    const source = await (options?.withWaiting === false
+      ? this.outbox.loadSent(this.typeName, id, read)
+      : this.outbox.loadNewest(this.typeName, id, read));
+    return this.convert(source as EntitySource<T> | undefined, options);
   }
 
   /** Sends a record of the device with its children, once, and removes them there. The result carries no children. */
@@ -180,8 +177,14 @@ export abstract class ParentDataService<
     const [waiting] = await this.waitingFor(entity.id!);
     if (waiting) throw waiting.error ?? { code: 0, message: 'QUALITY.ERROR.RECORDS_WAITING' };
     // A page has the date from before its change was sent: the server would take it for an old state.
-    const sent = (await this.outbox.load(this.typeName, entity.id!))?.sent;
-    if (sent && dateOf(sent) > dateOf(entity)) entity.updateDate = fromDateISOString(dateOf(sent));
+    const { id, updateDate } = entity;
+    const current = await this.outbox.catchUp(this.typeName, { id, updateDate });
+    entity.updateDate = fromDateISOString(dateOf(current));
+  }
+
+  protected override async takeAnswer(saved: EntitySource<T>, entity: T): Promise<void> {
+    await super.takeAnswer(saved, entity);
+    await this.outbox.keepAnswers(this.typeName, [saved]);
   }
 
   /** The parent first: without it, its children are never sent again. */

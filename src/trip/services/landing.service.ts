@@ -267,17 +267,12 @@ export class LandingService extends BaseRootDataService<Landing, LandingFilter> 
     if (isNil(id)) throw new Error("Missing argument 'id'");
     this.loading = true;
     try {
-      const waiting = await this.outbox.load<LandingRecord>(Landing.TYPENAME, id);
-      if (waiting && !waiting.sent) return this.convert(waiting.record as LandingSource, options);
-      const currentId = waiting?.sent?.id ?? id;
-      if (currentId < 0) {
-        const source = await this.entities.load<PlainObject>(currentId, Landing.TYPENAME);
-        return this.convert(source as LandingSource | undefined, options);
-      }
-      return await super.load(currentId, options).catch((error) => {
-        if (!waiting?.sent || this.network.online) throw error;
-        return this.convert(waiting.sent as LandingSource, options);
-      });
+      const source = await this.outbox.loadNewest<object>(Landing.TYPENAME, id, (currentId) =>
+        currentId < 0
+          ? this.entities.load<PlainObject>(currentId, Landing.TYPENAME)
+          : super.load(currentId, { ...options, toEntity: false }),
+      );
+      return this.convert(source as LandingSource | undefined, options);
     } finally {
       this.loading = false;
     }
@@ -510,7 +505,7 @@ export class LandingService extends BaseRootDataService<Landing, LandingFilter> 
       { ids, hashes },
       async () => ((await this.haveArrived(ids, hashes)) ? ids : []),
       async (twin) => {
-        if (isNil(twin)) return super.saveAll(landings);
+        if (isNil(twin)) return this.sendChanged(landings);
         // An earlier try has reached the server, though its answer was lost.
         for (const landing of landings) {
           super.copyIdAndUpdateDate(await this.courier.read(landing.id!), landing);
@@ -519,6 +514,15 @@ export class LandingService extends BaseRootDataService<Landing, LandingFilter> 
       },
       false,
     );
+  }
+
+  private async sendChanged(landings: Landing[]): Promise<Landing[]> {
+    let answers: object[] = [];
+    await super.saveAll(landings, {
+      update: (_cache, { data }: { data?: LandingResult | null }) => (answers = data?.data ?? []),
+    });
+    await this.outbox.keepAnswers(Landing.TYPENAME, answers);
+    return landings;
   }
 
   private async haveArrived(ids: number[], hashes: string[]): Promise<boolean> {

@@ -235,6 +235,7 @@ export class ObservedLocationService
         (identity) => this.findAlike(identity),
         (twin) => this.send(clone, { withLanding, twin }),
       );
+      await this.outbox.keepAnswers(this.typeName, [saved]);
       this.copyIdAndUpdateDate(saved, clone);
       takeIds(clone.landings, saved.landings as EntitySource<Landing>[], isSameLanding);
     } catch (error) {
@@ -327,6 +328,7 @@ export class ObservedLocationService
       (sought) => this.findAlike(sought),
       (twin) => this.send(record, { withLanding: options.withLanding, twin }),
     );
+    await this.outbox.keepAnswers(this.typeName, [saved]);
     await this.refetchLists();
     return saved;
   }

@@ -201,7 +201,8 @@ export class OperationService
     if (isNil(id)) throw new Error("Missing argument 'id' ");
     this.loading = true;
     try {
-      return Operation.fromObject(await this.find(id, options?.fetchPolicy));
+      const read = (currentId: number) => this.read(currentId, options?.fetchPolicy);
+      return Operation.fromObject(await this.outbox.loadNewest(TYPE, id, read));
     } finally {
       this.loading = false;
     }
@@ -308,21 +309,14 @@ export class OperationService
     }
   }
 
-  private async find(id: number, fetchPolicy?: FetchPolicy): Promise<OperationSource | undefined> {
-    const entry = await this.outbox.load<OperationSource>(TYPE, id);
-    if (entry && !entry.sent) return entry.record;
-    const sent = entry?.sent;
-    if (sent && sent.id !== id) return this.find(sent.id, fetchPolicy);
-    if (id < 0) {
-      const stored = await this.device.load(id);
-      if (!stored) throw LOAD_OPERATION_ERROR;
-      return stored;
+  private async read(id: number, fetchPolicy?: FetchPolicy): Promise<OperationSource | undefined> {
+    if (id >= 0) {
+      const policy = this.network.offline ? 'cache-first' : (fetchPolicy ?? 'network-only');
+      return this.requests.load(id, policy);
     }
-    if (!this.network.offline) return this.requests.load(id, fetchPolicy ?? 'network-only');
-    return this.requests.load(id, 'cache-first').catch((error) => {
-      if (sent) return sent;
-      throw error;
-    });
+    const stored = await this.device.load(id);
+    if (!stored) throw LOAD_OPERATION_ERROR;
+    return stored;
   }
 
   private watchWithWaiting(

@@ -37,7 +37,7 @@ export class TripSender {
       Object.assign(record, { id: twin, updateDate: (await this.read(twin))?.updateDate });
     }
     const { data } = await this.graphql.mutate<{ data?: TripSource | null }>({
-      mutation: withLanding ? TripMutations.saveLandedTrip : TripMutations.save,
+      mutation: TripMutations.save,
       variables: { trip: record, options: { withLanding, withOperation, withOperationGroup } },
       context: owner ? { owner } : undefined,
       error: dataError('SAVE_ENTITY_ERROR'),

@@ -177,16 +177,9 @@ export const TripQueries = {
   `,
 };
 
+/** All answer the whole trip: the device keeps it as the newest state. */
 export const TripMutations = {
   save: gql`
-    mutation saveTrip($trip: TripVOInput!, $options: TripSaveOptionsInput!) {
-      data: saveTrip(trip: $trip, options: $options) {
-        ...TripFragment
-      }
-    }
-    ${TripFragment}
-  `,
-  saveLandedTrip: gql`
     mutation saveTrip($trip: TripVOInput!, $options: TripSaveOptionsInput!) {
       data: saveTrip(trip: $trip, options: $options) {
         ...LandedTripFragment
@@ -202,34 +195,34 @@ export const TripMutations = {
   terminate: gql`
     mutation ControlTrip($data: TripVOInput!) {
       data: controlTrip(trip: $data) {
-        ...TripFragment
+        ...LandedTripFragment
       }
     }
-    ${TripFragment}
+    ${LandedTripFragment}
   `,
   validate: gql`
     mutation ValidateTrip($data: TripVOInput!) {
       data: validateTrip(trip: $data) {
-        ...TripFragment
+        ...LandedTripFragment
       }
     }
-    ${TripFragment}
+    ${LandedTripFragment}
   `,
   qualify: gql`
     mutation QualifyTrip($data: TripVOInput!) {
       data: qualifyTrip(trip: $data) {
-        ...TripFragment
+        ...LandedTripFragment
       }
     }
-    ${TripFragment}
+    ${LandedTripFragment}
   `,
   unvalidate: gql`
     mutation UnvalidateTrip($data: TripVOInput!) {
       data: unvalidateTrip(trip: $data) {
-        ...TripFragment
+        ...LandedTripFragment
       }
     }
-    ${TripFragment}
+    ${LandedTripFragment}
   `,
 };
 

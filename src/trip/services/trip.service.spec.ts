@@ -1,5 +1,7 @@
+import { Provider } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { firstValueFrom } from 'rxjs';
+import { ENVIRONMENT } from '@core/config/environment';
 import { EntitySource, ReferentialRef } from '@core/model';
 import { PmfmIds } from '@core/model/model-constants';
 import { NetworkService } from '@core/network/network.service';
@@ -35,9 +37,9 @@ describe('TripService', () => {
   }, 60_000);
 
   /** As after a restart of the application. */
-  async function start(): Promise<void> {
+  async function start(providers: Provider[] = []): Promise<void> {
     await peer.set({ lostAnswers: [], failures: [] });
-    await peer.open('user@example.org', storage);
+    await peer.open('user@example.org', storage, providers);
     trips = TestBed.inject(TripService);
     operations = TestBed.inject(OperationService);
     entities = TestBed.inject(EntitiesStorage);
@@ -138,6 +140,42 @@ describe('TripService', () => {
     await start();
     await TestBed.inject(Outbox).sendAll();
     expect((await onServer('2026-10-03')).map(({ comments }) => comments)).toEqual(['at sea']);
+  }, 60_000);
+
+  it('shows at sea what was sent last, though the phone died before it had kept the answers', async () => {
+    const providers = [{ provide: ENVIRONMENT, useValue: { baseUrl: '/', persistCache: true } }];
+    await start(providers);
+    const trip = await trips.save(newTrip('2026-10-10', { comments: 'old' }));
+    const operation = await operations.save(newOperation(trip, 1));
+    await trips.load(trip.id!);
+    await operations.load(operation.id!);
+    await vi.waitFor(
+      () => expect(JSON.stringify(storage.content.get('graphqlCache'))).toContain('SORTING_BATCH'),
+      5000,
+    );
+    const cache = storage.content.get('graphqlCache');
+    Object.assign(trip, { comments: 'new' });
+    Object.assign(operation, { comments: 'new' });
+    await trips.terminate(await trips.save(trip));
+    await operations.save(operation);
+
+    storage = new FakeStorage(new Map(storage.content).set('graphqlCache', cache));
+    await start(providers);
+    await setOffline(true);
+    const shown = (await trips.load(trip.id!))!;
+    expect(shown.comments).toBe('new');
+    expect(shown.controlDate).toBeDefined();
+    expect((await operations.load(operation.id!))!.comments).toBe('new');
+  }, 60_000);
+
+  it('takes the corrections of a desk along with their date when it completes a trip', async () => {
+    const trip = await trips.save(newTrip('2026-10-11'));
+    const desk = { ...trips.asObject(trip), comments: 'of a desk' };
+    await TestBed.inject(TripSender).send(desk, {});
+    await trips.terminate(trip);
+    trip.returnDateTime = trip.departureDateTime!.add(1, 'day');
+    await trips.save(trip);
+    expect((await onServer('2026-10-11')).map(({ comments }) => comments)).toEqual(['of a desk']);
   }, 60_000);
 
   it('completes a trip in the state that its own change has just given it', async () => {

@@ -233,6 +233,7 @@ export class TripService
         (identity) => this.sender.findAlike(identity),
         (twin) => this.send(clone, parts, { twin }),
       );
+      await this.outbox.keepAnswers(this.typeName, [saved]);
       this.copyIdAndUpdateDate(saved, clone, parts);
     } catch (error) {
       throw this.sendingError(error as AppError, dataError('SYNCHRONIZE_ENTITY_ERROR'), clone);
@@ -378,6 +379,11 @@ export class TripService
     if (parts?.withLanding) takeSaleIds(trip, saved.sale?.products ?? []);
   }
 
+  protected override async takeAnswer(saved: TripSource, trip: Trip): Promise<void> {
+    await super.takeAnswer(saved, trip);
+    spreadCatch(trip);
+  }
+
   protected override async finishImport(startDate: Dayjs): Promise<void> {
     await super.finishImport(startDate);
     this.settings.markOfflineFeatureAsSync(VESSEL_FEATURE_NAME, startDate);
@@ -425,6 +431,7 @@ export class TripService
       (sought) => this.sender.findAlike(sought),
       (twin) => this.send(trip, parts, { twin }),
     );
+    await this.outbox.keepAnswers(this.typeName, [saved]);
     await this.refetchLists();
     return saved;
   }
