@@ -43,3 +43,35 @@ test('asks about changes before that reload', async ({ page, peer }) => {
   await page.keyboard.press('Escape');
   await expect(firstName).toHaveValue('Solenn');
 });
+
+test('has the browser ask before a tab with changes is closed, and only then', async ({
+  page,
+  peer,
+}) => {
+  const questions: string[] = [];
+  page.on('dialog', (dialog) => {
+    questions.push(dialog.type());
+    void dialog.accept();
+  });
+  await login(page, peer.accounts[3], peer.password);
+  const firstName = page.getByLabel('First name');
+  await firstName.click();
+  await page.reload();
+  expect(questions).toEqual([]);
+
+  await firstName.click();
+  await firstName.fill('Solenn');
+  await page.reload();
+  expect(questions).toEqual(['beforeunload']);
+
+  // The application has asked already.
+  await firstName.click();
+  await firstName.fill('Solenn');
+  await update(page);
+  await page.getByText('| About').click();
+  await page.getByRole('button', { name: 'Reload' }).click();
+  await page.unroute('**/*.js');
+  await page.getByRole('button', { name: 'Abort the changes' }).click();
+  await expect(firstName).not.toHaveValue('Solenn');
+  expect(questions).toEqual(['beforeunload']);
+});

@@ -1,10 +1,9 @@
-import { DOCUMENT, ErrorHandler, inject, Injectable, Injector } from '@angular/core';
-import { ChildrenOutletContexts } from '@angular/router';
+import { ErrorHandler, inject, Injectable, Injector } from '@angular/core';
 import { ToastController } from '@ionic/angular/toast-controller';
 import { TranslateService } from '@ngx-translate/core';
 import { Toasts } from '@core/messages/toasts';
 import { NetworkService } from '@core/network/network.service';
-import { LeavablePage } from '@shared/routing/unsaved-changes.guard';
+import { ClosingTab } from '@shared/routing/closing-tab';
 
 /** How browsers say that `import()` could not fetch a file. */
 const IMPORT_FAILED = /dynamically imported module|importing a module script failed/i;
@@ -27,11 +26,10 @@ export class MissingCodeHandler extends ErrorHandler {
  */
 @Injectable({ providedIn: 'root' })
 export class MissingCode {
-  private readonly document = inject(DOCUMENT);
   private readonly toasts = inject(ToastController);
   private readonly translate = inject(TranslateService);
   private readonly network = inject(NetworkService);
-  private readonly outlets = inject(ChildrenOutletContexts);
+  private readonly closingTab = inject(ClosingTab);
   private isTold = false;
 
   async tell(): Promise<void> {
@@ -63,20 +61,6 @@ export class MissingCode {
         { text: 'COMMON.BTN_CLOSE', role: 'close' },
       ],
     });
-    if (answer?.role === 'reload' && (await this.mayLeave())) this.document.location.reload();
+    if (answer?.role === 'reload') await this.closingTab.reload();
   }
-
-  private async mayLeave(): Promise<boolean> {
-    for (const page of openPages(this.outlets)) {
-      if (!((await page.confirmLeave?.()) ?? true)) return false;
-    }
-    return true;
-  }
-}
-
-/** The page on screen, after those around it. */
-function openPages(outlets: ChildrenOutletContexts): Partial<LeavablePage>[] {
-  const context = outlets.getContext('primary');
-  if (!context?.outlet?.isActivated) return [];
-  return [context.outlet.component as Partial<LeavablePage>, ...openPages(context.children)];
 }
