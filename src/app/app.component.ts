@@ -15,10 +15,11 @@ import { ConfigService } from '@core/config/config.service';
 import { Configuration } from '@core/config/configuration';
 import { CoreConfigOptions } from '@core/config/core-config-options';
 import { FormFieldDefinition } from '@core/form/form-field-definition';
-import { joinPropertiesPath } from '@core/functions';
+import { joinPropertiesPath, toPlainText } from '@core/functions';
 import { PlatformService } from '@core/platform/platform.service';
 import { LocalSettingsService } from '@core/settings/local-settings.service';
 import type { ReferentialRefFilter } from '@referential/services/referential-ref.service';
+import { ClosingTab } from '@shared/routing/closing-tab';
 import { whenIdle } from '@shared/routing/link-preloading';
 import { PatientImport } from './install/patient-import';
 import { MenuComponent } from './menu/menu.component';
@@ -52,6 +53,7 @@ export class AppComponent {
   readonly appName = signal<string | undefined>(undefined);
 
   constructor() {
+    inject(ClosingTab).watch();
     this.start().catch((error) => console.error('[app] Unable to start', error));
   }
 
@@ -70,7 +72,7 @@ export class AppComponent {
   onConfigChanged(config: Configuration): void {
     this.logo.set(config.smallLogo || config.largeLogo);
     this.appName.set(config.label);
-    const title = [config.label, config.name].filter(Boolean).join(' - ');
+    const title = [config.label, toPlainText(config.name ?? '')].filter(Boolean).join(' - ');
     this.document.getElementById('appTitle')!.textContent = title;
     const icon = config.getProperty(CoreConfigOptions.FAVICON);
     if (icon) this.document.getElementById('appFavicon')!.setAttribute('href', icon);

@@ -90,6 +90,19 @@ describe('HomePage', () => {
     expect([page.appName(), page.accountName()]).toEqual(['Default', 'Ana Ruiz']);
   });
 
+  it('shows the names of recent pages, whatever markup an earlier version has stored with them', async () => {
+    const cover = '<div class="ion-page">';
+    pageHistory = [
+      { path: '/a', title: 'Les Sables-d&#39;Olonne', subtitle: `${cover}SURVEY` },
+      { path: '/b', title: `${cover}R&D`, children: [{ path: '/b/1', title: `${cover}1` }] },
+    ];
+    const page = await open({});
+    expect(page['recentPages']()).toEqual([
+      { path: '/a', title: 'Les Sables-d&#39;Olonne', subtitle: 'SURVEY' },
+      { path: '/b', title: 'R&amp;D', children: [{ path: '/b/1', title: '1' }] },
+    ]);
+  });
+
   it('forgets a closed page at once, and all of them at logout', async () => {
     pageHistory.push({ title: 'Trip 2', path: '/trips/2' });
     const page = await open({});

@@ -34,7 +34,13 @@ import { ConfigService } from '@core/config/config.service';
 import { Configuration } from '@core/config/configuration';
 import { CoreConfigOptions } from '@core/config/core-config-options';
 import { ENVIRONMENT } from '@core/config/environment';
-import { escapeHtml, isNotNil, isNotNilOrBlank, toSimpleMarkup } from '@core/functions';
+import {
+  escapeHtml,
+  isNotNil,
+  isNotNilOrBlank,
+  toPlainText,
+  toSimpleMarkup,
+} from '@core/functions';
 import { Department } from '@core/model';
 import { NetworkService } from '@core/network/network.service';
 import { DateFormatPipe, DateFromNowPipe } from '@core/pipes/date.pipes';
@@ -106,8 +112,10 @@ export class HomePage {
   readonly contentStyle = signal<Record<string, string> | undefined>(undefined);
   /** The settings' own list, which they change in place. */
   readonly pageHistory = signal<HistoryPageReference[]>([], { equal: () => false });
+  protected readonly recentPages = computed(() => this.pageHistory().map(withSimpleTitles));
   readonly filteredButtons = signal<MenuItem[]>([]);
 
+  protected readonly toPlainText = toPlainText;
   protected readonly title = computed(() => escapeHtml(this.appName()));
 
   constructor() {
@@ -237,4 +245,14 @@ export class HomePage {
 /** An address may hold quotes, as a data URL does. */
 function cssUrl(address: string): string {
   return `url("${address.replace(/["\\\n]/g, encodeURIComponent)}")`;
+}
+
+/** Earlier versions have stored names of records as they were typed, with all the markup that these may hold. */
+function withSimpleTitles(page: HistoryPageReference): HistoryPageReference {
+  return {
+    ...page,
+    title: toSimpleMarkup(page.title),
+    subtitle: page.subtitle && toSimpleMarkup(page.subtitle),
+    children: page.children?.map(withSimpleTitles),
+  };
 }

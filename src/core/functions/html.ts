@@ -15,6 +15,11 @@ export function escapeHtml(text: unknown): string {
 
 const FORMATS = ['b', 'em', 'i', 'p', 'small', 'strong', 'sub', 'sup', 'u'];
 
+/** What a person reads of markup: for tooltips, the browser's tab and screen readers. */
+export function toPlainText(markup: string): string {
+  return new DOMParser().parseFromString(markup, 'text/html').body.textContent ?? '';
+}
+
 /** Keeps the simple formatting of markup from outside, and nothing that loads, links or covers other things. */
 export function toSimpleMarkup(markup: string): string {
   const { body } = new DOMParser().parseFromString(markup, 'text/html');

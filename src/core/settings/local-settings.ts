@@ -10,7 +10,7 @@ export type UsageMode = 'FIELD' | 'DESK';
 export interface HistoryPageReference {
   /** May hold markup. */
   title: string;
-  /** Translation key. */
+  /** Translation key, or markup. */
   subtitle?: string;
   /** Route address without its query. */
   path: string;

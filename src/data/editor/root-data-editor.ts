@@ -21,7 +21,7 @@ import {
   MatAutocompleteFieldConfig,
 } from '@core/form/autocomplete-field-config';
 import { FormUpdateOptions } from '@core/form/child-form';
-import { AppError, isNil, isNilOrBlank, isNotNilOrBlank } from '@core/functions';
+import { AppError, escapeHtml, isNil, isNilOrBlank, isNotNilOrBlank } from '@core/functions';
 import { ReferentialRef } from '@core/model';
 import { DataServiceOptions, EditorDataService } from '@core/services/data-service';
 import { HistoryPageReference } from '@core/settings/local-settings';
@@ -171,7 +171,7 @@ export abstract class AppRootDataEditor<T extends RootDataEntity>
     page: HistoryPageReference,
     options?: PageHistoryOptions,
   ): Promise<void> {
-    const subtitle = page.subtitle || this.data?.program?.label;
+    const subtitle = page.subtitle || escapeHtml(this.data?.program?.label);
     return super.addToPageHistory({ ...page, subtitle }, options);
   }
 

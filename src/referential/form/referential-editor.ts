@@ -1,7 +1,7 @@
 import { Directive, inject, OnInit, ViewChild } from '@angular/core';
 import { AccountService } from '@core/account/account.service';
 import { FormUpdateOptions } from '@core/form/child-form';
-import { escapeHtmlParameters, isNil } from '@core/functions';
+import { escapeHtml, escapeHtmlParameters, isNil } from '@core/functions';
 import { Entity, EntitySource } from '@core/model';
 import { HistoryPageReference } from '@core/settings/local-settings';
 import { entityNameKey } from '@referential/model/entity-name';
@@ -74,7 +74,7 @@ export abstract class ReferentialEditor<T extends Coded> extends OnlineEditor<T>
     const { label, name } = this.data!;
     return {
       ...(await super.computePageHistory(title)),
-      title: `${label} - ${name}`,
+      title: escapeHtml(`${label} - ${name}`),
       subtitle: entityNameKey(this.entityName),
     };
   }

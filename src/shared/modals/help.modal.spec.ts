@@ -25,11 +25,12 @@ describe('AppHelpModal', () => {
 
   it('shows a text with its emojis, and nothing that could run', async () => {
     const { modal, content } = await open({
-      markdownContent: '**Sort** the :fish: :unknown: <img src="x" onerror="alert(1)">',
+      markdownContent:
+        '**Sort** the :fish: :unknown: <img src="x" onerror="alert(1)"> [here](/doc)',
     });
     await vi.waitFor(() =>
       expect(content().querySelector('p')?.innerHTML).toBe(
-        '<strong>Sort</strong> the 🐟 :unknown: <img src="x">',
+        '<strong>Sort</strong> the 🐟 :unknown: <img src="x"> <a target="_blank" rel="noopener" href="/doc">here</a>',
       ),
     );
     expect(modal.loading).toBe(false);

@@ -24,7 +24,13 @@ const emojiCodes: TokenizerAndRendererExtension = {
   renderer: ({ text }) => text,
 };
 
-const renderer = new Marked({ extensions: [emojiCodes] });
+/** In this window, a link would take what is typed on the page below. */
+const inNewWindow = (html: string) => html.replace(/<a\s/gi, '<a target="_blank" rel="noopener" ');
+
+const renderer = new Marked({
+  extensions: [emojiCodes],
+  hooks: { postprocess: inNewWindow },
+});
 
 /** Shows a Markdown text, or the Markdown document at an address. Whatever could run in it is left out. */
 @Component({

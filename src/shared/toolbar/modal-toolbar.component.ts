@@ -26,6 +26,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { addIcons } from 'ionicons';
 import { arrowBack, checkmark } from 'ionicons/icons';
 import { Subscription } from 'rxjs';
+import { toPlainText } from '@core/functions';
 import { Hotkeys, MODAL_NAME_ATTRIBUTE } from '@shared/hotkeys/hotkeys';
 import { topOverlay } from '@shared/modals/top-overlay';
 
@@ -166,7 +167,6 @@ export class ModalToolbarComponent implements AfterViewInit, OnChanges, OnInit, 
   /** Tells screen readers the title of the modal. */
   private nameDialog(): void {
     const dialog = this.element.closest('ion-modal')?.shadowRoot?.querySelector('[role=dialog]');
-    const { body } = new DOMParser().parseFromString(this.title ?? '', 'text/html');
-    dialog?.setAttribute('aria-label', body.textContent ?? '');
+    dialog?.setAttribute('aria-label', toPlainText(this.title ?? ''));
   }
 }

@@ -4,6 +4,7 @@ import { informationCircle, server } from 'ionicons/icons';
 import { EXTRA_CONFIG_OPTIONS } from '@core/config/core-config-options';
 import { Software } from '@core/config/software';
 import { SoftwareService } from '@core/config/software.service';
+import { escapeHtmlParameters } from '@core/functions';
 import { HistoryPageReference } from '@core/settings/local-settings';
 import { AbstractSoftwarePage } from '@referential/form/abstract-software.page';
 import { ReferentialForm } from '@referential/form/referential.form';
@@ -48,7 +49,7 @@ export class SoftwarePage extends AbstractSoftwarePage<Software> {
     const { label } = this.data!;
     return {
       ...(await super.computePageHistory(title)),
-      title: this.translate.instant('CONFIGURATION.EDIT.TITLE', { label }),
+      title: this.translate.instant('CONFIGURATION.EDIT.TITLE', escapeHtmlParameters({ label })),
     };
   }
 

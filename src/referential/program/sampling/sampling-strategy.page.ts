@@ -4,7 +4,7 @@ import { Params } from '@angular/router';
 import dayjs from 'dayjs';
 import { addIcons } from 'ionicons';
 import { informationCircle } from 'ionicons/icons';
-import { escapeHtmlParameters, isNil } from '@core/functions';
+import { escapeHtml, escapeHtmlParameters, isNil } from '@core/functions';
 import { StatusIds } from '@core/model';
 import { TranslateContextService } from '@core/pipes/translate-context.service';
 import { DataServiceOptions } from '@core/services/data-service';
@@ -120,7 +120,7 @@ export class SamplingStrategyPage extends OnlineEditor<Strategy> {
     const { label, name } = this.data!;
     return {
       ...(await super.computePageHistory(title)),
-      title: `${label} - ${name}`,
+      title: escapeHtml(`${label} - ${name}`),
       subtitle: entityNameKey('Program'),
     };
   }
