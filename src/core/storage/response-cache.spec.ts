@@ -1,5 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 import { firstValueFrom, of, Subject } from 'rxjs';
+import { ENVIRONMENT } from '@core/config/environment';
 import { KeyValueStorage } from './key-value-storage';
 import { ResponseCache, Unkept } from './response-cache';
 import { StorageService } from './storage.service';
@@ -9,7 +10,10 @@ describe('ResponseCache', () => {
 
   beforeEach(async () => {
     TestBed.configureTestingModule({
-      providers: [{ provide: KeyValueStorage, useExisting: StorageService }],
+      providers: [
+        { provide: KeyValueStorage, useExisting: StorageService },
+        { provide: ENVIRONMENT, useValue: { version: '2.0.0' } },
+      ],
     });
     cache = TestBed.inject(ResponseCache);
     cache.online = true;
@@ -57,6 +61,35 @@ describe('ResponseCache', () => {
     vi.advanceTimersByTime(3_600_000);
     cache.online = false;
     expect(await read('v2')).toBe('v1');
+    cache.online = true;
+    expect(await read('v3')).toBe('v3');
+  });
+
+  it('keeps nothing that was worked out offline', async () => {
+    const answer = new Subject<string>();
+    cache.online = false;
+    cache.timeToLive = 30 * 24 * 3600;
+    const begun = firstValueFrom(cache.watch('fields', () => answer));
+    await vi.waitUntil(() => answer.observed);
+    expect(await read('old fields', 'gears', '')).toBe('old fields');
+    cache.online = true;
+    answer.next('old fields');
+    expect(await begun).toBe('old fields');
+    expect(await read('new fields', 'fields', '')).toBe('new fields');
+    expect(await read('new gears', 'gears', '')).toBe('new gears');
+  });
+
+  it('asks again for what has a date in the future, or was read by another version', async () => {
+    vi.useFakeTimers({ toFake: ['Date'], now: new Date('2028-01-01') });
+    await read('v1');
+    vi.setSystemTime(new Date('2027-01-01'));
+    expect(await read('v2')).toBe('v2');
+
+    const storage = TestBed.inject(KeyValueStorage);
+    const path = 'cache#program#program|OBS';
+    await storage.set(path, { value: 'v2', expires: Date.now() + 3_600_000 });
+    cache.online = false;
+    expect(await read('v3')).toBe('v2');
     cache.online = true;
     expect(await read('v3')).toBe('v3');
   });

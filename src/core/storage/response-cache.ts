@@ -1,6 +1,7 @@
 import { inject, Injectable } from '@angular/core';
 import { concatMap, defer, Observable, of, switchMap } from 'rxjs';
 import { TabLogin } from '@core/account/tab-login';
+import { ENVIRONMENT } from '@core/config/environment';
 import { isNil } from '@core/functions/values';
 import { KeyValueStorage } from './key-value-storage';
 
@@ -16,8 +17,10 @@ export function answerOf<T>(answer: T | Unkept<T>): T {
 
 interface Entry {
   value: unknown;
-  /** Milliseconds since 1970. */
-  expires: number;
+  /** Milliseconds since 1970. Those of earlier versions have neither this nor a version. */
+  written?: number;
+  /** Of the application that has read the value: the next one may ask for more. */
+  version?: string;
 }
 
 const PREFIX = 'cache#';
@@ -30,13 +33,14 @@ const PEER_KEY = 'cache-peer';
  */
 @Injectable({ providedIn: 'root' })
 export class ResponseCache {
-  /** How long new values are good, in seconds. */
+  /** How long values are good, in seconds. */
   timeToLive = 3600;
-  /** Offline nothing expires: an old answer is better than none. */
+  /** Offline nothing expires, since an old answer is better than none, and nothing is kept: it would count as a new one. */
   online = globalThis.navigator?.onLine ?? true;
 
   private readonly storage = inject(KeyValueStorage);
   private readonly tabLogin = inject(TabLogin);
+  private readonly version = inject(ENVIRONMENT).version;
   private readonly running = new Map<string, Promise<unknown>>();
   /** Counts how often values were removed: one whose reading began before that is not kept. */
   private generation = 0;
@@ -65,7 +69,7 @@ export class ResponseCache {
     return defer(() => this.read(path)).pipe(
       switchMap((entry) => {
         if (entry) return of(entry.value as T);
-        const { generation } = this;
+        const generation = this.beginReading();
         return source().pipe(concatMap((value) => this.keep(path, value, generation)));
       }),
     );
@@ -93,21 +97,32 @@ export class ResponseCache {
   private async readOrLoad<T>(path: string, load: () => Promise<T | Unkept<T>>): Promise<T> {
     const entry = await this.read(path);
     if (entry) return entry.value as T;
-    const { generation } = this;
+    const generation = this.beginReading();
     return this.keep(path, await load(), generation);
   }
 
   private async read(path: string): Promise<Entry | undefined> {
     await this.removal;
     const entry = await this.storage.get<Entry>(path);
-    return entry && (!this.online || Date.now() < entry.expires) ? entry : undefined;
+    return entry && (!this.online || this.isFresh(entry)) ? entry : undefined;
   }
 
-  private async keep<T>(path: string, value: T | Unkept<T>, generation: number): Promise<T> {
+  /** The clock of the device may have been wrong when the value was written. */
+  private isFresh({ written = NaN, version }: Entry): boolean {
+    const age = Date.now() - written;
+    return version === this.version && age >= 0 && age < this.timeToLive * 1000;
+  }
+
+  /** Nothing while offline, when there is nothing to keep. */
+  private beginReading(): number | undefined {
+    return this.online ? this.generation : undefined;
+  }
+
+  private async keep<T>(path: string, value: T | Unkept<T>, generation?: number): Promise<T> {
     if (value instanceof Unkept) return value.value;
     if (isNil(value) || generation !== this.generation || !this.tabLogin.isCurrent) return value;
     try {
-      await this.storage.set(path, { value, expires: Date.now() + this.timeToLive * 1000 });
+      await this.storage.set<Entry>(path, { value, written: Date.now(), version: this.version });
     } catch (error) {
       console.error(`[response-cache] Unable to keep ${path}`, error);
     }

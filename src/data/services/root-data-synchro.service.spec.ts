@@ -1,5 +1,6 @@
 import { Injectable } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
+import dayjs from 'dayjs';
 import { BehaviorSubject, lastValueFrom, toArray } from 'rxjs';
 import { AccountService } from '@core/account/account.service';
 import { ENVIRONMENT } from '@core/config/environment';
@@ -49,6 +50,7 @@ const OFFICE = Department.fromObject({ id: 7 });
 describe('A service of records made on the device', () => {
   const executeImport = vi.fn();
   const markOfflineFeatureAsSync = vi.fn();
+  const lastUpdateDate = vi.fn();
   let service: HaulService;
   let entities: EntitiesStorage;
 
@@ -56,6 +58,7 @@ describe('A service of records made on the device', () => {
     vi.spyOn(console, 'error').mockImplementation(() => undefined);
     vi.spyOn(console, 'info').mockImplementation(() => undefined);
     markOfflineFeatureAsSync.mockReset();
+    lastUpdateDate.mockReset().mockResolvedValue(dayjs('2026-01-01'));
     executeImport.mockReset().mockImplementation(async (progression: BehaviorSubject<number>) => {
       progression.next(3);
       await sleep(1);
@@ -78,7 +81,7 @@ describe('A service of records made on the device', () => {
           provide: LocalSettingsService,
           useValue: { hasOfflineFeature: () => false, markOfflineFeatureAsSync },
         },
-        { provide: ReferentialRefService, ...imports },
+        { provide: ReferentialRefService, useValue: { executeImport, lastUpdateDate } },
         { provide: PersonService, ...imports },
         { provide: VesselSnapshotService, ...imports },
         { provide: ProgramRefService, ...imports },
@@ -93,11 +96,9 @@ describe('A service of records made on the device', () => {
   const listed = async (trash?: boolean) =>
     (await entities.loadAll<Haul>(trash ? 'Trash#HaulVO' : 'HaulVO', {}, { fullLoad: true })).data;
 
-  it('imports once for all who ask, up to the maximum, and dates it at its start', async () => {
-    let firstJob = 0;
+  it('imports once for all who ask, up to the maximum, and dates it as the server did at its start', async () => {
     executeImport.mockImplementationOnce(async () => {
-      await sleep(5);
-      firstJob = Date.now();
+      lastUpdateDate.mockResolvedValue(dayjs('2026-01-02'));
     });
     const running = service.executeImport({ maxProgression: 50 });
     const steps = lastValueFrom(running.pipe(toArray()));
@@ -106,7 +107,7 @@ describe('A service of records made on the device', () => {
     expect(executeImport).toHaveBeenCalledTimes(4);
     const [[name, date]] = markOfflineFeatureAsSync.mock.calls;
     expect(name).toBe('haul');
-    expect(date.valueOf()).toBeLessThan(firstJob);
+    expect(date.format('YYYY-MM-DD')).toBe('2026-01-01');
     expect(service.executeImport()).not.toBe(running);
   });
 

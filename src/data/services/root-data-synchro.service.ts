@@ -220,7 +220,8 @@ export abstract class RootDataSynchroService<
     // The jobs read their share when they run.
     const share = Math.trunc(maximum / jobs.length);
     options.maxProgression = share;
-    const startDate = dayjs();
+    // The clock of the device may be wrong, and later dates of the server are compared with this one.
+    const startDate = this.lastUpdateDate();
     let current = 0;
     const steps = jobs.map((job, index) =>
       defer(() => {
@@ -229,7 +230,7 @@ export abstract class RootDataSynchroService<
       }),
     );
     const end = defer(async () => {
-      await this.finishImport(startDate);
+      await this.finishImport((await startDate) ?? dayjs());
       return maximum;
     });
     return concat(...steps, end).pipe(

@@ -263,6 +263,8 @@ describe('A list of root records', () => {
     { importedMinutesAgo: 5, changedMinutesAgo: 1, offered: false },
     { importedMinutesAgo: 11, changedMinutesAgo: 1, offered: true },
     { importedMinutesAgo: 11, changedMinutesAgo: 60, offered: false },
+    // By a clock that was a year ahead.
+    { importedMinutesAgo: -525_600, changedMinutesAgo: 60, offered: true },
   ])('offers a new import: $offered (%o)', async (given) => {
     const ago = (minutes: number) => dayjs().subtract(minutes, 'minutes');
     settings.getOfflineFeatureLastSyncDate.mockReturnValue(ago(given.importedMinutesAgo));

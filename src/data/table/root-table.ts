@@ -385,9 +385,14 @@ export abstract class AppRootTable<T extends RootDataEntity, F extends RootFilte
 
   private async isImportOutdated(): Promise<boolean> {
     const importDate = this.settings.getOfflineFeatureLastSyncDate(this.featureId);
-    if (!importDate?.isBefore(dayjs().subtract(IMPORT_CHECK_MINUTES, 'minutes'))) return false;
+    if (!importDate || Math.abs(dayjs().diff(importDate, 'minutes')) < IMPORT_CHECK_MINUTES) {
+      return false;
+    }
     const serverDate = await this.dataService.lastUpdateDate();
-    return importDate.isBefore(serverDate ?? importDate);
+    if (!serverDate) return false;
+    // A date in the future is that of a clock which was wrong, unless the server has given it.
+    const isFuture = importDate.isAfter(dayjs()) && importDate.isAfter(serverDate);
+    return isFuture || importDate.isBefore(serverDate);
   }
 
   /** A retry takes what is selected by then. */
