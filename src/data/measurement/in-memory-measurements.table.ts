@@ -31,6 +31,11 @@ export abstract class InMemoryMeasurementsTable<
     return this.memoryDataService.value;
   }
 
+  /** With the rows that are being typed. */
+  get recordCount(): number {
+    return this.dirty ? this.visibleRowCount : (this.value?.length ?? 0);
+  }
+
   /** Also of those that the filter hides. */
   override getMaxRankOrder(): number {
     return Math.max(

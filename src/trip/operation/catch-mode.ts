@@ -6,6 +6,8 @@ import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-s
 /** How the catch of an operation is recorded; undefined while that is not known, or not answered. */
 export type CatchMode = 'batches' | 'samples' | 'none' | undefined;
 
+const QUESTIONS: readonly number[] = [PmfmIds.SURVIVAL_SAMPLING_TYPE, PmfmIds.IS_SAMPLING];
+
 const MODES: Readonly<Record<string, CatchMode>> = {
   [QualitativeLabels.SURVIVAL_SAMPLING_TYPE.SURVIVAL]: 'samples',
   [QualitativeLabels.SURVIVAL_SAMPLING_TYPE.CATCH_HAUL]: 'batches',
@@ -20,14 +22,18 @@ export function catchModeOf(
   if (!pmfms) return undefined;
   if (!asksForCatchMode(pmfms)) return 'batches';
   const samplingType = values[PmfmIds.SURVIVAL_SAMPLING_TYPE] as { label?: string } | null;
-  if (!isNilOrBlank(samplingType?.label)) return MODES[samplingType!.label!];
+  // A text has no label: it is half typed, and no answer yet.
+  if (!isNilOrBlank(samplingType)) return MODES[samplingType.label ?? ''];
   const isSampling = values[PmfmIds.IS_SAMPLING];
   if (isNil(isSampling) || isSampling === '') return undefined;
   return toBoolean(isSampling) ? 'batches' : 'none';
 }
 
-/** Otherwise the program leaves no choice, and no answer can drop what is stored. */
-export function asksForCatchMode(pmfms: DenormalizedPmfmStrategy[] | null | undefined): boolean {
-  const questions = [PmfmIds.SURVIVAL_SAMPLING_TYPE, PmfmIds.IS_SAMPLING];
-  return !!pmfms?.some(({ id }) => questions.includes(id!));
+export function answersOf(values: PlainObject): PlainObject {
+  return Object.fromEntries(QUESTIONS.filter((id) => id in values).map((id) => [id, values[id]]));
+}
+
+/** Otherwise the program leaves no choice. */
+function asksForCatchMode(pmfms: DenormalizedPmfmStrategy[]): boolean {
+  return pmfms.some(({ id }) => QUESTIONS.includes(id!));
 }

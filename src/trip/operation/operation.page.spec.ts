@@ -5,6 +5,7 @@ import { BehaviorSubject, of } from 'rxjs';
 import { PmfmIds } from '@core/model/model-constants';
 import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
 import { Program } from '@referential/model/program';
+import { Operation } from '@trip/model/operation';
 import { Trip } from '@trip/model/trip';
 import { provideTripPage, TripServiceFixture } from '@trip/pages/trip/trip-page-fixture';
 import { OperationService } from '@trip/services/operation.service';
@@ -20,7 +21,19 @@ const PMFMS: Record<string, DenormalizedPmfmStrategy[]> = {
 describe('The page of an operation', () => {
   let fixture: ComponentFixture<OperationPage>;
 
-  async function openNew(properties = {}, queryParams: Params = {}): Promise<OperationPage> {
+  const save = vi.fn(async (operation: Operation) => operation);
+  let answer: string;
+
+  beforeEach(() => {
+    answer = 'cancel';
+    save.mockClear();
+  });
+
+  async function open(
+    operation: Operation | undefined,
+    properties = {},
+    queryParams: Params = {},
+  ): Promise<OperationPage> {
     const service = new TripServiceFixture();
     service.trip = Trip.fromObject({ id: 3, program: { id: 1, label: 'SEA' } });
     TestBed.configureTestingModule({
@@ -29,12 +42,20 @@ describe('The page of an operation', () => {
           service,
           program$: new BehaviorSubject(Program.fromObject({ id: 1, label: 'SEA', properties })),
           loadPmfms: async (_, options) => PMFMS[options!.acquisitionLevel!] ?? [],
-          answer: () => 'cancel',
-          params: { tripId: '3', operationId: 'new' },
+          answer: () => answer,
+          params: { tripId: '3', operationId: operation?.id ?? 'new' },
           queryParams,
         }),
         { provide: ModalController, useValue: {} },
-        { provide: OperationService, useValue: { watchAll: () => of({ data: [] }) } },
+        {
+          provide: OperationService,
+          useValue: {
+            watchAll: () => of({ data: [] }),
+            load: async () => operation,
+            computeRankOrder: async () => 1,
+            save,
+          },
+        },
       ],
     });
     fixture = TestBed.createComponent(OperationPage);
@@ -49,7 +70,7 @@ describe('The page of an operation', () => {
     measurementsForm.form.patchValue({ [PmfmIds.IS_SAMPLING]: isSampling });
 
   it('begins with the species of the program, once, as soon as the catch is to be sorted', async () => {
-    const page = await openNew({ 'brenthal.trip.operation.batch.autoFill': 'true' });
+    const page = await open(undefined, { 'brenthal.trip.operation.batch.autoFill': 'true' });
     const autoFill = vi.spyOn(page.batchTree, 'autoFill').mockResolvedValue();
     sample(page, false);
     expect(autoFill).not.toHaveBeenCalled();
@@ -60,9 +81,46 @@ describe('The page of an operation', () => {
   });
 
   it('shows the individuals when the address names their tab', async () => {
-    const page = await openNew({}, { tab: '1', subtab: '1' });
+    const page = await open(undefined, {}, { tab: '1', subtab: '1' });
     sample(page, true);
     await fixture.whenStable();
     expect(page.batchTree.selectedTabIndex).toBe(1);
+  });
+
+  it('removes what is recorded only by an answer of now, and once that is confirmed', async () => {
+    const page = await open(
+      Operation.fromObject({
+        id: 5,
+        tripId: 3,
+        measurements: [{ id: 1, pmfmId: PmfmIds.IS_SAMPLING, numericalValue: 0 }],
+        catchBatch: { label: 'CATCH_BATCH', children: [{ label: 'SORTING_BATCH#1' }] },
+        samples: [{ label: 'SURVIVAL_TEST#1' }],
+      } as never),
+    );
+    // Gear, times and places.
+    vi.spyOn(page.opeForm, 'invalid', 'get').mockReturnValue(false);
+    const saved = async () => {
+      page.markAsDirty();
+      expect(await page.save()).toBe(true);
+      const { catchBatch, samples } = save.mock.lastCall![0];
+      return [catchBatch?.children.length, samples.length];
+    };
+    const isSampling = () => page.measurementsForm.form.value[PmfmIds.IS_SAMPLING];
+    const shown = () => [page.showBatchTables, page.showSampleTables];
+
+    expect([shown(), await saved()]).toEqual([
+      [true, true],
+      [1, 1],
+    ]);
+    sample(page, true);
+    await vi.waitFor(() => expect(isSampling()).toBe(false));
+    expect(await saved()).toEqual([1, 1]);
+    answer = 'confirm';
+    sample(page, true);
+    await vi.waitFor(() => expect(shown()).toEqual([true, false]));
+    expect(await saved()).toEqual([1, 0]);
+    sample(page, false);
+    await vi.waitFor(() => expect(shown()).toEqual([false, false]));
+    expect(await saved()).toEqual([0, 0]);
   });
 });

@@ -10,7 +10,6 @@ import {
   filter,
   firstValueFrom,
   map,
-  merge,
   of,
   race,
   startWith,
@@ -19,8 +18,9 @@ import {
 } from 'rxjs';
 import { ENVIRONMENT } from '@core/config/environment';
 import { isNil, isNilOrBlank, isNotNil, isNotNilOrBlank, toBoolean } from '@core/functions';
+import { Alerts } from '@core/messages/alerts';
 import { escapeMessageParams } from '@core/messages/message-params';
-import { EntitySource } from '@core/model';
+import { EntitySource, PlainObject } from '@core/model';
 import { AcquisitionLevelCodes, PmfmIds } from '@core/model/model-constants';
 import { PlatformService } from '@core/platform/platform.service';
 import { DataServiceOptions } from '@core/services/data-service';
@@ -42,10 +42,11 @@ import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
 import { BatchTreeComponent } from '@trip/batch/tree/batch-tree.component';
 import { Operation } from '@trip/model/operation';
 import { Trip } from '@trip/model/trip';
+import { joinTaggedSamples } from '@trip/sample/tagged-samples';
 import { TaggedSamplesComponent } from '@trip/sample/tagged-samples.component';
 import { OperationSaveOptions, OperationService } from '@trip/services/operation.service';
 import { TripService } from '@trip/services/trip.service';
-import { asksForCatchMode, CatchMode, catchModeOf } from './catch-mode';
+import { answersOf, CatchMode, catchModeOf } from './catch-mode';
 import { defaultTaxonGroupsOf } from './default-taxon-groups';
 import { OperationForm } from './operation.form';
 
@@ -105,6 +106,8 @@ export class OperationPage extends AppEntityEditor<Operation> implements OnInit 
   private fillsIn = false;
   /** The new operation whose species have been filled in: those that the user has removed stay away. */
   private filledIn?: Operation;
+  /** Those that `catchMode` follows from. */
+  private answers: PlainObject = {};
 
   constructor() {
     const operations = inject(OperationService);
@@ -122,11 +125,12 @@ export class OperationPage extends AppEntityEditor<Operation> implements OnInit 
   get form(): FormGroup {
     return this.opeForm.form;
   }
+  /** What is recorded is shown, whatever the answer. */
   get showBatchTables(): boolean {
-    return this.catchMode === 'batches';
+    return this.catchMode === 'batches' || this.batchTree.size.species > 0;
   }
   get showSampleTables(): boolean {
-    return this.catchMode === 'samples';
+    return this.catchMode === 'samples' || this.taggedSamples.recordCount > 0;
   }
   get isGeneralTabInvalid(): boolean {
     return this.opeForm.invalid || this.measurementsForm.invalid;
@@ -170,8 +174,8 @@ export class OperationPage extends AppEntityEditor<Operation> implements OnInit 
   }
 
   onNewFabButtonClick(event: Event): void {
-    if (this.showBatchTables) this.batchTree.addRow(event);
-    else if (this.showSampleTables) this.taggedSamples.addRow(event);
+    if (this.catchMode === 'batches') this.batchTree.addRow(event);
+    else if (this.catchMode === 'samples') this.taggedSamples.addRow(event);
   }
 
   canUserWrite(_operation: Operation): boolean {
@@ -206,20 +210,12 @@ export class OperationPage extends AppEntityEditor<Operation> implements OnInit 
     } as EntitySource<Operation>;
   }
 
-  /** Only an answer of the observer drops what is stored: not a list of questions that is late or fails to load. */
   protected override async getValue(): Promise<Operation> {
     const operation = await super.getValue();
     await this.batchTree.save();
     operation.catchBatch = this.batchTree.value;
-    const isAnswered = !!this.catchMode && asksForCatchMode(this.measurementsForm.$pmfms.value);
-    if (isAnswered && this.catchMode !== 'batches' && operation.catchBatch) {
-      operation.catchBatch = operation.catchBatch.clone();
-      operation.catchBatch.children = [];
-    }
-    if (this.showSampleTables) {
-      await this.taggedSamples.save();
-      operation.samples = this.taggedSamples.value;
-    } else if (isAnswered) operation.samples = [];
+    if (this.showSampleTables) await this.taggedSamples.save();
+    operation.samples = this.taggedSamples.value;
     return operation;
   }
 
@@ -391,7 +387,7 @@ export class OperationPage extends AppEntityEditor<Operation> implements OnInit 
 
   private async fillSpecies(): Promise<void> {
     const { data } = this;
-    if (!data || !this.isNewData || !this.showBatchTables || !this.fillsIn) return;
+    if (!data || !this.isNewData || this.catchMode !== 'batches' || !this.fillsIn) return;
     if (this.filledIn === data) return;
     this.filledIn = data;
     await this.batchTree.autoFill();
@@ -449,17 +445,54 @@ export class OperationPage extends AppEntityEditor<Operation> implements OnInit 
     );
   }
 
-  /** The switch follows at once: a save in between would take the wrong tables. */
   private followMeasurements(): void {
-    const { $pmfms, form } = this.measurementsForm;
-    this.registerSubscription(
-      merge($pmfms, form.valueChanges).subscribe(() => this.updateCatchMode()),
+    const { $pmfms, valueChanges } = this.measurementsForm;
+    this.registerSubscription($pmfms.subscribe(() => this.updateCatchMode()));
+    this.registerSubscription(valueChanges.subscribe(() => void this.onAnswer()));
+  }
+
+  /**
+   * Nothing but an answer that somebody gives now removes what is recorded: not one that was stored beside it, nor a list
+   * of questions that is late or fails to load.
+   */
+  private async onAnswer(): Promise<void> {
+    const { catchMode: former, answers } = this;
+    this.updateCatchMode();
+    const mode = this.catchMode;
+    if (!mode || mode === former) return;
+    const { species, individuals } = this.batchTree.size;
+    const losesCatch = mode !== 'batches' && species > 0;
+    const tagged = mode === 'samples' ? 0 : this.taggedSamples.recordCount;
+    if (!losesCatch && !tagged) return;
+    const isConfirmed = await Alerts.askConfirmation(
+      'TRIP.OPERATION.CONFIRM_ANSWER',
+      this.alertCtrl,
+      this.translate,
+      undefined,
+      losesCatch ? { species, fish: individuals + tagged } : { species: 0, fish: tagged },
     );
+    if (!isConfirmed) {
+      this.measurementsForm.form.patchValue(answers, { emitEvent: false });
+      this.updateCatchMode();
+    } else await this.removeRecords({ ofCatch: losesCatch, ofSamples: tagged > 0 });
+  }
+
+  private async removeRecords(removed: { ofCatch: boolean; ofSamples: boolean }): Promise<void> {
+    if (removed.ofSamples) {
+      const nothing = { tests: [], monitoring: [], releases: [] };
+      this.taggedSamples.value = joinTaggedSamples(nothing, this.taggedSamples.value);
+    }
+    if (removed.ofCatch) {
+      await this.batchTree.removeSpecies();
+      this.filledIn = undefined;
+    }
+    this.markForCheck();
   }
 
   private updateCatchMode(): void {
     const values = this.measurementsForm.form.getRawValue();
     const mode = catchModeOf(this.measurementsForm.$pmfms.value, values);
+    this.answers = answersOf(values);
     this.requireComments(values[PmfmIds.TRIP_PROGRESS]);
     if (mode === this.catchMode) return;
     // At first, the tab is that of the address.

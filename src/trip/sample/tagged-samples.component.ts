@@ -92,6 +92,11 @@ export class TaggedSamplesComponent extends AppTabEditor {
     return joinTaggedSamples(tables, this.data);
   }
 
+  /** Of tests, or of what has lost its test. With the rows that are being typed. */
+  get recordCount(): number {
+    return Math.max(...this.sampleTables.map(({ recordCount }) => recordCount));
+  }
+
   get isNewData(): boolean {
     return false;
   }

@@ -23,6 +23,7 @@ export abstract class BaseBatchesTable<T extends Batch>
   implements OnInit
 {
   @Input() usageMode?: UsageMode;
+  @Input({ transform: booleanAttribute }) canAddSpecies = true;
   /** For new rows. */
   @Input() defaultTaxonGroup?: ReferentialRef;
   @Input() defaultTaxonName?: TaxonName;
@@ -60,7 +61,7 @@ export abstract class BaseBatchesTable<T extends Batch>
 
   /** In place, or in a modal. */
   get canAddRows(): boolean {
-    return this.inlineEdition || this.allowRowDetail;
+    return this.canAddSpecies && (this.inlineEdition || this.allowRowDetail);
   }
 
   override ngOnInit(): void {

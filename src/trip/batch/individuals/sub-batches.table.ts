@@ -177,6 +177,12 @@ export class SubBatchesTable
     );
   }
 
+  get individualTotal(): number {
+    return BatchUtils.sumObservedIndividualCount(
+      this.dataSource!.rows.map((row) => this.toEntity(row)),
+    );
+  }
+
   override get dirty(): boolean {
     return super.dirty || this.hasTypedEntry;
   }

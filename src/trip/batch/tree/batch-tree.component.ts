@@ -30,8 +30,8 @@ import { SubBatch } from '@trip/model/sub-batch';
 import { BatchGroupsTable } from '../groups/batch-groups.table';
 import { SubBatchesTable } from '../individuals/sub-batches.table';
 import { CatchBatchForm } from './catch-batch.form';
-import { CatchTables } from './catch-tables';
-import { AutoFillOptions, IndividualsTable, SpeciesTable } from './tree-tables';
+import { CatchTables, sizeOf } from './catch-tables';
+import { AutoFillOptions, CatchSize, IndividualsTable, SpeciesTable } from './tree-tables';
 
 const { CATCH_BATCH } = AcquisitionLevelCodes;
 const PARENTS_DELAY = 400;
@@ -63,6 +63,7 @@ export class BatchTreeComponent extends AppTabEditor implements AfterViewInit {
   @Input() usageMode?: UsageMode;
   @Input({ transform: booleanAttribute }) showCatchForm = true;
   @Input({ transform: booleanAttribute }) showBatchTables = true;
+  @Input({ transform: booleanAttribute }) canAddSpecies = true;
   /** By default where there is room for it. */
   @Input({ transform: booleanAttribute }) showSubBatchesTable?: boolean;
 
@@ -129,6 +130,9 @@ export class BatchTreeComponent extends AppTabEditor implements AfterViewInit {
   get canAddRows(): boolean {
     const { batchGroupsTable } = this;
     return !!batchGroupsTable?.enabled && batchGroupsTable.canAddRows;
+  }
+  get size(): CatchSize {
+    return this.loading && this.data ? sizeOf(this.data) : this.catchTables.size;
   }
   get subBatchesService() {
     return this.subBatchesTable ? undefined : this.catchTables.subBatchesService;
@@ -230,6 +234,11 @@ export class BatchTreeComponent extends AppTabEditor implements AfterViewInit {
 
   async getSubBatches(): Promise<SubBatch[] | undefined> {
     return this.showBatchTables ? this.catchTables.getSubBatches() : undefined;
+  }
+
+  /** At the user's wish. What was measured on the catch as a whole stays. */
+  removeSpecies(): Promise<void> {
+    return this.inTurn(() => this.catchTables.removeSpecies());
   }
 
   autoFill(options?: AutoFillOptions): Promise<void> {

@@ -3,9 +3,10 @@ import { InMemoryEntitiesService } from '@shared/table/in-memory-entities.servic
 import { tableError } from '@shared/table/table-error';
 import { Batch } from '@trip/model/batch';
 import { BatchGroup } from '@trip/model/batch-group';
+import { BatchUtils } from '@trip/model/batch-utils';
 import { SubBatch } from '@trip/model/sub-batch';
 import { joinTree, splitTree, toParentGroup } from '../model/catch-tree';
-import { IndividualsTable, SpeciesTable, TreeTable } from './tree-tables';
+import { CatchSize, IndividualsTable, SpeciesTable, TreeTable } from './tree-tables';
 
 interface TablesOfCatch {
   species?: SpeciesTable;
@@ -30,6 +31,17 @@ export class CatchTables {
   /** Otherwise the tables are empty, and what would be typed in them had no place. */
   get filled(): boolean {
     return !!this.held;
+  }
+
+  get size(): CatchSize {
+    const { species, individuals } = this.getTables();
+    if (!this.held) return sizeOf(this.tree);
+    return {
+      species: species!.recordCount,
+      individuals:
+        individuals?.individualTotal ??
+        BatchUtils.sumObservedIndividualCount(this.subBatchesService.value),
+    };
   }
 
   clear(): void {
@@ -97,6 +109,12 @@ export class CatchTables {
     }
   }
 
+  /** With their individuals. What no table shows stays. */
+  async removeSpecies(): Promise<void> {
+    const { others } = splitTree(this.tree);
+    await this.show(Object.assign(this.tree.clone(), { children: others }));
+  }
+
   async removeIndividualsOf(groups: readonly BatchGroup[]): Promise<void> {
     const all = await this.getSubBatches();
     const remaining = all.filter(
@@ -113,4 +131,11 @@ export class CatchTables {
     }
     await table.save();
   }
+}
+
+export function sizeOf({ children }: Batch): CatchSize {
+  return {
+    species: children.length,
+    individuals: BatchUtils.sumObservedIndividualCount(children),
+  };
 }

@@ -12,6 +12,12 @@ export interface AutoFillOptions {
   defaultTaxonGroups?: string[] | null;
 }
 
+/** What a catch holds, with the rows that are being typed. */
+export interface CatchSize {
+  species: number;
+  individuals: number;
+}
+
 /** What the tree asks of both its tables: those based on `InMemoryMeasurementsTable` have it. */
 export interface TreeTable<T> extends ChildForm {
   value: T[] | null | undefined;
@@ -25,6 +31,8 @@ export interface TreeTable<T> extends ChildForm {
   save(): Promise<boolean>;
   /** False: the row that is edited is invalid. */
   confirmEditCreate(): boolean;
+  /** With the rows that are being typed. */
+  readonly recordCount: number;
   readonly editedRow?: TableElement<T>;
   cancelOrDelete(
     event: Event | undefined,
@@ -63,6 +71,8 @@ export interface SpeciesTable extends TreeTable<BatchGroup> {
 /** The individuals of all species, where there is room for a table. */
 export interface IndividualsTable extends TreeTable<SubBatch> {
   showIndividualCount: boolean;
+  /** Equal individuals share a row. */
+  readonly individualTotal: number;
   qvPmfm?: DenormalizedPmfmStrategy;
   /** Links the rows to these species in place: none is loaded again, and none removed. */
   setAvailableParents(parents: BatchGroup[]): Promise<void>;
