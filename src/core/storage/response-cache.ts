@@ -54,13 +54,13 @@ export class ResponseCache {
   /** The kept value, else the loaded one, which is then kept. Calls made at the same time share one loading. */
   getOrSet<T>(key: string, load: () => Promise<T | Unkept<T>>, group = ''): Promise<T> {
     const path = pathOf(group, key);
-    const running = this.running.get(path);
-    if (running) return running as Promise<T>;
-    const result = this.readOrLoad(path, load).finally(() => {
-      if (this.running.get(path) === result) this.running.delete(path);
-    });
-    this.running.set(path, result);
-    return result;
+    return this.share(path, () => this.readOrLoad(path, load));
+  }
+
+  /** The loaded value, which takes the place of the kept one. Calls made at the same time share one loading. */
+  renew<T>(key: string, load: () => Promise<T | Unkept<T>>, group = ''): Promise<T> {
+    const path = pathOf(group, key);
+    return this.share(`new ${path}`, () => this.loadAndKeep(path, load));
   }
 
   /** The kept value, else every value of the source, each of which is then kept. */
@@ -94,9 +94,22 @@ export class ResponseCache {
     });
   }
 
+  private share<T>(name: string, load: () => Promise<T>): Promise<T> {
+    const running = this.running.get(name);
+    if (running) return running as Promise<T>;
+    const result = load().finally(() => {
+      if (this.running.get(name) === result) this.running.delete(name);
+    });
+    this.running.set(name, result);
+    return result;
+  }
+
   private async readOrLoad<T>(path: string, load: () => Promise<T | Unkept<T>>): Promise<T> {
     const entry = await this.read(path);
-    if (entry) return entry.value as T;
+    return entry ? (entry.value as T) : this.loadAndKeep(path, load);
+  }
+
+  private async loadAndKeep<T>(path: string, load: () => Promise<T | Unkept<T>>): Promise<T> {
     const generation = this.beginReading();
     return this.keep(path, await load(), generation);
   }

@@ -3,6 +3,7 @@ import { BehaviorSubject, firstValueFrom } from 'rxjs';
 import { Referential } from '@core/model';
 import { NetworkService } from '@core/network/network.service';
 import { ReferentialErrorCodes } from '@core/services/referential-error-codes';
+import { ProgramSource } from '@referential/model/program';
 import { ParameterService } from './parameter.service';
 import { PeerFixture } from './peer-fixture';
 import { PmfmService } from './pmfm.service';
@@ -64,7 +65,8 @@ describe('ProgramRefService', () => {
       }
     };
     await check();
-    expect(await operations()).toEqual(['ProgramRef']);
+    // The second time, it looks for the unknown strategy.
+    expect(await operations()).toEqual(['ProgramRef', 'ProgramRef']);
 
     await service.executeImport(new BehaviorSubject(0));
     await goOffline();
@@ -76,6 +78,18 @@ describe('ProgramRefService', () => {
     expect(await strategies.loadByLabel('2026-BIO-0001', { programId: 1 })).toBeUndefined();
     // What the device answers offline must not stand in for the server later.
     expect([...peer.storage.content.keys()].filter((key) => key.startsWith('cache#'))).toEqual([]);
+  });
+
+  it('shows the fields of a strategy that is newer than the program on the device', async () => {
+    await service.loadByLabel('SEA-OBS');
+    const path = 'cache#program#programByLabel|SEA-OBS';
+    const kept = (await peer.storage.get<{ value: ProgramSource }>(path))!;
+    const strategies = kept.value.strategies!.filter((other) => other!.label !== 'SEA-OBS-FISH');
+    await peer.storage.set(path, { ...kept, value: { ...kept.value, strategies } });
+    await peer.takeLog();
+    expect(await depthOf('SEA-OBS-FISH')).toBe(false);
+    expect(await service.loadGears('SEA-OBS', { strategyLabel: 'SEA-OBS-FISH' })).not.toEqual([]);
+    expect(await operations()).toEqual(['ProgramRef']);
   });
 
   it('ends when there is no such program', async () => {

@@ -1,6 +1,6 @@
 import { inject, Injectable } from '@angular/core';
 import type { DocumentNode } from 'graphql';
-import { BehaviorSubject, filter, firstValueFrom, map, Observable } from 'rxjs';
+import { BehaviorSubject, filter, firstValueFrom, map, Observable, switchMap } from 'rxjs';
 import { AccountService } from '@core/account/account.service';
 import {
   AppError,
@@ -334,15 +334,28 @@ export class ProgramRefService extends BaseReferentialService<Program, ProgramRe
     const { cache, toEntity: _toEntity, ...others } = options ?? {};
     const source = (): Observable<T | undefined | Unkept<T | undefined>> =>
       this.watchSource(programLabel).pipe(
+        switchMap((program) => this.withStrategy(program, options?.strategyLabel)),
         map((program) => {
           if (!program) return undefined;
-          const part = read(strategyOf(program, options?.strategyLabel));
-          return this.localPrograms.has(program) ? new Unkept(part) : part;
+          const strategy = strategyOf(program, options?.strategyLabel);
+          const part = read(strategy);
+          return strategy && !this.localPrograms.has(program) ? part : new Unkept(part);
         }),
       );
     if (cache === false) return source().pipe(map(answerOf));
     const key = [name, programLabel, JSON.stringify(others)].join('|');
     return this.cache.watch<T | undefined>(key, source, PROGRAM_CACHE_GROUP);
+  }
+
+  /** A strategy may be newer than the program that the device has kept. */
+  private async withStrategy(
+    program: ProgramSource | undefined,
+    strategyLabel: string | null | undefined,
+  ): Promise<ProgramSource | undefined> {
+    if (!program?.label || !strategyLabel || this.network.offline) return program;
+    if (strategyOf(program, strategyLabel)) return program;
+    const load = () => this.loadSource(program.label!, undefined);
+    return this.cache.renew(programKey(program.label), load, PROGRAM_CACHE_GROUP);
   }
 
   /** The plain program; nothing when no program has the label. */
