@@ -142,6 +142,62 @@ describe('a landing', () => {
   });
 });
 
+describe('an observer', () => {
+  const saveTrip = (trip: object) => [SAVE_TRIP, { trip, options: { withLanding: true } }] as const;
+  const SAVE_LANDING =
+    'mutation ($landing: LandingVOInput!) { saveLanding(landing: $landing) { id } }';
+  const SAVE_OPERATION = `mutation ($operations: [OperationVOInput]!) { saveOperations(operations: $operations) { id } }`;
+  const CONTROL_TRIP = 'mutation ($trip: TripVOInput!) { controlTrip(trip: $trip) { id } }';
+
+  /** A trip of the observer with an operation, validated since. */
+  async function validatedTrip() {
+    const trip = await user.read<Item>(SAVE_TRIP, {
+      trip: { ...newTrip, operations: [operation(1)] },
+      options: { withOperation: true },
+    });
+    const [stored] = await user.read<Item[]>(OPERATIONS, { tripId: trip.id });
+    const sent = { trip: { ...newTrip, id: trip.id } };
+    await user.read(CONTROL_TRIP, sent);
+    await supervisor.read(CONTROL_TRIP.replaceAll('control', 'validate'), sent);
+    return { trip, stored };
+  }
+
+  it.each<[string, number, () => Promise<readonly [string, object]>]>([
+    [
+      'moves an operation out of a validated trip',
+      520,
+      async () => {
+        const { stored } = await validatedTrip();
+        const { id: tripId } = await user.read<Item>(SAVE_TRIP, { trip: newTrip });
+        const { id, updateDate } = stored;
+        return [SAVE_OPERATION, { operations: [{ ...operation(1), id, updateDate, tripId }] }];
+      },
+    ],
+    [
+      'controls a validated trip again',
+      520,
+      async () => [CONTROL_TRIP, { trip: { ...newTrip, id: (await validatedTrip()).trip.id } }],
+    ],
+    [
+      'ties a landing of others to a trip',
+      403,
+      async () => saveTrip({ ...newTrip, landing: { id: 1, vesselSnapshot: { id: 2 } } }),
+    ],
+    [
+      "adds a landing to others' observed location",
+      403,
+      async () => [SAVE_LANDING, { landing: { vesselSnapshot: { id: 5 }, observedLocationId: 1 } }],
+    ],
+    [
+      'adds a landed trip to a validated observed location',
+      520,
+      async () => saveTrip({ ...newTrip, observedLocationId: 2 }),
+    ],
+  ])('is refused who %s', async (_, code, prepare) => {
+    expect(await codeOf(user, ...(await prepare()))).toBe(code);
+  });
+});
+
 describe('a calendar', () => {
   const ROWS = `vesselSnapshot { id } vesselActivities {
     date rankOrder comments measurementValues metiers { id } landingId tripId

@@ -98,6 +98,7 @@ describe('rights', () => {
   const gears = '{ referentials(entityName: "Gear") { id } }';
   const addGear =
     'mutation { saveReferentials(referentials: [{ entityName: "Gear", label: "X" }]) { id } }';
+  const writeMessage = 'mutation { saveUserEvent(userEvent: { eventType: "DEBUG" }) { id } }';
   const addStrategy = 'mutation { saveStrategy(strategy: { programId: 1, label: "S" }) { id } }';
 
   it.each([
@@ -109,6 +110,8 @@ describe('rights', () => {
     ['supervisor@example.org', addStrategy, undefined],
     ['supervisor@example.org', addGear, 403],
     ['admin@example.org', addGear, undefined],
+    ['disabled@example.org', writeMessage, 403],
+    ['guest@example.org', '{ trips(trash: true) { id } }', 403],
   ])('%s asks for %s: %s', async (email, query, code) => {
     const client = email ? await TestClient.login(peer.url, email) : anonymous;
     expect(await codeOf(client, query)).toBe(code);
@@ -116,13 +119,14 @@ describe('rights', () => {
 
   it('let nobody change their own profile, nor the account of another', async () => {
     const save =
-      'mutation ($account: AccountVOInput) { saveAccount(account: $account) { statusId profiles } }';
+      'mutation ($account: AccountVOInput) { saveAccount(account: $account) { statusId profiles department { id } } }';
     const own = await user.read<Item>('{ account { id updateDate } }');
     expect(
-      await user.read(save, { account: { ...own, statusId: 2, lastName: 'Le Bris' } }),
+      await user.read(save, { account: { ...own, statusId: 2, department: { id: 3 } } }),
     ).toEqual({
       statusId: 1,
       profiles: ['USER'],
+      department: { id: 2 },
     });
     expect(await codeOf(user, save, { account: { ...own, id: 1 } })).toBe(403);
   });

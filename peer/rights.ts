@@ -1,7 +1,8 @@
-import type { Context, Profile } from './context';
+import { Status, type Context, type Profile } from './context';
+import { Codes, codedError } from './errors';
 
 /**
- * Who may use an operation. ANYONE needs no login, ACCOUNT an account of any status and profile. What is not named here
+ * Who may use an operation. ANYONE needs no login, ACCOUNT an account of any profile, which must not be disabled to write. What is not named here
  * is open for reading to every profile, and for writing to administrators.
  */
 const RIGHTS: Record<string, Profile | 'ANYONE' | 'ACCOUNT'> = {
@@ -60,6 +61,7 @@ const RIGHTS: Record<string, Profile | 'ANYONE' | 'ACCOUNT'> = {
 export function requireRight(operation: string, context: Context, toWrite = false): void {
   const right = RIGHTS[operation] ?? (toWrite ? 'ADMIN' : 'GUEST');
   if (right === 'ANYONE') return;
-  if (right === 'ACCOUNT') context.requireAccount();
-  else context.require(right, toWrite);
+  if (right !== 'ACCOUNT') return context.require(right, toWrite);
+  const { statusId } = context.requireAccount();
+  if (toWrite && statusId === Status.DISABLE) throw codedError(Codes.FORBIDDEN, 'Not allowed');
 }

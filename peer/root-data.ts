@@ -72,7 +72,10 @@ export function saveRoot<T extends RootDoc>(
 type Check = (stored: RootDoc, now: string, input: RootDoc) => Partial<RootDoc>;
 
 const CHECKS: Record<string, Check> = {
-  control: (_stored, controlDate) => ({ controlDate }),
+  control(stored, controlDate) {
+    requireOpen(stored);
+    return { controlDate };
+  },
   validate({ controlDate }, validationDate) {
     if (!controlDate) throw codedError(Codes.BAD_REQUEST, 'The record was not controlled yet');
     return { validationDate };
@@ -110,6 +113,11 @@ export function qualityOperations(kind: string) {
 /** A record that was validated, and all beneath it, stays as it is until somebody takes that back. */
 export function requireOpen({ validationDate }: Pick<RootDoc, 'validationDate'>): void {
   if (validationDate) throw codedError(Codes.DATA_LOCKED, 'This record was validated');
+}
+
+/** What was deleted is for who records. */
+export function requireReader(context: Context, trash?: boolean | null): void {
+  if (trash) context.require('USER');
 }
 
 export interface RootFilter {

@@ -79,13 +79,16 @@ export const accountOperations = {
     return person;
   },
 
-  /** Changes the caller's own account. Address, key, status and profiles are not theirs to change. */
+  /** Changes the caller's own account. What says who they are and what they may do is not theirs to change. */
   saveAccount({ account }: { account: AccountInput }, context: Context): Person {
     const person = context.requireAccount();
     if (account.id !== person.id) throw codedError(Codes.FORBIDDEN, 'Not your account');
-    const { email, pubkey, statusId, profiles } = person;
-    const input = withNewSettings(context, account, person);
-    return save<Person>(context, 'Person', { ...input, email, pubkey, statusId, profiles });
+    const { email, pubkey, statusId, profiles, department } = person;
+    const kept = { email, pubkey, statusId, profiles, department };
+    return save<Person>(context, 'Person', {
+      ...withNewSettings(context, account, person),
+      ...kept,
+    });
   },
 
   sendAccountConfirmationEmail({ email }: { email?: string }, context: Context): boolean {

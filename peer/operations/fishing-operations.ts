@@ -47,14 +47,20 @@ function gearOf(
   return found;
 }
 
+function requireOpenTrip(context: Context, id: number | null | undefined): Trip {
+  const trip = requireRecord<Trip>(context, 'Trip', id);
+  requireWriter(context, trip);
+  requireOpen(trip);
+  return trip;
+}
+
 export function saveOperation(input: Input, context: Context): Operation {
   const { store } = context;
   const { physicalGear: _gear, catchBatch, ...operation } = input as OperationInput;
   refuseLocalNumbers(input);
-  const trip = requireRecord<Trip>(context, 'Trip', operation.tripId);
-  requireWriter(context, trip);
-  requireOpen(trip);
   const stored = store.get<Operation>('Operation', operation.id);
+  if (stored) requireOpenTrip(context, stored.tripId);
+  const trip = requireOpenTrip(context, operation.tripId);
   const now = store.now(stored?.updateDate);
   const isOfGear = ({ entityName }: Child) => String(entityName).startsWith('Gear');
   const measurements = numberChildren(store, 'Measurement', operation.measurements, now);
@@ -92,9 +98,7 @@ export const fishingOperations = {
     for (const id of ids) {
       const operation = context.store.get<Operation>('Operation', id);
       if (!operation) continue;
-      const trip = requireRecord<Trip>(context, 'Trip', operation.tripId);
-      requireWriter(context, trip);
-      requireOpen(trip);
+      requireOpenTrip(context, operation.tripId);
       context.store.remove('Operation', id);
     }
     return true;

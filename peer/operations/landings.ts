@@ -57,8 +57,8 @@ function select(context: Context, { filter }: ListArgs): Landing[] {
     );
 }
 
-/** Whoever may write the observed location or trip may write its landings. */
-function requireOpenParent(
+/** Whoever may write the observed location and the trip may write what was landed there. */
+export function requireOpenParents(
   context: Context,
   { observedLocationId, tripId }: Partial<Landing>,
 ): void {
@@ -67,7 +67,11 @@ function requireOpenParent(
       requireRecord<RootDoc>(context, 'ObservedLocation', observedLocationId),
     tripId != null && requireRecord<RootDoc>(context, 'Trip', tripId),
   ];
-  for (const parent of parents) if (parent) requireOpen(parent);
+  for (const parent of parents) {
+    if (!parent) continue;
+    requireWriter(context, parent);
+    requireOpen(parent);
+  }
 }
 
 function nextRank(
@@ -94,7 +98,8 @@ export function saveLanding(input: Input, context: Context): Landing {
   const landing = input as Partial<Landing>;
   const vesselId = requireRecord(context, 'Vessel', landing.vesselSnapshot?.id).id;
   const stored = store.get<Landing>('Landing', input.id);
-  requireOpenParent(context, { ...stored, ...landing });
+  requireOpenParents(context, { ...stored, ...landing });
+  if (stored) requireOpenParents(context, stored);
   const isSameVessel = stored?.vesselSnapshot.id === vesselId;
   const samples = landing['samples'] as Child[] | undefined;
   const { observedLocationId, tripId } = landing;
@@ -122,7 +127,7 @@ export function deleteLanding(context: Context, id: number): void {
   const landing = context.store.get<Landing>('Landing', id);
   if (!landing) return;
   requireWriter(context, landing);
-  requireOpenParent(context, landing);
+  requireOpenParents(context, landing);
   context.store.remove('Landing', id);
 }
 

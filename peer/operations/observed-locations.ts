@@ -6,6 +6,7 @@ import type { Input } from '../records';
 import {
   qualityOperations,
   requireOpen,
+  requireReader,
   requireWriter,
   rootFilter,
   saveRoot,
@@ -36,6 +37,7 @@ interface SaveArgs {
 }
 
 function select(context: Context, { filter, trash }: ListArgs): ObservedLocation[] {
+  requireReader(context, trash);
   const isFound = rootFilter<ObservedLocation>(
     context,
     filter,

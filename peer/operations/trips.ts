@@ -7,6 +7,7 @@ import type { Input } from '../records';
 import {
   qualityOperations,
   requireOpen,
+  requireReader,
   requireWriter,
   rootFilter,
   saveRoot,
@@ -15,7 +16,7 @@ import {
 } from '../root-data';
 import type { Doc } from '../store';
 import { saveOperation, type Operation } from './fishing-operations';
-import { saveLanding, type Landing } from './landings';
+import { requireOpenParents, saveLanding, type Landing } from './landings';
 import type { Pmfm } from './pmfms';
 import { typeOf } from './strategy';
 import { trashOf } from './messages';
@@ -80,6 +81,7 @@ export function operationsOf({ store }: Context, tripId: number): Operation[] {
 }
 
 function select(context: Context, { filter, trash }: ListArgs): Trip[] {
+  requireReader(context, trash);
   const { vesselId, locationId } = filter ?? {};
   const isFound = rootFilter<Trip>(
     context,
@@ -211,6 +213,10 @@ function saveTrip(
   const { withLanding, withOperation, withOperationGroup } = options ?? {};
   const stored = store.get<Trip>('Trip', trip.id);
   if (stored) requireOpen(stored);
+  for (const id of [stored?.observedLocationId, trip.observedLocationId]) {
+    const place = store.get<RootDoc>('ObservedLocation', id);
+    if (place) requireOpen(place);
+  }
   requireRecord(context, 'Vessel', trip.vesselSnapshot?.id);
   const now = store.now(stored?.updateDate);
   const { operations, landing, operationGroups, fishingArea, observedLocationId, ...input } = trip;
@@ -251,6 +257,8 @@ function linkLanding(context: Context, trip: Trip, landing: Input): void {
   const { id: tripId, observedLocationId, vesselSnapshot, program, returnLocation } = trip;
   if (landing.id != null) {
     const stored = requireRecord<Landing>(context, 'Landing', landing.id);
+    requireWriter(context, stored);
+    requireOpenParents(context, stored);
     context.store.put('Landing', { ...stored, tripId });
     return;
   }
