@@ -74,6 +74,31 @@ describe('The table of individuals', () => {
     ]);
   });
 
+  it.each(['stored', 'new'])(
+    'takes an entry though a %s row lacks a value, and names that',
+    async (kind) => {
+      const toast = vi.spyOn(SubBatchesTable.prototype, 'showToast').mockResolvedValue();
+      await open([individual(4, { id: 9, measurementValues: { ...LANDED, [LENGTH]: '30' } })]);
+      table.toggleForm();
+      table.resetForm(
+        Object.assign(new SubBatch(), { parentGroup: COD, measurementValues: LANDED }),
+      );
+      if (kind === 'new') await table.addRowToTable();
+      else table.clickRow(undefined, table.dataSource!.rows[0]);
+      table.editedRow!.validator!.get(['measurementValues', String(LENGTH)])!.setValue(null);
+      typeLength(41);
+      expect(await table.submitEntry()).toBe(false);
+      expect(await table.doSubmitForm()).toBe(true);
+      const label = kind === 'new' ? '#5' : '#4';
+      expect(toast).toHaveBeenCalledWith(expect.objectContaining({ messageParams: { label } }));
+      await table.save();
+      expect(table.value!.map(({ measurementValues }) => measurementValues[LENGTH])).toEqual([
+        '30',
+        '41',
+      ]);
+    },
+  );
+
   it('does not save before a half typed entry is completed or erased', async () => {
     await open([]);
     table.toggleForm();

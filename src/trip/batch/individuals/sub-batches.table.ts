@@ -339,11 +339,12 @@ export class SubBatchesTable
    */
   async doSubmitForm(_event?: Event, row?: TableElement<SubBatch>): Promise<boolean> {
     const form = this.form!;
-    if (this.disabled || form.loading || !this.confirmEditCreate()) return false;
+    if (this.disabled || form.loading) return false;
     if (form.invalid) {
       this.onInvalidForm();
       return false;
     }
+    if (!this.confirmEditCreate()) this.takeBackEditedRow();
     const subBatch = form.value;
     this.resetForm(subBatch, { focusFirstEmpty: true });
     try {
@@ -361,7 +362,7 @@ export class SubBatchesTable
   }
 
   async submitEntry(): Promise<boolean> {
-    return !this.hasTypedEntry || this.doSubmitForm();
+    return !this.hasTypedEntry || (this.confirmEditCreate() && this.doSubmitForm());
   }
 
   override markAsPristine(options?: FormUpdateOptions): void {
@@ -421,6 +422,18 @@ export class SubBatchesTable
     twin.validator?.markAsDirty();
     this.markAsDirty();
     return twin;
+  }
+
+  /** Who types one fish after the other does not look at the rows: a refused one would keep all of them out. */
+  private takeBackEditedRow(): void {
+    const row = this.editedRow!;
+    const messageParams = { label: `#${row.currentData.rankOrder}` };
+    void this.cancelOrDelete(undefined, row, true);
+    void this.showToast({
+      type: 'warning',
+      message: 'TRIP.SUB_BATCH.INFO.ROW_TAKEN_BACK',
+      messageParams,
+    });
   }
 
   private get hasInvalidEntry(): boolean {
