@@ -346,6 +346,8 @@ export class LandingService extends BaseRootDataService<Landing, LandingFilter> 
   // ---- Deletion
 
   override async deleteAll(landings: Landing[], options?: EntitySaveOptions): Promise<unknown> {
+    // Before the first one goes: else some are deleted, and others are not.
+    if (landings.some(({ id }) => isNotNil(id) && id >= 0)) await requireOnline(this.network);
     const onServer: Landing[] = [];
     for (const landing of landings) {
       const { id } = landing;

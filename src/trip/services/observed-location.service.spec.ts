@@ -249,6 +249,10 @@ describe('Observed locations and their landings', () => {
     await landings.save(first);
     const second = await landings.save(newLanding(record, 7));
     const third = await landings.save(newLanding(record, 8));
+    // Of one that waits and one of the server, neither goes.
+    const looking = vi.spyOn(TestBed.inject(NetworkService), 'tryOnline').mockResolvedValue(false);
+    await expect(landings.deleteAll([second, first])).rejects.toBeDefined();
+    looking.mockRestore();
     await landings.deleteAll([third]);
     const { data } = await firstValueFrom(landings.watchAllByObservedLocation(filter));
     expect(data.map(({ vesselSnapshot }) => vesselSnapshot!.id).sort()).toEqual([6, 7]);
