@@ -152,6 +152,18 @@ describe('The page of a root record', () => {
     expect(page.form.disabled).toBe(true);
   });
 
+  it('says that a record was validated while somebody was typing, and keeps what was typed', async () => {
+    const page = await open(5);
+    page.form.controls['comments'].setValue('Fog');
+    page.form.markAsDirty();
+    service.save.mockRejectedValueOnce({ code: 520, message: 'LOCKED' });
+    service.haul = Object.assign(service.haul, { validationDate: dayjs() });
+    expect(await page.save()).toBe(false);
+    await vi.waitFor(() => expect(page.enabled).toBe(false));
+    expect(page.error).toBe('QUALITY.ERROR.VALIDATED');
+    expect(page.form.getRawValue().comments).toBe('Fog');
+  });
+
   it('follows the program chosen, and its changes, but not its repetitions', async () => {
     const page = await open();
     page.form.controls['program'].setValue(reference('SIH'));

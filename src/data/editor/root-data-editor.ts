@@ -167,6 +167,13 @@ export abstract class AppRootDataEditor<T extends RootDataEntity>
     return !data.validationDate && this.programRefService.canUserWrite(data);
   }
 
+  protected override async onRemoteChange(change: T): Promise<void> {
+    const { data } = this;
+    if (!data || !this.dirty || !change.validationDate) return super.onRemoteChange(change);
+    data.validationDate = change.validationDate;
+    this.closeValidated();
+  }
+
   protected override addToPageHistory(
     page: HistoryPageReference,
     options?: PageHistoryOptions,

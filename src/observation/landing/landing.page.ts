@@ -251,6 +251,8 @@ export class LandingPage extends AppRootDataEditor<Landing> implements OnInit, O
     }
     if (!this.parent)
       throw { code: ErrorCodes.DATA_NOT_FOUND_ERROR, message: 'ERROR.DATA_NO_FOUND' };
+    const isTrip = this.parent instanceof Trip;
+    this.followParent(this.parent, isTrip ? this.trips : this.observedLocations);
     await this.loadProgram(this.parent.program?.label);
     return this.parent;
   }

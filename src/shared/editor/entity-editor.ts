@@ -4,6 +4,7 @@ import { FormGroup } from '@angular/forms';
 import { Params } from '@angular/router';
 import { ToastController } from '@ionic/angular';
 import { TranslateService } from '@ngx-translate/core';
+import type { Dayjs } from 'dayjs';
 import { BehaviorSubject, merge, Subscription, take } from 'rxjs';
 import { ENVIRONMENT } from '@core/config/environment';
 import { FormUpdateOptions } from '@core/form/child-form';
@@ -59,6 +60,12 @@ export class MarkupDetails {
   constructor(readonly message: string) {}
 }
 
+/** The record above an edited one: once it is validated, nothing below it can be saved. */
+export interface ParentRecord {
+  id?: number;
+  validationDate?: Dayjs | null;
+}
+
 const DETAILS_MAX_LENGTH = 70;
 const DELETE_DELAY = 500;
 /** The tab has to be there first. */
@@ -95,11 +102,15 @@ export abstract class AppEntityEditor<T extends Entity>
   readonly i18nContext: { prefix: string; suffix: string };
 
   protected readonly options: AppEntityEditorOptions;
+  /** For who was typing when the data was validated. */
+  protected readonly validatedMessage: string = 'QUALITY.ERROR.VALIDATED';
   private _usageMode?: UsageMode;
   /** Unset before the first view, null after that of a new entity. */
   private previousId?: number | null;
   private loadOptions?: DataServiceOptions;
   private remoteChanges?: Subscription;
+  private parentChanges?: Subscription;
+  private readParent?: () => Promise<void>;
   private nextAttempt?: Subscription;
   /** Those under way, from the user's wish to the new title of the page. */
   private readonly saves = new Set<Promise<boolean>>();
@@ -408,7 +419,7 @@ export abstract class AppEntityEditor<T extends Entity>
       this.markAsDirty();
       this.enable();
       this.markAsSaved();
-      this.refreshCacheAfterConflict(error);
+      void this.followConflict(error);
       return false;
     }
   }
@@ -431,6 +442,8 @@ export abstract class AppEntityEditor<T extends Entity>
       this.log('Skip save: editor is busy (loading or saving)');
       return false;
     }
+    // Closed meanwhile, it still shows what was typed.
+    if (this.disabled && this.dirty) return false;
     if (this.dirty) return undefined;
     this.log('Skip save: editor not dirty');
     return true;
@@ -523,6 +536,30 @@ export abstract class AppEntityEditor<T extends Entity>
       // Not every service has a subscription.
       console.debug('[data-editor] Cannot listen to changes on server', error);
     }
+  }
+
+  /** Closes the page as soon as the record above it is validated, and opens it when that is taken back. */
+  protected followParent(
+    parent: ParentRecord,
+    service: Pick<EditorDataService<ParentRecord>, 'load' | 'listenChanges'>,
+  ): void {
+    this.parentChanges?.unsubscribe();
+    const { id } = parent;
+    if (isNil(id) || id < 0) return;
+    const follow = (latest: ParentRecord | null | undefined) => this.onParentChange(parent, latest);
+    this.readParent = async () => follow(await service.load(id, { fetchPolicy: 'network-only' }));
+    if (!this.options.enableListenChanges) return;
+    const error = (reason: unknown) =>
+      console.warn('[data-editor] Stopped listening to changes of the parent', reason);
+    this.parentChanges = this.registerSubscription(
+      service.listenChanges(id).subscribe({ next: follow, error }),
+    );
+  }
+
+  /** What was typed can't be saved any more, but stays readable. */
+  protected closeValidated(): void {
+    this.disable();
+    this.setError({ message: this.validatedMessage });
   }
 
   openFirstInvalidTab(): void {
@@ -653,18 +690,33 @@ export abstract class AppEntityEditor<T extends Entity>
     this.selectedTabIndex = 0;
   }
 
-  /** Someone else has changed the entity: a reload of the page must not find the old copy. */
-  private refreshCacheAfterConflict(error: unknown): void {
-    const id = this.data?.id;
-    if ((error as AppError)?.code !== ServerErrorCodes.BAD_UPDATE_DATE || isNil(id)) return;
-    this.requireService()
-      .load(id, { fetchPolicy: 'network-only' })
-      .then(() => this.log('Data cache reloaded. User can reload page'))
-      .catch((reason) => console.warn('[data-editor] Cannot refresh the cache', reason));
+  /** Someone else has changed or closed the entity: a reload of the page must not find the old copy. */
+  private async followConflict(error: unknown): Promise<void> {
+    const { BAD_UPDATE_DATE, DATA_LOCKED } = ServerErrorCodes;
+    const code = (error as AppError)?.code;
+    if (code !== BAD_UPDATE_DATE && code !== DATA_LOCKED) return;
+    try {
+      await this.readParent?.();
+      const id = this.data?.id;
+      if (isNil(id)) return;
+      const latest = await this.requireService().load(id, { fetchPolicy: 'network-only' });
+      this.log('Data cache reloaded. User can reload page');
+      if (latest) await this.onRemoteChange(latest);
+    } catch (reason) {
+      console.warn('[data-editor] Cannot refresh the cache', reason);
+    }
+  }
+
+  private onParentChange(parent: ParentRecord, latest: ParentRecord | null | undefined): void {
+    if (!latest || !latest.validationDate === !parent.validationDate) return;
+    parent.validationDate = latest.validationDate;
+    if (latest.validationDate) return this.closeValidated();
+    this.error = null;
+    if (this.data) this.updateViewState(this.data);
   }
 
   /** The notification is only a signal: what it carries may lack parts that the page shows. */
-  private async onRemoteChange({ updateDate }: T): Promise<void> {
+  protected async onRemoteChange({ updateDate }: T): Promise<void> {
     const { data } = this;
     const isNewer = () => !!updateDate && !!data && updateDate.isAfter(data.updateDate);
     if (!data || !isNewer()) return;

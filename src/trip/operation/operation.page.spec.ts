@@ -1,7 +1,7 @@
 import { ComponentFixture, TestBed } from '@angular/core/testing';
 import { Params } from '@angular/router';
 import { ModalController } from '@ionic/angular';
-import { BehaviorSubject, of } from 'rxjs';
+import { BehaviorSubject, of, Subject } from 'rxjs';
 import { PmfmIds } from '@core/model/model-constants';
 import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
 import { Program } from '@referential/model/program';
@@ -20,12 +20,14 @@ const PMFMS: Record<string, DenormalizedPmfmStrategy[]> = {
 
 describe('The page of an operation', () => {
   let fixture: ComponentFixture<OperationPage>;
+  let tripChanges: Subject<Trip>;
 
   const save = vi.fn(async (operation: Operation) => operation);
   let answer: string;
 
   beforeEach(() => {
     answer = 'cancel';
+    tripChanges = new Subject();
     save.mockClear();
   });
 
@@ -35,6 +37,7 @@ describe('The page of an operation', () => {
     queryParams: Params = {},
   ): Promise<OperationPage> {
     const service = new TripServiceFixture();
+    service.listenChanges = () => tripChanges;
     service.trip = Trip.fromObject({ id: 3, program: { id: 1, label: 'SEA' } });
     TestBed.configureTestingModule({
       providers: [
@@ -122,5 +125,17 @@ describe('The page of an operation', () => {
     sample(page, false);
     await vi.waitFor(() => expect(shown()).toEqual([false, false]));
     expect(await saved()).toEqual([0, 0]);
+  });
+
+  it('is closed as long as its trip is validated, and still shows what was typed', async () => {
+    const page = await open(undefined);
+    page.form.patchValue({ comments: 'Calm sea' });
+    page.form.markAsDirty();
+    tripChanges.next(Trip.fromObject({ id: 3, validationDate: '2026-05-04T12:00:00.000Z' }));
+    page.enable();
+    expect([page.enabled, page.error]).toEqual([false, 'TRIP.ERROR.VALIDATED']);
+    expect(page.form.getRawValue().comments).toBe('Calm sea');
+    tripChanges.next(Trip.fromObject({ id: 3 }));
+    expect([page.enabled, page.error, page.dirty]).toEqual([true, null, true]);
   });
 });

@@ -17,6 +17,7 @@ import {
   timer,
 } from 'rxjs';
 import { ENVIRONMENT } from '@core/config/environment';
+import { FormUpdateOptions } from '@core/form/child-form';
 import { isNil, isNilOrBlank, isNotNil, isNotNilOrBlank, toBoolean } from '@core/functions';
 import { Alerts } from '@core/messages/alerts';
 import { escapeMessageParams } from '@core/messages/message-params';
@@ -99,6 +100,7 @@ export class OperationPage extends AppEntityEditor<Operation> implements OnInit 
     {};
   readonly mobile = inject(PlatformService).mobile;
 
+  protected override readonly validatedMessage = 'TRIP.ERROR.VALIDATED';
   private readonly operations: OperationService;
   private readonly trips = inject(TripService);
   private readonly programRefService = inject(ProgramRefService);
@@ -142,6 +144,11 @@ export class OperationPage extends AppEntityEditor<Operation> implements OnInit 
     this.followLastOperations();
     this.followGear();
     this.followMeasurements();
+  }
+
+  /** The operations of a validated trip stay closed, and it gets no new ones. */
+  override enable(options?: FormUpdateOptions): void {
+    if (!this.trip?.validationDate) super.enable(options);
   }
 
   override async save(event?: Event, options?: DataServiceOptions): Promise<boolean> {
@@ -312,6 +319,7 @@ export class OperationPage extends AppEntityEditor<Operation> implements OnInit 
     const trip = await this.trips.load(tripId);
     if (!trip) throw { code: 0, message: 'ERROR.DATA_NOT_FOUND' };
     this.trip = trip;
+    this.followParent(trip, this.trips);
     return trip;
   }
 

@@ -35,7 +35,7 @@ export class TripServiceFixture {
   readonly validate = vi.fn();
   readonly unvalidate = vi.fn();
   readonly qualify = vi.fn();
-  listenChanges = () => NEVER;
+  listenChanges = (): Observable<Trip> => NEVER;
   canUserWrite = () => true;
 }
 
@@ -95,7 +95,7 @@ export function provideTripPage({
     },
     { provide: TripService, useValue: service },
     { provide: LocalSettingsService, useValue: settings },
-    { provide: ENVIRONMENT, useValue: { production: true } },
+    { provide: ENVIRONMENT, useValue: { production: true, listenRemoteChanges: true } },
     { provide: PlatformService, useValue: {} },
     { provide: UserEventService, useValue: {} },
     { provide: StrategyRefService, useValue: { listenChangesByProgram: () => NEVER } },
