@@ -69,3 +69,24 @@ it('offers what the trip has fished before where no list of metiers can be read'
     { id: 7, label: 'CRU' },
   ]);
 });
+
+it('asks for a start within the trip, unless it was stored and nobody has changed it', () => {
+  const form = createForm({});
+  const [departureDateTime, returnDateTime] = ['2026-05-02T06:00:00Z', '2026-05-04T18:00:00Z'];
+  const { startDateTime } = form.form.controls;
+  const isRefused = (start: string, trip: object, id?: number) => {
+    form.value = Operation.fromObject({ id, startDateTime: start } as never);
+    form.trip = Trip.fromObject({ id: 2, ...trip } as never);
+    form.enable();
+    return startDateTime.hasError('msg');
+  };
+  const trip = { departureDateTime, returnDateTime };
+  expect(isRefused('2026-02-03T08:00:00Z', trip)).toBe(true);
+  expect(isRefused(returnDateTime, trip)).toBe(true);
+  expect(isRefused(departureDateTime, trip)).toBe(false);
+  expect(isRefused('2026-08-03T08:00:00Z', { departureDateTime })).toBe(false);
+  expect(isRefused('2026-02-03T08:00:00Z', trip, 7)).toBe(false);
+  startDateTime.markAsDirty();
+  startDateTime.setValue('2026-02-04T08:00:00.000Z');
+  expect(startDateTime.hasError('msg')).toBe(true);
+});

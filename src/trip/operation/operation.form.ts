@@ -77,7 +77,9 @@ export class OperationForm extends AppForm<EntitySource<Operation>> implements O
 
   constructor() {
     super(inject(OperationValidatorService).getFormGroup());
-    this.endDateTime.addValidators((control) => this.findErrorOfEnd(control));
+    for (const date of this.dates) {
+      date.addValidators((control) => this.findErrorOfDate(control));
+    }
   }
 
   /** At sea, the end may still be to come. */
@@ -99,7 +101,7 @@ export class OperationForm extends AppForm<EntitySource<Operation>> implements O
     if (!this.metiers.value.length) this.followGear();
   }
 
-  /** Its gears are to choose from, and the operation ends within its dates. */
+  /** Its gears are to choose from, and the operation lies within its dates. */
   set trip(trip: Trip | undefined) {
     this._trip = trip;
     if (!trip) return;
@@ -112,7 +114,7 @@ export class OperationForm extends AppForm<EntitySource<Operation>> implements O
       if (!ofTrip) this.metierControl.setValue(null, { emitEvent: false });
     }
     this.followGear();
-    this.endDateTime.updateValueAndValidity();
+    this.dates.forEach((date) => date.updateValueAndValidity());
     this.markForCheck();
   }
   get trip(): Trip | undefined {
@@ -140,6 +142,9 @@ export class OperationForm extends AppForm<EntitySource<Operation>> implements O
   }
   private get endDateTime(): AbstractControl {
     return this.form.controls['endDateTime'];
+  }
+  private get dates(): AbstractControl[] {
+    return [this.form.controls['startDateTime'], this.endDateTime];
   }
 
   override ngOnInit(): void {
@@ -307,15 +312,18 @@ export class OperationForm extends AppForm<EntitySource<Operation>> implements O
     this.markForCheck();
   }
 
-  /** The end lies within the trip. What was stored is not questioned until somebody changes it. */
-  private findErrorOfEnd(control: AbstractControl): ValidationErrors | null {
-    const end = fromDateISOString(control.value);
-    if (!control.dirty || !end || !this._trip) return null;
+  /** What was stored is not questioned until somebody changes it. */
+  private findErrorOfDate(control: AbstractControl): ValidationErrors | null {
+    const isStored = isNotNil(this.form.controls['id'].value) && !control.dirty;
+    const date = fromDateISOString(control.value);
+    if (isStored || !date || !this._trip) return null;
     const { departureDateTime, returnDateTime } = this._trip;
-    if (departureDateTime && !departureDateTime.isBefore(end)) {
+    // It may begin in the minute of the departure.
+    const earliest = control === this.endDateTime ? date.subtract(1, 'minute') : date;
+    if (departureDateTime && earliest.isBefore(departureDateTime)) {
       return this.toError('TRIP.OPERATION.ERROR.FIELD_DATE_BEFORE_TRIP');
     }
-    if (returnDateTime && !end.isBefore(returnDateTime)) {
+    if (returnDateTime && !date.isBefore(returnDateTime)) {
       return this.toError('TRIP.OPERATION.ERROR.FIELD_DATE_AFTER_TRIP');
     }
     return null;

@@ -1,7 +1,7 @@
 import { ComponentFixture, TestBed } from '@angular/core/testing';
 import { Params } from '@angular/router';
 import { ModalController } from '@ionic/angular';
-import { BehaviorSubject, of, Subject } from 'rxjs';
+import { BehaviorSubject, NEVER, of, Subject } from 'rxjs';
 import { PmfmIds } from '@core/model/model-constants';
 import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
 import { Program } from '@referential/model/program';
@@ -54,6 +54,7 @@ describe('The page of an operation', () => {
           provide: OperationService,
           useValue: {
             watchAll: () => of({ data: [] }),
+            listenChanges: () => NEVER,
             load: async () => operation,
             computeRankOrder: async () => 1,
             save,
