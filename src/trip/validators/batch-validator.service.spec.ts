@@ -100,4 +100,56 @@ describe('The sampling of a batch', () => {
     expect(form.get(TOTAL)!.enabled).toBe(true);
     expect(form.get(TOTAL)!.value).toBeNull();
   });
+
+  it('follows whatever is typed, erased and typed again, key by key', () => {
+    const random = randomNumbers(7);
+    const pick = <T>(list: readonly T[]) => list[Math.floor(random() * list.length)];
+    const history: string[] = [];
+    let expected: Shown = { values: [null, null, null] };
+    for (let step = 0; step < 3000; step++) {
+      const index = pick([0, 1, 2].filter((field) => field !== expected.locked));
+      const text = pick(['', '5', '20', '100', '0', '2.5']);
+      for (const part of text ? [...text].map((_, end) => text.slice(0, end + 1)) : ['']) {
+        const value = part ? Number(part) : null;
+        history.push(`${[TOTAL, SAMPLE, RATIO][index]}=${value}`);
+        type([TOTAL, SAMPLE, RATIO][index], value);
+        expected = showAfter(expected, index, value);
+        expect([valuesOf(), locked()], history.slice(-8).join(' ')).toEqual([
+          expected.values,
+          [TOTAL, SAMPLE, RATIO].filter((_, field) => field === expected.locked),
+        ]);
+      }
+    }
+  });
 });
+
+type Weights = (number | null)[];
+
+/** Total, sample and percentage, of which one may follow from the others. */
+interface Shown {
+  values: Weights;
+  locked?: number;
+}
+
+function showAfter({ values, locked }: Shown, index: number, value: number | null): Shown {
+  const typed = values.map((before, field) =>
+    field === index ? value : field === locked ? null : before,
+  );
+  const [total, sample, percent] = typed;
+  const give = (field: number, result: number): Shown => ({
+    values: typed.with(field, Math.round(result * 100) / 100),
+    locked: field,
+  });
+  if (total && sample) {
+    // Refused: all else stays as it was.
+    if (sample > total) return { values: values.with(index, value), locked };
+    return give(2, (sample / total) * 100);
+  }
+  if (!percent || (total === null) === (sample === null)) return { values: typed };
+  return total === null ? give(0, (sample! / percent) * 100) : give(1, (total * percent) / 100);
+}
+
+function randomNumbers(seed: number): () => number {
+  let state = seed;
+  return () => (state = (state * 16807) % 2147483647) / 2147483647;
+}

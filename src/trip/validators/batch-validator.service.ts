@@ -80,7 +80,17 @@ export class BatchValidatorService<
   addSamplingFormValidators(form: FormGroup, options?: SamplingOptions): Subscription {
     const [sample] = (form.get('children') as FormArray).controls;
     sample?.get('samplingRatio')!.addValidators(PERCENT_RULES);
-    const compute = () => computeSampling(form, options);
+    let isComputing = false;
+    const compute = () => {
+      // By its own changes, half of which are made: what it computes would pass for typed.
+      if (isComputing) return null;
+      isComputing = true;
+      try {
+        return computeSampling(form, options);
+      } finally {
+        isComputing = false;
+      }
+    };
     const checkAgain = () =>
       [form, sample?.get('samplingRatio'), sample?.get('weight.value')].forEach((control) =>
         control?.updateValueAndValidity({ emitEvent: false }),

@@ -28,12 +28,12 @@ interface Entered {
 
 /** The text of a ratio that was computed: 10/2.5 for 2.5 kg of 10 kg. */
 const RATIO_OF_WEIGHTS = /^[\d.]+\/[\d.]+$/;
-/** The validator that calls this runs again all the same. */
+/** The validators run all the same. */
 const SILENT = { emitEvent: false };
 
 /**
- * Keeps the weight of a batch, the weight of its sample and the ratio of both consistent. Each change made here runs the
- * validator of the form again, until there is nothing left to change.
+ * Keeps the weight of a batch, the weight of its sample and the ratio of both consistent. It must not run again within its
+ * own changes.
  */
 export function computeSampling(
   form: FormGroup,

@@ -81,4 +81,19 @@ describe('The cells of a species', () => {
     writeCells(batch, {}, weights);
     expect(batch.children).toEqual([]);
   });
+
+  it('are read as they were typed, erased and typed again, in whatever order', () => {
+    const names = ['totalWeight', 'samplingPercent', 'samplingWeight'] as const;
+    const edits = names.flatMap((name) => [null, 5, 20].map((value) => ({ [name]: value })));
+    const batch = landings({});
+    let cells: QvCells = {};
+    for (const edit of edits.flatMap((first) => edits.flatMap((next) => [first, next]))) {
+      cells = { ...cells, ...edit };
+      writeCells(batch, cells, weights);
+      const shown = readCells(batch, weights);
+      expect(names.map((name) => shown[name] ?? null)).toEqual(
+        names.map((name) => cells[name] ?? null),
+      );
+    }
+  });
 });
