@@ -4,11 +4,15 @@ import { AccountService } from '@core/account/account.service';
 import { AppError, ErrorCodes } from '@core/functions';
 import { GraphqlTransport } from '@core/graphql/graphql-transport';
 import { personToString } from '@core/model';
-import { EntitiesStorage } from '@core/storage/entities-storage';
+import { EntitiesStorage, StoreChange } from '@core/storage/entities-storage';
+import { NO_LONGER_ON_DEVICE } from '@data/model/data-error-codes';
 import { dateOf, identityOf, numberOf, Saved, Waiting } from './outbox-waiting';
+import { numberKey, Numbers, SentNumbers } from './sent-numbers';
 
 const STORE = { entityName: 'Waiting' };
 const KEPT_SENDINGS = 200;
+/** Older than any: the server then compares what it has with what is sent, and refuses it. */
+const UNKNOWN_DATE = new Date(0).toISOString();
 
 type Accepts = (entry: Waiting) => boolean;
 
@@ -21,6 +25,7 @@ export class OutboxStore {
   private readonly storage = inject(EntitiesStorage);
   private readonly transport = inject(GraphqlTransport);
   private readonly accounts = inject(AccountService);
+  private readonly numbers = inject(SentNumbers);
   private lastChange: Promise<unknown> = Promise.resolve();
 
   /** Fails with the reason when another tab has the offline data. */
@@ -98,45 +103,56 @@ export class OutboxStore {
         parentId: parentOf(current) ?? undefined,
         record: { ...current, id },
         known: before?.sent ?? before?.known,
+        formerDates: before?.sent ? undefined : before?.formerDates,
       });
       return { entry, before };
     });
   }
 
-  /** What waits stays as it is. */
-  keepAnswers(type: string, answers: Saved[]): Promise<void> {
+  /**
+   * What waits stays as it is.
+   * @param numbers of what was sent for the first time
+   * @param findOthers what else changes on the device with these answers
+   */
+  keepAnswers(
+    type: string,
+    answers: Saved[],
+    numbers: Numbers = {},
+    findOthers: () => Promise<StoreChange[]> = async () => [],
+  ): Promise<void> {
     return this.change(async () => {
+      const entries: Waiting[] = [];
       for (const sent of answers) {
         const before = await this.find(type, sent.id);
         const isWaiting = before && !before.sent;
-        await this.put(
+        entries.push(
           isWaiting
             ? { ...before, known: sent }
             : { id: before?.id, type, owner: this.transport.owner(), record: sent, sent },
         );
       }
-      await this.forgetOldest();
+      await this.write(entries, numbers, this.transport.owner(), findOthers);
     });
   }
 
   /** The server has the record, as it was when it left. */
   settle(entry: Waiting, sent: Saved): Promise<void> {
     return this.change(async () => {
+      const { type, record, owner } = entry;
       const latest = await this.read(entry.id!);
-      if (latest && latest.record !== entry.record) {
-        // What was typed since then is now a change of the server's record.
-        await this.put({
-          ...latest,
-          record: { ...latest.record, ...identityOf(sent) },
-          known: sent,
-        });
-        if (entry.record.id < 0) {
-          await this.put({ ...entry, id: undefined, error: undefined, known: undefined, sent });
-        }
-      } else {
-        await this.put({ ...entry, error: undefined, known: undefined, sent });
-      }
-      await this.forgetOldest();
+      const settled = { ...entry, error: undefined, known: undefined, sent };
+      const isNew = record.id < 0;
+      const numbers = isNew ? { [numberKey(type, record.id)]: sent.id } : {};
+      if (!latest || latest.record === record) return this.write([settled], numbers, owner);
+      // What was typed since then is now a change of the server's record.
+      const typed = {
+        ...latest,
+        record: { ...latest.record, ...identityOf(sent) },
+        known: sent,
+        formerDates: [...(latest.formerDates ?? []), dateOf(record)],
+      };
+      const entries = isNew ? [typed, { ...settled, id: undefined }] : [typed];
+      return this.write(entries, numbers, owner);
     });
   }
 
@@ -162,33 +178,56 @@ export class OutboxStore {
       if (!entry || entry.sent) return false;
       // As all that is deleted on the device: without number, and with the date of the deletion.
       const copy = { ...entry.record, id: undefined, updateDate: new Date().toISOString() };
-      await this.storage.saveToTrash(copy, { entityName: type });
-      await this.storage.persist();
-      await this.storage.deleteMany([entry.id!], STORE);
+      const numbers: Numbers = id < 0 ? { [numberKey(type, id)]: 0 } : {};
+      await this.storage.saveTogether(async () => [
+        { entityName: EntitiesStorage.TRASH_PREFIX + type, save: [copy] },
+        { ...STORE, delete: [entry.id!] },
+        await this.numbers.add(numbers),
+      ]);
       return true;
     });
   }
 
   /** An open page has the number and the date from before its record was sent. */
   async catchUp<R extends object>(type: string, record: R): Promise<R> {
-    const entry = await this.find(type, numberOf(record));
-    if (!entry?.sent) return record;
-    const wasNew = entry.record.id < 0;
-    if (!wasNew && dateOf(entry.record) !== dateOf(record)) return record;
-    const current = { ...record, ...identityOf(entry.sent) };
-    return wasNew ? this.catchUp(type, current) : current;
+    const id = numberOf(record);
+    if (id === undefined) return record;
+    const entry = await this.find(type, id);
+    if (!entry) {
+      const sentId = await this.numbers.find(type, id);
+      if (sentId === 0) throw NO_LONGER_ON_DEVICE;
+      return sentId
+        ? this.catchUp(type, { ...record, id: sentId, updateDate: UNKNOWN_DATE })
+        : record;
+    }
+    const dates = [dateOf(entry.record), ...(entry.formerDates ?? [])];
+    if (id >= 0 && !dates.includes(dateOf(record))) return record;
+    const current = { ...record, ...identityOf(entry.sent ?? entry.record) };
+    return numberOf(current) === id ? current : this.catchUp(type, current);
   }
 
   private async isLatest({ id, record }: Waiting): Promise<boolean> {
     return (await this.read(id!))?.record === record;
   }
 
-  private async forgetOldest(): Promise<void> {
+  /** All that an answer changes on the device, at once: cut off in between, the record would be sent again. */
+  private async write(
+    entries: Waiting[],
+    numbers: Numbers,
+    owner: string,
+    findOthers: () => Promise<StoreChange[]> = async () => [],
+  ): Promise<void> {
+    await this.storage.saveTogether(async () => [
+      { ...STORE, save: entries, delete: await this.findOldest() },
+      await this.numbers.add(numbers, owner),
+      ...(await findOthers()),
+    ]);
+  }
+
+  private async findOldest(): Promise<number[]> {
     const sent = await this.findAll((entry) => !!entry.sent);
-    if (sent.length <= KEPT_SENDINGS) return;
     const newestFirst = sent.sort((a, b) => dateOf(b.sent!).localeCompare(dateOf(a.sent!)));
-    const ids = newestFirst.slice(KEPT_SENDINGS).map(({ id }) => id!);
-    await this.storage.deleteMany(ids, STORE);
+    return newestFirst.slice(KEPT_SENDINGS).map(({ id }) => id!);
   }
 
   /** Also when somebody else has logged in since it left. */

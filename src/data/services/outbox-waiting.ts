@@ -20,6 +20,8 @@ export interface Waiting<R extends object = object> {
   sent?: Saved<R>;
   /** Of what waits: as the server had it last. */
   known?: Saved<R>;
+  /** Earlier dates of what was typed here: open pages may still have them. */
+  formerDates?: string[];
 }
 
 /** What waits, else the newer of what the server has answered to the outbox and what the client has read. */

@@ -211,6 +211,56 @@ describe('Outbox', () => {
     expect(await outbox().delete(TYPE, open.id)).toBe(false);
   });
 
+  it('knows for good what a record is called on the server, also one that an older version has sent', async () => {
+    await device.start();
+    device.goOffline();
+    const open = await save(landing('Albatros'));
+    await goOnline();
+    await new Promise((resolve) => setTimeout(resolve, 50));
+    device.storage.content.delete('entities#SentNumbers');
+    await device.start();
+    await save(landing('Belle'));
+    const sent = (await entries()).map(({ id }) => id!);
+    await TestBed.inject(EntitiesStorage).deleteMany(sent, { entityName: 'Waiting' });
+    const read = async (id: number) => server.records.find((record) => record.id === id);
+    expect(await outbox().loadNewest<Landing>(TYPE, open.id, read)).toMatchObject({ id: 301 });
+    // Nobody knows any more on which state this was typed.
+    await expect(save({ ...open, comments: 'two' })).rejects.toMatchObject({ code: 521 });
+    expect(server.content).toEqual(['Albatros one', 'Belle one']);
+  });
+
+  it('brings nothing back that was deleted here when its page is still open', async () => {
+    await device.start();
+    device.goOffline();
+    const open = await save(landing('Albatros'));
+    await outbox().delete(TYPE, open.id);
+    await expect(save(open)).rejects.toMatchObject({ message: 'ERROR.NO_LONGER_ON_DEVICE' });
+  });
+
+  it('takes what a page types while its last two changes leave slowly for no conflict', async () => {
+    await device.start();
+    const saved = await save(landing('Albatros'));
+    vi.useFakeTimers();
+    const releases: (() => void)[] = [];
+    device.connection.answer = async (request) => {
+      if (request.operationName === 'SaveLanding')
+        await new Promise<void>((resolve) => releases.push(resolve));
+      return server.answer(request);
+    };
+    const typed = ['two', 'three', 'four'].map((comments) => save({ ...saved, comments }));
+    for (let sendings = 1; sendings <= 3; sendings++) {
+      await vi.advanceTimersByTimeAsync(11_000);
+      releases.forEach((release) => release());
+    }
+    await vi.advanceTimersByTimeAsync(11_000);
+    await Promise.all(typed);
+    const last = save({ ...saved, comments: 'five' });
+    await vi.advanceTimersByTimeAsync(100);
+    releases.forEach((release) => release());
+    await last;
+    expect(server.content).toEqual(['Albatros five']);
+  });
+
   it('lists without network what was sent in a short connection', async () => {
     await device.start();
     device.goOffline();

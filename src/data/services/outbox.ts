@@ -4,11 +4,13 @@ import { AppError, ErrorCodes, ServerErrorCodes, sleep } from '@core/functions';
 import { createAppErrorByCode } from '@core/graphql/error-mapping';
 import { GraphqlTransport } from '@core/graphql/graphql-transport';
 import { NetworkService } from '@core/network/network.service';
+import { StoreChange } from '@core/storage/entities-storage';
 import { Courier, COURIER_LOADERS } from './outbox-couriers';
 import { OutboxMessages } from './outbox-messages';
 import { OutboxStore } from './outbox-store';
 import { newestOf, numberOf, Saved, Waiting } from './outbox-waiting';
 import { isUnanswered, SendingJournal } from './sending-journal';
+import { Numbers, SentNumbers } from './sent-numbers';
 
 export type { Courier } from './outbox-couriers';
 export { withWaiting } from './outbox-waiting';
@@ -34,6 +36,7 @@ interface Outcome {
 export class Outbox {
   private readonly injector = inject(Injector);
   private readonly store = inject(OutboxStore);
+  private readonly numbers = inject(SentNumbers);
   private readonly journal = inject(SendingJournal);
   private readonly network = inject(NetworkService);
   private readonly transport = inject(GraphqlTransport);
@@ -85,7 +88,7 @@ export class Outbox {
   ): Promise<R | undefined> {
     const entry = await this.load<R>(type, id);
     if (entry && !entry.sent) return entry.record;
-    const currentId = entry?.sent?.id ?? id;
+    const currentId = entry?.sent?.id ?? (await this.findNumber(type, id));
     return currentId === id
       ? this.loadSent(type, id, read)
       : this.loadNewest(type, currentId, read);
@@ -108,10 +111,30 @@ export class Outbox {
     }
   }
 
+  /** What the record is called by now: a page, an address or another record may have its number of the device. */
+  async findNumber(type: string, id: number): Promise<number> {
+    if (id >= 0 || !(await this.store.isAvailable())) return id;
+    return (await this.numbers.find(type, id)) || id;
+  }
+
   /** Keeps what the server has answered to others than the outbox. */
   async keepAnswers(type: string, answers: object[]): Promise<void> {
     if (await this.store.isAvailable())
       await this.store.keepAnswers(type, answers.map(toPlain) as Saved[]);
+  }
+
+  /**
+   * The server has a record that was kept elsewhere on the device.
+   * @param numbers of the record, and of others that left in its message
+   * @param findOthers all else that changes on the device then: it has all of that, or nothing
+   */
+  async settle(
+    type: string,
+    sent: object,
+    numbers: Numbers,
+    findOthers: () => Promise<StoreChange[]>,
+  ): Promise<void> {
+    await this.store.keepAnswers(type, [toPlain(sent) as Saved], numbers, findOthers);
   }
 
   /** The number and date that a record has by now, when an open page has those from before it was sent. */

@@ -17,13 +17,15 @@ import {
   EntityLoadOptions,
   EntitySaveOptions,
 } from '@core/services/base-entity.service';
+import { StoreChange } from '@core/storage/entities-storage';
 import { DataRootEntityUtils } from '@data/model/data-root-entity-utils';
 import { RootDataEntity } from '@data/model/root-data-entity';
 import { RootFilter } from '@data/model/root-filter';
 import { RootEntityMutations } from './base-root-data.service';
 import { Outbox } from './outbox';
-import { dateOf, Waiting } from './outbox-waiting';
+import { dateOf, numberOf, Waiting } from './outbox-waiting';
 import { DeleteOptions, RootDataSynchroService } from './root-data-synchro.service';
+import { numberKey, Numbers } from './sent-numbers';
 
 export interface ParentListOptions extends EntityListOptions {
   trash?: boolean;
@@ -125,11 +127,12 @@ export abstract class ParentDataService<
 
   /** With the changes that wait. Without network, one that was sent is as the server has saved it. */
   override async load(id: number, options?: ParentLoadOptions): Promise<T | undefined> {
-    if (isNil(id) || id < 0) return super.load(id, options);
-    const read = (currentId: number) => super.load(currentId, { ...options, toEntity: false });
+    const currentId = isNil(id) ? id : await this.outbox.findNumber(this.typeName, id);
+    if (isNil(currentId) || currentId < 0) return super.load(currentId, options);
+    const read = (sentId: number) => super.load(sentId, { ...options, toEntity: false });
     const source = await (options?.withWaiting === false
-      ? this.outbox.loadSent(this.typeName, id, read)
-      : this.outbox.loadNewest(this.typeName, id, read));
+      ? this.outbox.loadSent(this.typeName, currentId, read)
+      : this.outbox.loadNewest(this.typeName, currentId, read));
     return this.convert(source as EntitySource<T> | undefined, options);
   }
 
@@ -138,7 +141,10 @@ export abstract class ParentDataService<
     const { id } = entity;
     if (isNil(id) || id >= 0) throw new Error('Entity must be a local entity');
     await requireOnline(this.network);
-    return this.journal.transfer(`${this.typeName}:${id}`, () => this.sendStored(id, options));
+    return this.journal.transfer(`${this.typeName}:${id}`, async () => {
+      const sentId = await this.outbox.findNumber(this.typeName, id);
+      return sentId === id ? this.sendStored(id, options) : (await this.load(sentId))!;
+    });
   }
 
   override async deleteAll(entities: T[], options?: DeleteOptions): Promise<unknown> {
@@ -187,14 +193,24 @@ export abstract class ParentDataService<
     await this.outbox.keepAnswers(this.typeName, [saved]);
   }
 
-  /** The parent first: without it, its children are never sent again. */
-  protected async removeSent(id: number): Promise<void> {
-    try {
-      await this.entities.deleteMany([id], { entityName: this.typeName });
-      await this.deleteChildrenLocally(id);
-    } catch (error) {
-      console.error(`${this._logPrefix} Failed to remove record ${id}, which was sent`, error);
-    }
+  /** The server has the record and its children: the device takes note of that and removes them, all at once. */
+  protected settle(
+    id: number,
+    saved: EntitySource<T>,
+    numbers: Numbers = {},
+    findOthers: () => Promise<StoreChange[]> = async () => [],
+  ): Promise<void> {
+    const { type, parentKey } = this.children;
+    const all = { ...numbers, [numberKey(this.typeName, id)]: numberOf(saved)! };
+    return this.outbox.settle(this.typeName, saved, all, async () => {
+      const filter = (child: PlainObject) => child[parentKey] === id;
+      const { data } = await this.entities.loadAll(type, { filter });
+      return [
+        { entityName: this.typeName, delete: [id] },
+        { entityName: type, delete: data.map((child) => child['id'] as number) },
+        ...(await findOthers()),
+      ];
+    });
   }
 
   /** Carries the record, which an administrator can bring back to the device. */

@@ -8,8 +8,6 @@ import { ObservedLocation } from '@trip/model/observed-location';
 import { Trip } from '@trip/model/trip';
 import { LandingService } from './landing.service';
 
-const LANDINGS = { entityName: Landing.TYPENAME };
-
 /**
  * Keeps a landed trip of the device and its landing together. They name each other, else the list of landings would offer
  * to record a second trip.
@@ -46,10 +44,7 @@ export class LandingOfTrip {
   async findTripId(landingId: number): Promise<number | undefined> {
     const landing = await this.landings.load(landingId);
     if (isNotNil(landing?.tripId)) return landing.tripId;
-    const ids = [landingId, landing?.id];
-    const filter = (trip: Trip) => ids.includes(trip.landing?.id ?? NaN);
-    const { data } = await this.entities.loadAll<Trip>(Trip.TYPENAME, { filter });
-    return data[0]?.id;
+    return (await this.landings.findTripsOnDevice(landingId))[0]?.id;
   }
 
   /** The landing of a trip that comes back from the trash, under its present number; nothing when another trip has it. */
@@ -60,17 +55,27 @@ export class LandingOfTrip {
   }
 
   /** The number that the server knows the landing by; nothing while it waits. */
-  async findSentId(id: number): Promise<number | undefined> {
-    if (id >= 0) return id;
-    await this.outbox.sendAll();
-    return (await this.outbox.load(Landing.TYPENAME, id))?.sent?.id;
+  async findSentId(trip: Trip): Promise<number | undefined> {
+    const id = trip.landing!.id!;
+    if (id < 0) await this.outbox.sendAll();
+    const sentId = await this.outbox.findNumber(Landing.TYPENAME, id);
+    if (sentId >= 0) return sentId;
+    const isWaiting = !!(await this.outbox.load(Landing.TYPENAME, id));
+    return isWaiting ? undefined : this.findForgotten(trip);
+  }
+
+  /** Earlier versions have forgotten what a landing is called on the server when 200 other records had gone. */
+  private async findForgotten(trip: Trip): Promise<number | undefined> {
+    const { observedLocationId, vesselSnapshot } = trip;
+    const filter = { observedLocationId, vesselId: vesselSnapshot?.id };
+    const landings = await this.landings.loadAllOfVessel(filter);
+    return landings.find(({ id, tripId }) => id! >= 0 && isNil(tripId))?.id;
   }
 
   private async setTripId(landingId: number, tripId: number | undefined): Promise<void> {
-    const stored = await this.entities.load<PlainObject>(landingId, Landing.TYPENAME);
-    if (stored && stored['tripId'] !== tripId) {
-      await this.entities.save<PlainObject>({ ...stored, tripId }, LANDINGS);
-    }
+    await this.entities.update<PlainObject>(landingId, Landing.TYPENAME, (landing) =>
+      landing['tripId'] === tripId ? undefined : { ...landing, tripId },
+    );
   }
 }
 

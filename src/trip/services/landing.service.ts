@@ -225,6 +225,16 @@ export class LandingService extends BaseRootDataService<Landing, LandingFilter> 
     return [...data, ...created];
   }
 
+  /** Landed trips of the device that name the landing, maybe as it was called here. */
+  async findTripsOnDevice(landingId: number): Promise<Trip[]> {
+    const numberOf = (id: number) => this.outbox.findNumber(Landing.TYPENAME, id);
+    const filter = ({ landing }: Trip) => isNotNil(landing?.id);
+    const { data } = await this.entities.loadAll<Trip>(Trip.TYPENAME, { filter });
+    const sought = await numberOf(landingId);
+    const numbers = await Promise.all(data.map(({ landing }) => numberOf(landing!.id!)));
+    return data.filter((_trip, index) => numbers[index] === sought);
+  }
+
   watchAllLocally(
     offset: number,
     size: number,
@@ -480,13 +490,10 @@ export class LandingService extends BaseRootDataService<Landing, LandingFilter> 
 
   /** A landed trip of the device stays. It could never be sent with a landing that is gone. */
   private async releaseTrip(landingId: number): Promise<void> {
-    const filter = ({ landing }: Trip) => landing?.id === landingId;
     try {
-      const { data } = await this.entities.loadAll<Trip>(Trip.TYPENAME, { filter });
-      for (const { id } of data) {
-        const trip = await this.entities.load<PlainObject>(id!, Trip.TYPENAME);
-        const change = { ...trip, landing: undefined };
-        await this.entities.save<PlainObject>(change, { entityName: Trip.TYPENAME });
+      for (const { id } of await this.findTripsOnDevice(landingId)) {
+        const release = (trip: PlainObject) => ({ ...trip, landing: undefined });
+        await this.entities.update(id!, Trip.TYPENAME, release);
       }
     } catch (error) {
       // Another tab may have the offline data. The landing is gone all the same.

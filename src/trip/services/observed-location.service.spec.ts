@@ -163,6 +163,22 @@ describe('Observed locations and their landings', () => {
     expect((await trips.synchronize(trip)).id).toBeGreaterThan(0);
   }, 60_000);
 
+  it('let their landed trip be sent though its landing has gone long before', async () => {
+    const record = await service.save(newRecord('2026-10-19'));
+    const trips = TestBed.inject(TripService);
+    await setOffline(true);
+    const trip = await trips.save(newLandedTrip(record), { withLanding: true });
+    await setOffline(false);
+    await TestBed.inject(Outbox).sendAll();
+    // As when many other records were sent since.
+    const { data } = await entities.loadAll<{ id: number }>('Waiting');
+    const ids = data.map(({ id }) => id);
+    await entities.deleteMany(ids, { entityName: 'Waiting' });
+    await start();
+    const { id } = await TestBed.inject(TripService).synchronize(trip);
+    expect((await landingsOf(record)).map(({ tripId }) => tripId)).toEqual([id]);
+  }, 60_000);
+
   it('leave their landed trip fit to be sent, though it was open meanwhile, or they were deleted', async () => {
     const trips = TestBed.inject(TripService);
     await setOffline(true);

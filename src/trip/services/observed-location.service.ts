@@ -9,13 +9,14 @@ import { EntitySource, PlainObject, SAVE_LOCALLY_AS_OBJECT_OPTIONS } from '@core
 import { ParameterLabelGroups } from '@core/model/model-constants';
 import { requireOnline } from '@core/network/require-online';
 import { EntitySaveOptions } from '@core/services/base-entity.service';
-import { EntitiesStorage } from '@core/storage/entities-storage';
+import { EntitiesStorage, StoreChange } from '@core/storage/entities-storage';
 import { DataRootEntityUtils } from '@data/model/data-root-entity-utils';
 import { DataQualityService } from '@data/quality/data-quality-service';
 import { contentHash } from '@data/services/content-hash';
 import { Courier } from '@data/services/outbox';
 import { ParentDataService, ParentLoadOptions } from '@data/services/parent-data.service';
 import { SentNotice } from '@data/services/root-data-synchro.service';
+import { numberKey, Numbers } from '@data/services/sent-numbers';
 import { PmfmService } from '@referential/services/pmfm.service';
 import { equalDates, sameReference } from '@trip/model/equality';
 import { Landing } from '@trip/model/landing';
@@ -233,17 +234,23 @@ export class ObservedLocationService
         `${this.typeName}:${id}`,
         identityOf(clone),
         (identity) => this.findAlike(identity),
-        (twin) => this.send(clone, { withLanding, twin }),
+        async (twin) => {
+          const answer = await this.send(clone, { withLanding, twin });
+          takeIds(clone.landings, answer.landings as EntitySource<Landing>[], isSameLanding);
+          await this.settle(
+            id,
+            { ...answer, landings: undefined },
+            numbersOf(landings, clone),
+            () => this.moveTrips(id, answer.id!, landings, clone.landings),
+          );
+          return answer;
+        },
       );
-      await this.outbox.keepAnswers(this.typeName, [saved]);
       this.copyIdAndUpdateDate(saved, clone);
-      takeIds(clone.landings, saved.landings as EntitySource<Landing>[], isSameLanding);
     } catch (error) {
       const reason = errorOf('SYNCHRONIZE_OBSERVED_LOCATION_ERROR', 'ERROR.SYNCHRONIZE_ERROR');
       throw this.sendingError(error as AppError, reason, clone);
     }
-    await this.moveTrips(id, clone, landings);
-    await this.removeSent(id);
     clone.landings = [];
     return clone;
   }
@@ -407,7 +414,13 @@ export class ObservedLocationService
   }
 
   /** Landed trips of the device, also those that may be restored, belong to the record of the server now. */
-  private async moveTrips(id: number, saved: ObservedLocation, landings: Landing[]): Promise<void> {
+  private async moveTrips(
+    id: number,
+    sentId: number,
+    landings: Landing[],
+    sentLandings: Landing[],
+  ): Promise<StoreChange[]> {
+    const changes: StoreChange[] = [];
     for (const entityName of [Trip.TYPENAME, TRASHED_TRIPS]) {
       for (const row of await this.tripsOnDevice(id, entityName)) {
         const trip = await this.entities.load<PlainObject>(row.id!, entityName);
@@ -417,12 +430,13 @@ export class ObservedLocationService
             landing.id === (trip['landing'] as Landing | undefined)?.id ||
             (entityName === Trip.TYPENAME && landing.tripId === row.id),
         );
-        const landingId = saved.landings[index]?.id;
+        const landingId = sentLandings[index]?.id;
         const landing = landingId ? { id: landingId } : trip['landing'];
-        const moved = { ...trip, observedLocationId: saved.id, landing };
-        await this.entities.save<PlainObject>(moved, { entityName });
+        const moved = { ...trip, observedLocationId: sentId, landing };
+        changes.push({ entityName, save: [moved] });
       }
     }
+    return changes;
   }
 
   private async tripsOnDevice(
@@ -440,6 +454,15 @@ function identityOf(record: ObservedLocation): Identity {
     startDateTime: record.startDateTime?.toISOString(),
     recorderPersonId: record.recorderPerson?.id,
   };
+}
+
+/** What the server calls its landings by now. */
+function numbersOf(landings: Landing[], sent: ObservedLocation): Numbers {
+  const numbers = landings.map(({ id }, i) => [
+    numberKey(Landing.TYPENAME, id!),
+    sent.landings[i].id!,
+  ]);
+  return Object.fromEntries(numbers.filter(([, id]) => (id as number) >= 0));
 }
 
 /** New landings have no number on their vessel yet. */

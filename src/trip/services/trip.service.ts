@@ -213,7 +213,7 @@ export class TripService
       standAlone(whole);
     }
     if (isNotNil(whole.landing?.id)) {
-      const landingId = await this.landingOfTrip.findSentId(whole.landing.id);
+      const landingId = await this.landingOfTrip.findSentId(whole);
       if (isNil(landingId)) throw PARENT_NOT_SENT;
       whole.landing.id = landingId;
     }
@@ -231,14 +231,16 @@ export class TripService
         `${this.typeName}:${id}`,
         identityOf(clone),
         (identity) => this.sender.findAlike(identity),
-        (twin) => this.send(clone, parts, { twin }),
+        async (twin) => {
+          const answer = await this.send(clone, parts, { twin });
+          await this.settle(id, answer);
+          return answer;
+        },
       );
-      await this.outbox.keepAnswers(this.typeName, [saved]);
       this.copyIdAndUpdateDate(saved, clone, parts);
     } catch (error) {
       throw this.sendingError(error as AppError, dataError('SYNCHRONIZE_ENTITY_ERROR'), clone);
     }
-    await this.removeSent(id);
     clone.operations = undefined;
     return clone;
   }

@@ -13,8 +13,8 @@ import {
 import { QualityFlagIds } from '@core/model/model-constants';
 import { requireOnline } from '@core/network/require-online';
 import { EntityListOptions, EntitySaveOptions } from '@core/services/base-entity.service';
-import { StorageService } from '@core/storage/storage.service';
 import { DeleteOptions, RootDataSynchroService } from '@data/services/root-data-synchro.service';
+import { numberKey, SentNumbers } from '@data/services/sent-numbers';
 import { SynchronizationStatusEnum } from '@data/model/synchronization-status';
 import { VesselSnapshot } from '@referential/model/vessel-snapshot';
 import { Vessel, VESSEL_FEATURE_NAME } from '@vessel/model/vessel';
@@ -40,8 +40,6 @@ interface NamesVessel {
   sale?: { vesselSnapshot?: { id?: number } | null } | null;
 }
 
-/** Which vessel of the server each vessel of the device has become. */
-const SENT_VESSELS_KEY = 'sentVessels';
 /** Stores of the device whose records name a vessel. */
 const NAMING_STORES = ['TripVO', 'LandingVO'];
 const LISTS = ['vesselSnapshots', 'vessels', 'vesselsCount'];
@@ -57,7 +55,7 @@ const LOCAL_SORTS: Record<string, string> = {
 @Injectable({ providedIn: 'root' })
 export class VesselService extends RootDataSynchroService<Vessel, VesselFilter> {
   protected readonly featureName = VESSEL_FEATURE_NAME;
-  private readonly storage = inject(StorageService);
+  private readonly numbers = inject(SentNumbers);
 
   constructor() {
     super(Vessel, {
@@ -130,7 +128,7 @@ export class VesselService extends RootDataSynchroService<Vessel, VesselFilter> 
 
   /** The vessel that one of the device is on the server, where it goes first when it is not there yet. */
   override async synchronizeById(id: number): Promise<Vessel | undefined> {
-    const sentId = (await this.sentVessels())[id];
+    const sentId = await this.numbers.find(this.typeName, id);
     const stored = await this.entities.load<PlainObject>(id, this.typeName);
     if (isNil(sentId) || stored?.['synchronizationStatus']) return super.synchronizeById(id);
     const sent = await this.load(sentId, { fetchPolicy: 'no-cache' });
@@ -230,7 +228,7 @@ export class VesselService extends RootDataSynchroService<Vessel, VesselFilter> 
     await this.fillOfflineDefaultProperties(vessel);
     const record = this.asObject(vessel, SAVE_LOCALLY_AS_OBJECT_OPTIONS);
     // Cut off before it left the device, a vessel that the server has is changed here: it must go there once more.
-    const isSent = isNotNil((await this.sentVessels())[vessel.id!]);
+    const isSent = isNotNil(await this.numbers.find(this.typeName, vessel.id!));
     record['synchronizationStatus'] = isSent ? SynchronizationStatusEnum.DIRTY : undefined;
     const saved = await this.entities.save(record, { entityName: this.typeName });
     vessel.id = saved['id'] as number;
@@ -247,9 +245,10 @@ export class VesselService extends RootDataSynchroService<Vessel, VesselFilter> 
       contentOf(vessel),
       (content) => this.findAlike(content),
       async (twin) => {
-        const others = await this.sentVessels();
-        const copy = await this.sendCopy(vessel, others[id] ?? twin);
-        await this.storage.set(SENT_VESSELS_KEY, { ...others, [id]: copy.id });
+        const sentId = await this.numbers.find(this.typeName, id);
+        const copy = await this.sendCopy(vessel, sentId ?? twin);
+        const numbers = { [numberKey(this.typeName, id)]: copy.id! };
+        await this.entities.saveTogether(async () => [await this.numbers.add(numbers)]);
         return copy;
       },
     );
@@ -334,10 +333,6 @@ export class VesselService extends RootDataSynchroService<Vessel, VesselFilter> 
       }
     }
     return named;
-  }
-
-  private async sentVessels(): Promise<Record<number, number>> {
-    return (await this.storage.get<Record<number, number>>(SENT_VESSELS_KEY)) ?? {};
   }
 }
 

@@ -1,0 +1,72 @@
+import { inject, Injectable } from '@angular/core';
+import { GraphqlTransport } from '@core/graphql/graphql-transport';
+import { EntitiesStorage, StoreChange } from '@core/storage/entities-storage';
+import { StorageService } from '@core/storage/storage.service';
+import type { Waiting } from './outbox-waiting';
+
+const STORE = 'SentNumbers';
+/** What an earlier version has noted of vessels. */
+const SENT_VESSELS_KEY = 'sentVessels';
+
+/** By type and number on the device: `{ "LandingVO:-8": 77 }`, and 0 for what was deleted here. */
+export type Numbers = Record<string, number>;
+
+/** Those of one server. */
+interface NumberList {
+  id?: number;
+  server: string;
+  numbers: Numbers;
+}
+
+/**
+ * What the records of this device are called on the server, for good: open pages, addresses and other records go on naming
+ * them as they were called here.
+ */
+@Injectable({ providedIn: 'root' })
+export class SentNumbers {
+  private readonly storage = inject(EntitiesStorage);
+  private readonly olderStorage = inject(StorageService);
+  private readonly transport = inject(GraphqlTransport);
+
+  /** 0 for what was deleted here, nothing for what was never sent. */
+  async find(type: string, id: number): Promise<number | undefined> {
+    return id < 0 ? (await this.read()).numbers[numberKey(type, id)] : undefined;
+  }
+
+  /** For the one write that has all else, too, which changes with it. */
+  async add(numbers: Numbers, owner = this.transport.owner()): Promise<StoreChange> {
+    const list = await this.read(owner);
+    return {
+      entityName: STORE,
+      save: [{ ...list, numbers: { ...list.numbers, ...numbers } }],
+    };
+  }
+
+  private async read(owner = this.transport.owner()): Promise<NumberList> {
+    const server = serverOf(owner);
+    const filter = (list: NumberList) => list.server === server;
+    const { data } = await this.storage.loadAll<NumberList>(STORE, { filter });
+    return data[0] ?? { server, numbers: await this.takeOver(server) };
+  }
+
+  /** An earlier version has left them in what it had sent last. */
+  private async takeOver(server: string): Promise<Numbers> {
+    const vessels = await this.olderStorage.get<Record<string, number>>(SENT_VESSELS_KEY);
+    const filter = ({ owner, record, sent }: Waiting) =>
+      serverOf(owner) === server && record.id < 0 && !!sent;
+    const { data } = await this.storage.loadAll<Waiting>('Waiting', { filter });
+    return Object.fromEntries([
+      ...Object.entries(vessels ?? {}).map(([id, sentId]) => [numberKey('VesselVO', id), sentId]),
+      ...data.map(({ type, record, sent }) => [numberKey(type, record.id), sent!.id]),
+    ]);
+  }
+}
+
+export function numberKey(type: string, id: number | string): string {
+  return `${type}:${id}`;
+}
+
+/** An owner is a user, "@" and the address of a server. */
+function serverOf(owner: string): string {
+  return owner.slice(owner.lastIndexOf('@') + 1);
+}
