@@ -9,12 +9,14 @@ import { EntitiesStorage } from '@core/storage/entities-storage';
 import { FakeStorage } from '@core/storage/fake-storage';
 import { Outbox } from '@data/services/outbox';
 import { PeerFixture } from '@referential/services/peer-fixture';
+import { ObservedLocation } from '@trip/model/observed-location';
 import { Operation } from '@trip/model/operation';
 import { OperationGroup } from '@trip/model/operation-group';
 import { Packet } from '@trip/model/packet';
 import { PhysicalGear } from '@trip/model/physical-gear';
 import { Trip } from '@trip/model/trip';
 import { TripSender } from './trip-sender.service';
+import { ObservedLocationService } from './observed-location.service';
 import { OperationService } from './operation.service';
 import { TripService } from './trip.service';
 
@@ -252,9 +254,16 @@ describe('TripService', () => {
     );
 
   it('keeps each sale at its product or packet on the way to the server and back', async () => {
+    const location = { program: { id: 3 }, location: { id: 17 }, startDateTime: '2026-10-08' };
+    const { id: observedLocationId } = await TestBed.inject(ObservedLocationService).save(
+      ObservedLocation.fromObject(location as unknown as EntitySource<ObservedLocation>),
+    );
     await setOffline(true);
     const parts = { withLanding: true, withOperationGroup: true };
-    const trip = await trips.save(newTrip('2026-10-08', landed()), parts);
+    const trip = await trips.save(
+      newTrip('2026-10-08', { ...landed(), observedLocationId }),
+      parts,
+    );
     const expected = [[1, 0], [2, 0], [9]];
     expect(pricesOf((await trips.load(trip.id!))!)).toEqual(expected);
     await setOffline(false);
