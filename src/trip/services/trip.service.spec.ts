@@ -15,6 +15,7 @@ import { OperationGroup } from '@trip/model/operation-group';
 import { Packet } from '@trip/model/packet';
 import { PhysicalGear } from '@trip/model/physical-gear';
 import { Trip } from '@trip/model/trip';
+import { VesselPosition } from '@trip/model/vessel-position';
 import { TripSender } from './trip-sender.service';
 import { ObservedLocationService } from './observed-location.service';
 import { OperationService } from './operation.service';
@@ -353,5 +354,21 @@ describe('TripService', () => {
     const trip = newTrip('2026-10-06', { sale: { saleLocation: { id: 17 } } });
     const missing = Object.keys((await trips.control(trip))!);
     expect([missing.includes('returnDateTime'), missing.includes('sale')]).toEqual([true, false]);
+  }, 60_000);
+
+  it('names the operations without an end while the observer can still tell it', async () => {
+    await setOffline(true);
+    const returned = { returnDateTime: '2026-10-13T04:00:00.000Z', returnLocation: { id: 17 } };
+    const observed = { ...returned, observers: [{ id: 1 }], measurements: [] };
+    const trip = await trips.save(newTrip('2026-10-12', observed));
+    const position = { latitude: 47, longitude: -4, dateTime: '2026-10-12T06:00:00.000Z' };
+    const [ended, open] = [1, 2].map((gear) => newOperation(trip, gear));
+    Object.assign(ended, { endDateTime: ended.startDateTime!.add(1, 'hour') });
+    ended.startPosition = ended.endPosition = VesselPosition.fromObject(position as never);
+    for (const operation of [ended, open]) await operations.save(operation, { tripId: trip.id });
+    await expect(trips.control(trip)).rejects.toMatchObject({
+      message: 'TRIP.ERROR.OPERATIONS_WITHOUT_END',
+      messageParams: { operations: expect.stringMatching(/^#2 [^#]*$/) },
+    });
   }, 60_000);
 });

@@ -3,6 +3,7 @@ import { ValidationErrors } from '@angular/forms';
 import { ToastController } from '@ionic/angular/toast-controller';
 import { TranslateService } from '@ngx-translate/core';
 import { Dayjs } from 'dayjs';
+import { firstValueFrom } from 'rxjs';
 import { TRIP_FEATURE_NAME } from '@core/config/trip-config';
 import { AppFormUtils } from '@core/form/app-form-utils';
 import { AppError, isNil, isNotNil } from '@core/functions';
@@ -15,6 +16,7 @@ import {
   SAVE_LOCALLY_AS_OBJECT_OPTIONS,
 } from '@core/model';
 import { ShowToastOptions, Toasts } from '@core/messages/toasts';
+import { DateFormatPipe } from '@core/pipes/date.pipes';
 import { EntitySaveOptions } from '@core/services/base-entity.service';
 import { TrashRemoteService } from '@core/social/trash-remote.service';
 import { Measurement } from '@data/model/measurement';
@@ -46,6 +48,7 @@ import { Sample } from '@trip/model/sample';
 import { takeIds } from '@trip/model/take-ids';
 import { Trip } from '@trip/model/trip';
 import { TripFilter } from '@trip/model/trip-filter';
+import { requireEnds } from '@trip/validators/operation-ends';
 import { TripValidatorService } from '@trip/validators/trip-validator.service';
 import { VESSEL_FEATURE_NAME } from '@vessel/model/vessel';
 import { VesselService } from '@vessel/services/vessel.service';
@@ -99,6 +102,7 @@ export class TripService
   private readonly validator = inject(TripValidatorService);
   private readonly sender = inject(TripSender);
   private readonly trash = inject(TrashRemoteService);
+  private readonly dateFormat = inject(DateFormatPipe);
   private readonly translate = inject(TranslateService, { optional: true });
   private readonly toasts = inject(ToastController, { optional: true });
 
@@ -321,9 +325,18 @@ export class TripService
       // What was sold after a landing is recorded line by line.
       ...(isNotNil(trip.observedLocationId) && { withSale: false }),
     });
-    if (form.valid) return undefined;
-    await AppFormUtils.waitWhilePending(form);
-    return form.invalid ? AppFormUtils.getFormErrors(form, 'trip')['trip'] : undefined;
+    if (!form.valid) await AppFormUtils.waitWhilePending(form);
+    if (form.invalid) return AppFormUtils.getFormErrors(form, 'trip')['trip'];
+    if (!trip.controlDate) await this.requireEnds(trip);
+    return undefined;
+  }
+
+  private async requireEnds({ id: tripId, observedLocationId }: Trip): Promise<void> {
+    if (isNil(tripId) || isNotNil(observedLocationId)) return;
+    const operations$ = this.operations.watchAllByTrip({ tripId }, { fetchPolicy: 'network-only' });
+    requireEnds((await firstValueFrom(operations$)).data, (start) =>
+      this.dateFormat.transform(start, { time: true }),
+    );
   }
 
   // ---- What a trip is made of
