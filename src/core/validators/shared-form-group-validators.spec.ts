@@ -6,8 +6,15 @@ function formOf(validator: ValidatorFn, a: unknown, b: unknown) {
   return new FormGroup({ a: controlA, b: controlB }, validator);
 }
 
-const { dateRange, dateMaxDuration, dateMinDuration, requiredIf, requiredIfTrue, requiredIfEmpty } =
-  SharedFormGroupValidators;
+const {
+  dateRange,
+  dateMaxDuration,
+  dateMinDuration,
+  numberRange,
+  requiredIf,
+  requiredIfTrue,
+  requiredIfEmpty,
+} = SharedFormGroupValidators;
 const day = '2021-03-01T08:00:00Z';
 
 it.each<[string, ValidatorFn, unknown, unknown, string | null]>([
@@ -34,6 +41,9 @@ it.each<[string, ValidatorFn, unknown, unknown, string | null]>([
     '2021-03-01T08:59:00Z',
     'dateMinDuration',
   ],
+  ['a maximum above the minimum', numberRange('a', 'b'), 9, 10, null],
+  ['a maximum below the minimum', numberRange('a', 'b'), '10', 9, 'numberRange'],
+  ['no maximum', numberRange('a', 'b'), 9, null, null],
   ['missing beside a value', requiredIf('b', 'a'), 0, ' ', 'required'],
   ['missing beside one of two values', requiredIf('b', 'a', new FormControl()), 0, '', 'required'],
   ['missing beside nothing', requiredIf('b', 'a'), ' ', null, null],

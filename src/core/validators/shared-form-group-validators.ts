@@ -20,6 +20,19 @@ export class SharedFormGroupValidators {
     };
   }
 
+  /** Two numbers of which the second must not be the smaller one. */
+  static numberRange(minName: string, maxName: string): ValidatorFn {
+    return (group) => {
+      const [min, max] = [minName, maxName].map((name) => group.get(name)?.value);
+      const maxControl = group.get(maxName);
+      if (isNilOrBlank(min) || isNilOrBlank(max) || !(Number(min) > Number(max))) {
+        return clear(maxControl, 'numberRange');
+      }
+      addError(maxControl, 'numberRange');
+      return { numberRange: true };
+    };
+  }
+
   static dateMaxDuration(
     startName: string,
     endName: string,

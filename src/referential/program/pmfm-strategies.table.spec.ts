@@ -189,6 +189,18 @@ describe('The table of what a strategy measures', () => {
     expect(Object.keys(table.editedRow!.validator!.errors ?? {})).toEqual(error ? [error] : []);
   });
 
+  it('refuses a level that is only a text, and a maximum below the minimum', async () => {
+    await show([entry(1, 1, { minValue: 5 })]);
+    const { acquisitionLevel, maxValue } = await open(0);
+    acquisitionLevel.setValue('batch');
+    maxValue.setValue(4);
+    expect(acquisitionLevel.errors).toHaveProperty('entity');
+    expect(maxValue.errors).toEqual({ numberRange: true });
+    acquisitionLevel.setValue(LEVELS[1]);
+    maxValue.setValue(5);
+    expect(table.editedRow!.validator!.valid).toBe(true);
+  });
+
   it('suggests each parameter of the PMFMs that it is for once, and the chosen one', async () => {
     const parameter = { id: 2, label: 'SEX' };
     suggest.mockResolvedValue({ data: [{ parameter }, {}, { parameter: { ...parameter } }] });

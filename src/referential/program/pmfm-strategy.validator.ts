@@ -7,6 +7,7 @@ import {
   Validators,
 } from '@angular/forms';
 import { isNil, isNotNil } from '@core/functions';
+import { SharedFormGroupValidators } from '@core/validators/shared-form-group-validators';
 import { SharedValidators } from '@core/validators/shared-validators';
 import { PmfmStrategy } from '@referential/model/pmfm-strategy';
 import { AppValidatorService, FormGroupConfig } from '@shared/table/validator.service';
@@ -48,16 +49,18 @@ export class PmfmStrategyValidatorService extends AppValidatorService<PmfmStrate
   }
 
   getFormGroupOptions(): AbstractControlOptions {
-    return { validators: checkQuantity };
+    return {
+      validators: [checkQuantity, SharedFormGroupValidators.numberRange('minValue', 'maxValue')],
+    };
   }
 
   private getDetailsConfig(data?: PmfmStrategy | null): FormGroupConfig {
     const { required, min } = Validators;
-    const { integer } = SharedValidators;
+    const { entity, integer } = SharedValidators;
     const double = SharedValidators.double();
     const count = [required, integer, min(1)];
     return {
-      acquisitionLevel: [data?.acquisitionLevel ?? null, required],
+      acquisitionLevel: [data?.acquisitionLevel ?? null, [required, entity]],
       rankOrder: [data?.rankOrder || 1, count],
       isMandatory: [data?.isMandatory ?? false, required],
       acquisitionNumber: [data?.acquisitionNumber || 1, count],

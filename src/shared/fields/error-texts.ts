@@ -19,6 +19,7 @@ export const ERROR_KEYS: ErrorKeys = {
   dateMinDuration: 'ERROR.FIELD_NOT_VALID_DATE_MIN_DURATION',
   min: 'ERROR.FIELD_MIN',
   max: 'ERROR.FIELD_MAX',
+  numberRange: 'ERROR.FIELD_NOT_VALID_NUMBER_RANGE',
   sumMaxValue: 'ERROR.FIELD_SUM_MAX',
   maxDecimals: 'ERROR.FIELD_MAXIMUM_DECIMALS',
   minlength: 'ERROR.FIELD_MIN_LENGTH',

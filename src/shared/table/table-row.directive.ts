@@ -74,7 +74,9 @@ export class TableRowDirective<T extends Entity, F> implements OnInit, DoCheck {
   }
 
   private focusField(cell?: Element | null): void {
-    this.afterRender(() => {
+    this.afterRender(async () => {
+      // Fields for references write their text a moment later, and select it when they get the focus.
+      await Promise.resolve();
       if (!this.row().editing) return;
       const field = cell?.querySelector(FIELDS) ?? this.element.querySelector(FIELDS);
       if (field instanceof HTMLElement) field.focus();
@@ -108,7 +110,7 @@ export class TableRowDirective<T extends Entity, F> implements OnInit, DoCheck {
     });
   }
 
-  private afterRender(write: () => void): void {
+  private afterRender(write: () => unknown): void {
     afterNextRender({ write }, { injector: this.injector });
   }
 }

@@ -1,6 +1,7 @@
 import { Injectable } from '@angular/core';
-import { Validators } from '@angular/forms';
+import { AbstractControlOptions, Validators } from '@angular/forms';
 import { toNumber } from '@core/functions';
+import { SharedFormGroupValidators } from '@core/validators/shared-form-group-validators';
 import { SharedValidators } from '@core/validators/shared-validators';
 import {
   ReferentialValidatorOptions,
@@ -30,5 +31,9 @@ export class PmfmValidatorService extends ReferentialValidatorService<Pmfm> {
       method: [data?.method ?? null, entity],
       unit: [data?.unit ?? null, [Validators.required, entity]],
     };
+  }
+
+  override getFormGroupOptions(): AbstractControlOptions {
+    return { validators: SharedFormGroupValidators.numberRange('minValue', 'maxValue') };
   }
 }
