@@ -16,3 +16,23 @@ export async function openModal(
   await modal.present();
   return modal;
 }
+
+/** One is being opened. */
+let isOpening = false;
+
+/**
+ * The result of a modal: `open` prepares and opens it. Gives nothing when it was cancelled, and does nothing while another
+ * one is on its way: after a double tap, two would lie on each other, and the lower one would give back its list without
+ * what was typed in the upper one.
+ */
+export async function askInModal(open: () => Promise<HTMLIonModalElement>): Promise<unknown> {
+  if (isOpening) return undefined;
+  isOpening = true;
+  let modal: HTMLIonModalElement;
+  try {
+    modal = await open();
+  } finally {
+    isOpening = false;
+  }
+  return (await modal.onDidDismiss<unknown>()).data;
+}

@@ -121,6 +121,13 @@ export abstract class BaseBatchesTable<T extends Batch>
     return true;
   }
 
+  /** A species that is given up again without a row gives its number back. */
+  protected async prepareForModal(batch: T): Promise<void> {
+    const before = this.highestNumber;
+    await this.onNewEntity(batch);
+    this.highestNumber = before;
+  }
+
   /** A new row is made with a number of its own, which the species doesn't take: the next one may have it. */
   protected override async addRecord(
     batch: T,

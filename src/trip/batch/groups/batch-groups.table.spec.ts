@@ -114,7 +114,7 @@ describe('The species of a catch', () => {
 
   /** What the user does in each modal, which then closes with the result. */
   function answerModals(...answers: ((props: ModalProps) => unknown)[]): void {
-    modalCtrl.create.mockImplementation(async ({ componentProps }) => {
+    modalCtrl.create.mockReset().mockImplementation(async ({ componentProps }) => {
       const answer = answers.shift()!;
       return {
         present: () => undefined,
@@ -278,6 +278,19 @@ describe('The species of a catch', () => {
     expect(parents.map(({ taxonGroup }) => taxonGroup?.label)).toEqual(['SP9']);
     const [sample] = table.value![0].children[0].children;
     expect([sample.samplingRatio, sample.samplingRatioText]).toEqual([2 / 7, '2/7']);
+  });
+
+  it('get one modal for a double tap, and no number before they have a row', async () => {
+    answerModals(
+      () => undefined,
+      ({ value }) => value,
+    );
+    await open([species(1, {}, 0.5)], PMFMS, { mobile: true });
+    await Promise.all([table.openNewRowDetail(), table.openNewRowDetail()]);
+    expect(modalCtrl.create).toHaveBeenCalledTimes(1);
+    await table.openNewRowDetail();
+    await table.save();
+    expect(table.value!.map(({ label }) => label)).toEqual(['SORTING_BATCH#1', 'SORTING_BATCH#2']);
   });
 
   it('are chosen on a phone among those that the trip looks at', async () => {

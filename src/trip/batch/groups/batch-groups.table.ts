@@ -24,7 +24,7 @@ import { MatIcon } from '@angular/material/icon';
 import { MatInputModule } from '@angular/material/input';
 import { TranslatePipe } from '@ngx-translate/core';
 import { map, Observable, startWith } from 'rxjs';
-import { openModal } from '@app/open-modal';
+import { askInModal, openModal } from '@app/open-modal';
 import { FormUpdateOptions } from '@core/form/child-form';
 import { AppError, ErrorCodes, firstFalsePromise, isNil, isNotNil } from '@core/functions';
 import { ReferentialRef } from '@core/model';
@@ -267,9 +267,20 @@ export class BatchGroupsTable extends BaseBatchesTable<BatchGroup> implements On
   }
 
   protected override async openDetailModal(group?: BatchGroup): Promise<BatchGroup | undefined> {
-    const value = group ?? new BatchGroup();
-    if (!group) await this.onNewEntity(value);
     let measured: SubBatch[] | undefined;
+    const data = await askInModal(() =>
+      this.openGroupModal(group, (subBatches) => (measured = subBatches)),
+    );
+    if (!(data instanceof BatchGroup)) return undefined;
+    return measured ? this.withIndividualCounts(data, measured) : data;
+  }
+
+  private async openGroupModal(
+    group: BatchGroup | undefined,
+    onMeasured: (subBatches: SubBatch[]) => void,
+  ): Promise<HTMLIonModalElement> {
+    const value = group ?? new BatchGroup();
+    if (!group) await this.prepareForModal(value);
     const componentProps: Partial<BatchGroupModal> = {
       value,
       isNew: !group,
@@ -282,28 +293,41 @@ export class BatchGroupsTable extends BaseBatchesTable<BatchGroup> implements On
       availableTaxonGroups: await this.findAvailableTaxonGroups(),
       taxonGroupsNoWeight: this.taxonGroupsNoWeight,
       openSubBatchesModal: async (edited) => {
-        const subBatches = await this.openSubBatchesModalFromParentModal(edited);
+        const subBatches = await this.openSubBatchesModal(edited, { showParent: false });
         if (!subBatches) return undefined;
-        measured = subBatches;
+        onMeasured(subBatches);
         return this.withIndividualCounts(edited, subBatches);
       },
       onDelete: (_event, edited) => this.deleteBatchGroup(edited),
     };
-    const modal = await openModal(
+    return openModal(
       this.modalCtrl,
       () => import('../group-modal/batch-group.modal').then((m) => m.BatchGroupModal),
       { componentProps, backdropDismiss: false, cssClass: 'modal-large' },
     );
-    const { data } = await modal.onDidDismiss<unknown>();
-    if (!(data instanceof BatchGroup)) return undefined;
-    return measured ? this.withIndividualCounts(data, measured) : data;
   }
 
   /** Edits the individuals of a species. Gives those of all species, or nothing when the user gives up. */
   async openSubBatchesModal(
     group: BatchGroup,
-    { showParent = true }: SubBatchesModalOptions = {},
+    options?: SubBatchesModalOptions,
   ): Promise<SubBatch[] | undefined> {
+    const data = await askInModal(() => this.openIndividualsModal(group, options));
+    if (!data) return undefined;
+    const subBatches = data as SubBatch[];
+    this.updateIndividualCounts(subBatches);
+    this.onSubBatchesChanges.emit(subBatches);
+    return subBatches;
+  }
+
+  private async openIndividualsModal(
+    group: BatchGroup,
+    { showParent = true }: SubBatchesModalOptions = {},
+  ): Promise<HTMLIonModalElement> {
+    // A new species comes into the table first: its individuals belong to a row.
+    if (!this.findRowByBatchGroup(group)) {
+      await this.addEntityToTable(group, { confirmCreate: false });
+    }
     const parentGroup = toParentGroup(group);
     const componentProps: Partial<SubBatchesModal> = {
       parentGroup,
@@ -325,16 +349,11 @@ export class BatchGroupsTable extends BaseBatchesTable<BatchGroup> implements On
       ),
       availableSubBatches: this.availableSubBatches,
     };
-    const modal = await openModal(
+    return openModal(
       this.modalCtrl,
       () => import('../individuals/sub-batches.modal').then((m) => m.SubBatchesModal),
       { componentProps, backdropDismiss: false, keyboardClose: true, cssClass: 'modal-large' },
     );
-    const { data } = await modal.onDidDismiss<SubBatch[] | undefined>();
-    if (!data) return undefined;
-    this.updateIndividualCounts(data);
-    this.onSubBatchesChanges.emit(data);
-    return data;
   }
 
   protected async onSubBatchesClick(event: Event, row: TableElement<BatchGroup>): Promise<void> {
@@ -352,16 +371,6 @@ export class BatchGroupsTable extends BaseBatchesTable<BatchGroup> implements On
     const group = await this.openDetailModal();
     if (group) await this.addEntityToTable(group, { confirmCreate: false });
     return group;
-  }
-
-  /** A new species comes into the table first: its individuals belong to a row. */
-  private async openSubBatchesModalFromParentModal(
-    group: BatchGroup,
-  ): Promise<SubBatch[] | undefined> {
-    if (!this.findRowByBatchGroup(group)) {
-      await this.addEntityToTable(group, { confirmCreate: false });
-    }
-    return this.openSubBatchesModal(group, { showParent: false });
   }
 
   /** False: the user keeps it. */

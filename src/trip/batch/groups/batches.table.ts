@@ -1,5 +1,5 @@
 import { ChangeDetectionStrategy, Component } from '@angular/core';
-import { openModal } from '@app/open-modal';
+import { askInModal, openModal } from '@app/open-modal';
 import { ReferentialToStringPipe } from '@core/pipes/referential-to-string.pipe';
 import { PmfmColumnComponent } from '@data/measurement/pmfm-column.component';
 import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
@@ -36,8 +36,13 @@ export class BatchesTable extends BaseBatchesTable<Batch> {
   }
 
   protected override async openDetailModal(batch?: Batch): Promise<Batch | undefined> {
+    const data = await askInModal(() => this.openModalFor(batch));
+    return data instanceof Batch ? data : undefined;
+  }
+
+  private async openModalFor(batch: Batch | undefined): Promise<HTMLIonModalElement> {
     const value = batch ?? new Batch();
-    if (!batch) await this.onNewEntity(value);
+    if (!batch) await this.prepareForModal(value);
     const componentProps: Partial<BatchModal> = {
       value,
       isNew: !batch,
@@ -47,13 +52,11 @@ export class BatchesTable extends BaseBatchesTable<Batch> {
       showTaxonGroup: this.showTaxonGroupColumn,
       showTaxonName: this.showTaxonNameColumn,
     };
-    const modal = await openModal(
+    return openModal(
       this.modalCtrl,
       () => import('../group-modal/batch.modal').then((m) => m.BatchModal),
       { componentProps, backdropDismiss: false, keyboardClose: true, cssClass: 'modal-large' },
     );
-    const { data } = await modal.onDidDismiss<unknown>();
-    return data instanceof Batch ? data : undefined;
   }
 }
 

@@ -17,7 +17,7 @@ import { MatInputModule } from '@angular/material/input';
 import { IonButton } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import { isObservable, Observable, Subscription } from 'rxjs';
-import { openModal } from '@app/open-modal';
+import { askInModal, openModal } from '@app/open-modal';
 import { AppFormUtils } from '@core/form/app-form-utils';
 import { FormUpdateOptions } from '@core/form/child-form';
 import { isNil, isNilOrBlank, LoadResult, messageOf } from '@core/functions';
@@ -304,12 +304,13 @@ export class SubBatchesTable
       showTaxonName: this.showTaxonNameColumn,
       showIndividualCount: this.showIndividualCount,
     };
-    const modal = await openModal(
-      this.modalCtrl,
-      () => import('./sub-batch.modal').then((m) => m.SubBatchModal),
-      { componentProps, backdropDismiss: false, keyboardClose: true },
+    const data = await askInModal(() =>
+      openModal(this.modalCtrl, () => import('./sub-batch.modal').then((m) => m.SubBatchModal), {
+        componentProps,
+        backdropDismiss: false,
+        keyboardClose: true,
+      }),
     );
-    const { data } = await modal.onDidDismiss<unknown>();
     return data instanceof SubBatch ? data : undefined;
   }
 
