@@ -195,6 +195,20 @@ describe('EntitiesStorage', () => {
     });
   });
 
+  it('changes a record as it is when it has been read', async () => {
+    const { id } = await entities.save(operation());
+    await entities.persist();
+    const add = (batch: string) => (record: Operation) => ({
+      ...record,
+      batches: [...record.batches!, batch],
+    });
+    const updates = ['a', 'b'].map((batch) => entities.update(id!, 'OperationVO', add(batch)));
+    const typed = entities.save({ ...operation(id), batches: ['typed'] });
+    await Promise.all([...updates, typed]);
+    const { batches } = (await open(storage).load<Operation>(id!, 'OperationVO'))!;
+    expect(batches).toEqual(['typed', 'a', 'b']);
+  });
+
   describe('changes that belong together', () => {
     const TRASH = 'Trash#PhotoVO';
     const arrive = () =>
@@ -232,6 +246,16 @@ describe('EntitiesStorage', () => {
         [1, 0],
         [0, 2],
       ]);
+    });
+
+    it('are made anew when what they depend on was changed while it was read', async () => {
+      const sending = entities.saveTogether(async () => {
+        const record = (await entities.load<Operation>(-1, 'OperationVO'))!;
+        return [{ entityName: 'SentVO', save: [{ batches: record.batches }] }];
+      });
+      await entities.save({ ...operation(-1), batches: ['typed'] });
+      expect(await sending).toEqual([[{ id: -1, batches: ['typed'] }]]);
+      expect((await entities.loadAll('SentVO')).total).toBe(1);
     });
 
     it.each([

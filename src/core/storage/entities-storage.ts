@@ -62,6 +62,9 @@ export interface StoreChange<T extends object = object> {
   delete?: number[];
 }
 
+/** A function reads first what they depend on. */
+type StoreChanges = StoreChange[] | (() => Promise<StoreChange[]>);
+
 interface Applied {
   stores: EntityStore<object>[];
   saved: object[][];
@@ -257,10 +260,9 @@ export class EntitiesStorage {
   /**
    * The device has all of it, or nothing. Gives the saved records, with their numbers, for each change. When the device
    * refuses, the user is told, and later runs write it, again together.
-   * @param changes a function reads what they depend on; it runs anew when any record was changed meanwhile, and must
-   * therefore change none itself
+   * @param changes a function runs anew when any record was changed meanwhile: it must change none itself
    */
-  saveTogether(changes: StoreChange[] | (() => Promise<StoreChange[]>)): Promise<object[][]> {
+  saveTogether(changes: StoreChanges): Promise<object[][]> {
     return this.run(async () => {
       const { stores, saved } = await this.applyAll(changes);
       await this.secure(...stores);
@@ -394,9 +396,7 @@ export class EntitiesStorage {
   }
 
   /** Nothing else happens between the last look at the records and their change. */
-  private async applyAll(
-    changes: StoreChange[] | (() => Promise<StoreChange[]>),
-  ): Promise<Applied> {
+  private async applyAll(changes: StoreChanges): Promise<Applied> {
     if (typeof changes !== 'function') return this.apply(changes);
     const { version } = this.stores;
     const prepared = await changes();
@@ -408,12 +408,14 @@ export class EntitiesStorage {
     const silently = { emitEvent: false };
     // One that can't be read fails before any is changed.
     const stores = changes.map(({ entityName }) => this.stores.get(entityName));
+    const versions = stores.map(({ version }) => version);
     const saved = changes.map(({ save = [], delete: ids = [] }, i) => {
       stores[i].deleteMany(ids, silently);
       return save.map((record) => stores[i].save(record, silently));
     });
-    this.stores.bind(stores);
-    new Set(stores).forEach((store) => store.emit());
+    const changed = new Set(stores.filter(({ version }, i) => version !== versions[i]));
+    this.stores.bind([...changed]);
+    changed.forEach((store) => store.emit());
     return { stores, saved };
   }
 
@@ -541,17 +543,17 @@ export class EntitiesStorage {
 
   /** A store that fails keeps only those from the device that belong to it. */
   private async writeStores(among?: EntityStore<object>[]): Promise<void> {
-    let failure: unknown;
+    const failures: unknown[] = [];
     for (const group of this.stores.findUnwritten(among)) {
       try {
         await this.stores.write(group);
       } catch (error) {
         logFailure(group, error);
-        failure ??= error;
+        failures.push(error);
       }
     }
     await this.stores.write([]);
-    if (failure) throw failure;
+    if (failures.length) throw failures[0];
   }
 
   private showError(message: string): void {

@@ -75,8 +75,7 @@ export class EntityStores {
 
   /** Until the device has what they hold now, none of them is written without the others. */
   bind(stores: EntityStore<object>[]): void {
-    const changed = stores.filter(({ dirty }) => dirty);
-    if (changed.length > 1) this.bonds.add(changed);
+    if (stores.length > 1) this.bonds.add(stores);
   }
 
   /** Those that the device does not have as they are, each beside all that is written with it. */

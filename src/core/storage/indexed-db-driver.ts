@@ -37,7 +37,10 @@ export class IndexedDbDriver implements StorageDriver {
       throw error;
     }
     transaction.commit();
-    await promisifyRequest(transaction);
+    await new Promise<void>((resolve, reject) => {
+      transaction.oncomplete = () => resolve();
+      transaction.onabort = () => reject(transaction.error ?? new Error('Cannot write'));
+    });
   }
 
   keys(): Promise<string[]> {

@@ -20,10 +20,14 @@ function fakeDatabase() {
     open: async () => undefined,
     execute: async () => ({}),
     deleteDatabase: async () => void (rows = []),
-    executeSet: async ({ set = [] }: capSQLiteSetOptions) => {
+    executeSet: async ({ set = [], transaction }: capSQLiteSetOptions) => {
+      const before = rows;
       for (const { statement, values: [key, part, value] = [] } of set) {
-        if (statement?.startsWith('DELETE')) rows = rows.filter((row) => row.key !== key);
-        else rows.unshift({ key, part, value });
+        rows = rows.filter((row) => row.key !== key || row.part !== (part ?? row.part));
+        if (!statement?.startsWith('DELETE')) rows.unshift({ key, part, value });
+        if (rows.length < 20) continue;
+        if (transaction) rows = before;
+        throw new Error('The disk is full');
       }
       return {};
     },
@@ -35,11 +39,29 @@ function fakeDatabase() {
   };
 }
 
-describe.each<[string, () => StorageDriver]>([
-  ['the browser database', () => new IndexedDbDriver('test')],
-  ['the local storage', () => new LocalStorageDriver('test')],
-  ['the device database', () => new DeviceDatabaseDriver('test', fakeDatabase())],
-])('%s', (_name, create) => {
+const TOO_LONG = 'x'.repeat(6_000_000);
+
+describe.each<[string, () => StorageDriver, unknown]>([
+  ['the browser database', () => new IndexedDbDriver('test'), () => 'no data'],
+  ['the local storage', () => new LocalStorageDriver('test'), TOO_LONG],
+  ['the device database', () => new DeviceDatabaseDriver('test', fakeDatabase()), TOO_LONG],
+])('%s', (_name, create, refused) => {
+  it('changes all of several values, or none', async () => {
+    const driver = create();
+    await driver.set('trip', 'old');
+    const changes = new Map<string, unknown>([
+      ['trip', undefined],
+      ['operation', { tripId: 7 }],
+    ]);
+    await expect(driver.setAll(new Map([...changes, ['photo', refused]]))).rejects.toThrow();
+    expect([await driver.keys(), await driver.get('trip')]).toEqual([['trip'], 'old']);
+
+    await driver.setAll(changes);
+    expect(await driver.keys()).toEqual(['operation']);
+    expect(await driver.get('operation')).toEqual({ tripId: 7 });
+    await driver.drop();
+  });
+
   it('keeps, lists, removes and drops values', async () => {
     const driver = create();
     const record = { id: -1, gears: [{ label: "L'OTB" }], none: null };
