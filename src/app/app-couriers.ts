@@ -1,3 +1,4 @@
+import type { TrashKeeperLoader } from '@data/services/device-trash';
 import type { CourierLoaders } from '@data/services/outbox-couriers';
 
 /** Who sends what waits on the device, by type of record. A service comes only when something of its type waits. */
@@ -8,3 +9,7 @@ export const APP_COURIERS: CourierLoaders = {
   OperationVO: async () => (await import('@trip/services/operation.service')).OperationService,
   TripVO: async () => (await import('@trip/services/trip.service')).TripService,
 };
+
+/** Takes their records out of the trash. */
+export const APP_TRASH_KEEPER: TrashKeeperLoader = async () =>
+  (await import('@trip/services/trash-keeper.service')).TripTrashKeeper;

@@ -2,11 +2,12 @@ import { ApplicationConfig, ErrorHandler, provideBrowserGlobalErrorListeners } f
 import { provideServiceWorker } from '@angular/service-worker';
 import { Capacitor } from '@capacitor/core';
 import { provideCore } from '@core/core.providers';
+import { TRASH_KEEPER } from '@data/services/device-trash';
 import { COURIER_LOADERS } from '@data/services/outbox-couriers';
 import { environment } from '@environments/environment';
 import { provideAppRouter } from '@shared/routing/router.providers';
 import { provideShared } from '@shared/shared.providers';
-import { APP_COURIERS } from './app-couriers';
+import { APP_COURIERS, APP_TRASH_KEEPER } from './app-couriers';
 import { AppRoutingModule } from './app.routes';
 import { HOME_BUTTON } from './home/home-button';
 import { MissingCodeHandler } from './install/missing-code';
@@ -27,5 +28,6 @@ export const AppModule: ApplicationConfig = {
     { provide: MENU_ITEMS, useValue: APP_MENU_ITEMS },
     { provide: HOME_BUTTON, useValue: APP_HOME_BUTTONS },
     { provide: COURIER_LOADERS, useValue: APP_COURIERS },
+    { provide: TRASH_KEEPER, useValue: APP_TRASH_KEEPER },
   ],
 };

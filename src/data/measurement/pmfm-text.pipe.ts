@@ -1,4 +1,4 @@
-import { inject, Injector, Pipe, PipeTransform } from '@angular/core';
+import { inject, Injectable, Injector, Pipe, PipeTransform } from '@angular/core';
 import { AccountService } from '@core/account/account.service';
 import { DateValue } from '@core/functions';
 import { DateFormatPipe, DurationPipe } from '@core/pipes/date.pipes';
@@ -8,6 +8,7 @@ import { pmfmKind } from './pmfm-kind';
 import { PmfmValuePipe } from './pmfm.pipes';
 
 /** The value of a form as a table shows it: as it reads in its field. */
+@Injectable({ providedIn: 'root' })
 @Pipe({ name: 'pmfmText' })
 export class PmfmTextPipe implements PipeTransform {
   private readonly injector = inject(Injector);

@@ -3,23 +3,26 @@ import {
   ChangeDetectionStrategy,
   Component,
   computed,
+  DestroyRef,
   inject,
+  Injector,
   input,
-  output,
+  OnInit,
 } from '@angular/core';
-import { AlertController } from '@ionic/angular/alert-controller';
+import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
-import { escapeHtml } from '@core/functions';
 import { DataEntity } from '@core/model';
 import { plainReasonOf } from '@core/messages/plain-reason';
-import { NetworkService } from '@core/network/network.service';
 import { Outbox, Waiting } from '@data/services/outbox';
+import { refusalOf } from '@data/services/refusal';
+import type { EditedPage } from '@shared/editor/edited-page';
 import { dataStateOf, waitingStateOf } from './data-state';
+import { WaitingDialog } from './waiting-dialog';
 import { ChildrenOfParent, WaitingRecords } from './waiting-records';
 
 /**
  * One icon for the state of a collected record. Of one that waits for the server, or was refused, a tap tells why and
- * offers to send it again or to give it up.
+ * what can be done.
  */
 @Component({
   selector: 'app-data-state',
@@ -27,11 +30,11 @@ import { ChildrenOfParent, WaitingRecords } from './waiting-records';
   template: `
     @if (state(); as state) {
       @if (waiting(); as waiting) {
-        <button type="button" [title]="state.text | translate" (click)="ask($event, waiting)">
+        <button type="button" [title]="title()" (click)="ask($event, waiting)">
           <span
             class="material-icons"
             role="img"
-            [attr.aria-label]="state.text | translate"
+            [attr.aria-label]="title()"
             [style.--state-color]="'var(--ion-color-' + state.color + ')'"
             >{{ state.icon }}</span
           >
@@ -72,21 +75,21 @@ import { ChildrenOfParent, WaitingRecords } from './waiting-records';
   `,
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
-export class DataStateComponent {
+export class DataStateComponent implements OnInit {
   readonly data = input.required<DataEntity>();
   /** For records beneath another one, whose quality is that of the whole. */
   readonly onlyWaiting = input(false, { transform: booleanAttribute });
   /** The records beneath this one: what waits of them is said here, too. */
   readonly children = input<ChildrenOfParent>();
 
-  /** The change of a record is dropped: what shows it has to read it again. */
-  readonly givenUp = output<void>();
+  /** On which the record is open. */
+  readonly page = input<EditedPage>();
 
   private readonly waitingRecords = inject(WaitingRecords);
   private readonly outbox = inject(Outbox);
-  private readonly network = inject(NetworkService);
-  private readonly alertCtrl = inject(AlertController);
   private readonly translate = inject(TranslateService);
+  private readonly injector = inject(Injector);
+  private readonly destroyRef = inject(DestroyRef);
 
   protected readonly waiting = computed(() => {
     const { __typename, id = NaN } = this.data();
@@ -100,35 +103,31 @@ export class DataStateComponent {
     return this.onlyWaiting() ? undefined : dataStateOf(this.data());
   });
 
-  protected async ask(event: Event, waiting: Waiting): Promise<void> {
-    // The row beneath would open.
-    event.stopPropagation();
-    const { error, type, record } = waiting;
-    // Which records beneath this one are to be given up is for their own list to ask.
-    const canGiveUp = type !== this.children()?.type;
-    const alert = await this.alertCtrl.create({
-      header: this.translate.instant(waitingStateOf(waiting).text),
-      message: error && escapeHtml(plainReasonOf(error, this.translate)),
-      buttons: [
-        { text: this.translate.instant('COMMON.BTN_CANCEL'), role: 'cancel' },
-        ...(canGiveUp
-          ? [{ text: this.translate.instant('QUALITY.BTN_GIVE_UP'), role: 'give-up' }]
-          : []),
-        { text: this.translate.instant('QUALITY.BTN_SEND_AGAIN'), role: 'send' },
-      ],
+  protected readonly title = computed(() => {
+    const text: string = this.translate.instant(this.state()!.text);
+    const error = this.waiting()?.error;
+    const isExplained = !error || refusalOf(error) !== 'other';
+    return isExplained ? text : `${text}: ${plainReasonOf(error, this.translate)}`;
+  });
+
+  ngOnInit(): void {
+    if (!this.page()) return;
+    // Its text is on the device, and the page could only be saved into the same refusal again.
+    this.outbox.onConflict.pipe(takeUntilDestroyed(this.destroyRef)).subscribe((entry) => {
+      const { __typename, id } = this.data();
+      if (entry.type === __typename && entry.record.id === id) void this.open(entry);
     });
-    await alert.present();
-    const { role } = await alert.onDidDismiss();
-    if (role === 'send') await this.sendAgain();
-    if (role !== 'give-up') return;
-    await this.outbox.delete(type, record.id);
-    this.givenUp.emit();
   }
 
-  /** A phone that has lost its network stays offline until it is told to look for it again. */
-  private async sendAgain(): Promise<void> {
-    if (this.network.offline) await this.network.tryOnline({ showOnlineToast: false });
-    if (this.network.offline) void this.network.showOfflineToast({ showRetryButton: false });
-    else await this.outbox.sendAll();
+  protected ask(event: Event, waiting: Waiting): Promise<void> {
+    // The row beneath would open.
+    event.stopPropagation();
+    return this.open(waiting);
+  }
+
+  private open(waiting: Waiting): Promise<void> {
+    // Which records beneath this one are to be given up is for their own list to ask.
+    const canGiveUp = waiting.type !== this.children()?.type;
+    return this.injector.get(WaitingDialog).open(waiting, { page: this.page(), canGiveUp });
   }
 }

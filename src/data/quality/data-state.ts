@@ -3,6 +3,7 @@ import { DataEntity } from '@core/model';
 import { qualityFlagToColor, ThemeColor } from '@data/model/quality-flag';
 import { RootDataEntity } from '@data/model/root-data-entity';
 import { Waiting } from '@data/services/outbox';
+import { Refusal, refusalOf } from '@data/services/refusal';
 
 export interface DataState {
   /** In the icon font. */
@@ -21,9 +22,15 @@ const STATES_ON_DEVICE: Readonly<Record<string, DataState | undefined>> = {
   SYNC: { icon: 'check_circle', color: 'accent', text: 'QUALITY.VALIDATED' },
 };
 
+const REFUSED: Readonly<Record<Refusal, DataState>> = {
+  changed: { icon: 'sync_problem', color: 'danger', text: 'QUALITY.CHANGED_ELSEWHERE' },
+  validated: { icon: 'lock', color: 'danger', text: 'QUALITY.VALIDATED_ELSEWHERE' },
+  other: { icon: 'error', color: 'danger', text: 'QUALITY.REFUSED' },
+};
+
 export function waitingStateOf({ error }: Waiting): DataState {
   return error
-    ? { icon: 'error', color: 'danger', text: 'QUALITY.REFUSED' }
+    ? REFUSED[refusalOf(error)]
     : { icon: 'schedule_send', color: 'accent', text: 'QUALITY.WAITING' };
 }
 

@@ -13,6 +13,8 @@ export interface Courier<R extends object = object> {
   find(content: unknown): Promise<number[]>;
   /** Gives the record as the server has saved it. Each mutation names the owner in its context. */
   send(record: R, owner: string, twin?: number): Promise<R>;
+  /** A record of the server as it is there now, in the form in which records wait. */
+  readStored?(id: number): Promise<R | undefined>;
   /** How the user knows the record. */
   nameOf?(record: R): string;
 }

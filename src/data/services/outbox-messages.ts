@@ -4,6 +4,13 @@ import { TranslateService } from '@ngx-translate/core';
 import { AppError } from '@core/functions';
 import { plainReasonOf } from '@core/messages/plain-reason';
 import { ShowToastOptions, Toasts } from '@core/messages/toasts';
+import { Refusal, refusalOf } from './refusal';
+
+const REFUSALS: Record<Refusal, string> = {
+  changed: 'CHANGED_ELSEWHERE',
+  validated: 'VALIDATED_ELSEWHERE',
+  other: 'CHANGE_REFUSED',
+};
 
 /** What the user is told of records that are sent while no form waits for them. */
 @Injectable({ providedIn: 'root' })
@@ -14,7 +21,7 @@ export class OutboxMessages {
   refused(name: string, error: AppError): void {
     this.show({
       type: 'error',
-      message: 'NETWORK.ERROR.CHANGE_REFUSED',
+      message: `NETWORK.ERROR.${REFUSALS[refusalOf(error)]}`,
       messageParams: { name, reason: plainReasonOf(error, this.translate) },
     });
   }

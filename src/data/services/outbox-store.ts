@@ -6,6 +6,7 @@ import { GraphqlTransport } from '@core/graphql/graphql-transport';
 import { personToString } from '@core/model';
 import { EntitiesStorage, StoreChange } from '@core/storage/entities-storage';
 import { NO_LONGER_ON_DEVICE } from '@data/model/data-error-codes';
+import { TrashNote } from './device-trash';
 import { dateOf, identityOf, numberOf, Saved, Waiting } from './outbox-waiting';
 import { numberKey, Numbers, SentNumbers } from './sent-numbers';
 
@@ -101,6 +102,7 @@ export class OutboxStore {
         owner: this.transport.owner(),
         ownerName: personToString(this.accounts.person),
         parentId: parentOf(current) ?? undefined,
+        replaces: before?.sent ? undefined : before?.replaces,
         record: { ...current, id },
         known: before?.sent ?? before?.known,
         formerDates: before?.sent ? undefined : before?.formerDates,
@@ -171,13 +173,22 @@ export class OutboxStore {
     });
   }
 
+  /** The next sending replaces what the server has had since that date. */
+  replace(entry: Waiting, replaces: string): Promise<void> {
+    return this.change(async () => {
+      const latest = await this.read(entry.id!);
+      if (latest && !latest.sent) await this.put({ ...latest, replaces });
+    });
+  }
+
   /** False when nothing waits. */
-  moveToTrash(type: string, id: number): Promise<boolean> {
+  moveToTrash(type: string, id: number, trash?: TrashNote): Promise<boolean> {
     return this.change(async () => {
       const entry = await this.find(type, id);
       if (!entry || entry.sent) return false;
       // As all that is deleted on the device: without number, and with the date of the deletion.
-      const copy = { ...entry.record, id: undefined, updateDate: new Date().toISOString() };
+      const updateDate = new Date().toISOString();
+      const copy = { ...entry.record, id: undefined, updateDate, trash };
       const numbers: Numbers = id < 0 ? { [numberKey(type, id)]: 0 } : {};
       await this.storage.saveTogether(async () => [
         { entityName: EntitiesStorage.TRASH_PREFIX + type, save: [copy] },

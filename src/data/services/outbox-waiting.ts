@@ -16,6 +16,8 @@ export interface Waiting<R extends object = object> {
   record: Saved<R>;
   /** Why the server refused it. */
   error?: AppError;
+  /** The user has seen what the server has had since this date, and replaces it. */
+  replaces?: string;
   /** As the server has saved it. The record keeps its former number and date. */
   sent?: Saved<R>;
   /** Of what waits: as the server had it last. */

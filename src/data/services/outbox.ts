@@ -1,14 +1,17 @@
 import { inject, Injectable, Injector } from '@angular/core';
-import { map, Observable } from 'rxjs';
+import { map, Observable, Subject } from 'rxjs';
 import { AppError, ErrorCodes, ServerErrorCodes, sleep } from '@core/functions';
 import { createAppErrorByCode } from '@core/graphql/error-mapping';
 import { GraphqlTransport } from '@core/graphql/graphql-transport';
+import { PlainObject } from '@core/model';
 import { NetworkService } from '@core/network/network.service';
 import { StoreChange } from '@core/storage/entities-storage';
+import { DeviceTrash } from './device-trash';
 import { Courier, COURIER_LOADERS } from './outbox-couriers';
 import { OutboxMessages } from './outbox-messages';
 import { OutboxStore } from './outbox-store';
-import { newestOf, numberOf, Saved, Waiting } from './outbox-waiting';
+import { dateOf, newestOf, numberOf, Saved, Waiting } from './outbox-waiting';
+import { refusalOf } from './refusal';
 import { isUnanswered, SendingJournal } from './sending-journal';
 import { Numbers, SentNumbers } from './sent-numbers';
 
@@ -42,6 +45,11 @@ export class Outbox {
   private readonly transport = inject(GraphqlTransport);
   private readonly messages = inject(OutboxMessages);
   private readonly loaders = inject(COURIER_LOADERS);
+  private readonly trash = inject(DeviceTrash);
+
+  private readonly conflicts = new Subject<Waiting>();
+  /** A page has saved a record that goes on waiting, since others have changed it meanwhile. */
+  readonly onConflict: Observable<Waiting> = this.conflicts;
 
   private readonly couriers = new Map<string, Courier>();
   /** Records that are being deleted: none of them may leave meanwhile. */
@@ -155,18 +163,35 @@ export class Outbox {
   /**
    * Gives up what waits: it goes into the trash. False when the server has the record, under the number in `sent` of
    * `load`. Fails without network when an answer was lost: the server may have it.
+   * @param gaveWay the user has taken the server's text in its place
    */
-  async delete(type: string, id: number): Promise<boolean> {
+  async delete(type: string, id: number, gaveWay?: boolean): Promise<boolean> {
     if (!(await this.store.isAvailable())) return false;
     const key = keyOf(type, id);
     this.givenUp.add(key);
     try {
       await this.journal.settled(key);
       await this.findLost(type, id);
-      return await this.store.moveToTrash(type, id);
+      return await this.moveToTrash(type, id, gaveWay);
     } finally {
       this.givenUp.delete(key);
     }
+  }
+
+  /** How its user knows it. */
+  async nameOf({ type, record }: Waiting): Promise<string> {
+    return (await this.findCourier(type))?.nameOf?.(record) ?? String(record.id);
+  }
+
+  /** As the server has it now, in the form in which records wait. */
+  async readStored({ type, record }: Waiting): Promise<object | undefined> {
+    return (await this.findCourier(type))?.readStored?.(record.id);
+  }
+
+  /** Sends what waits over the state of the server that the user has seen, not over a later one. Never fails. */
+  async replace(entry: Waiting, seen: object): Promise<void> {
+    await this.store.replace(entry, dateOf(seen));
+    await this.sendWaiting(({ id }) => id === entry.id);
   }
 
   /** All that waits for the current user and server, also what was refused before. Never fails. */
@@ -201,6 +226,12 @@ export class Outbox {
     const outcome = await Promise.race([sending, sleep(FORM_PATIENCE_MS)]);
     if (!outcome) void sending.then((late) => this.conclude(entry, late));
     if (outcome?.refusal) {
+      if (before && !before.sent && refusalOf(outcome.refusal) !== 'other') {
+        // Put back, it would be refused again at each save.
+        await this.store.refuse(entry, outcome.refusal);
+        this.conflicts.next({ ...entry, error: outcome.refusal });
+        return entry.record;
+      }
       await this.store.putBack(entry, before);
       throw outcome.refusal;
     }
@@ -258,13 +289,28 @@ export class Outbox {
       courier.contentOf(prepared),
       (content) => courier.find(content),
       async (twin) => {
-        const saved = toPlain(await courier.send(prepared, owner, twin)) as Saved;
+        const known = twin ?? (await this.findReplaced(courier, entry));
+        const saved = toPlain(await courier.send(prepared, owner, known)) as Saved;
         // Before the journal forgets the sending: cut off between them, the record is found, not sent again.
         await this.store.settle(entry, saved);
         return saved;
       },
       record.id < 0,
     );
+  }
+
+  /** Nothing when others have changed the record again since the user has seen it: then it is refused. */
+  private async findReplaced(courier: Courier, entry: Waiting): Promise<number | undefined> {
+    const { record, replaces } = entry;
+    const stored = replaces ? await courier.readStored?.(record.id) : undefined;
+    return stored && dateOf(stored) === replaces ? record.id : undefined;
+  }
+
+  private async moveToTrash(type: string, id: number, gaveWay?: boolean): Promise<boolean> {
+    const entry = await this.store.find(type, id);
+    if (!entry || entry.sent) return false;
+    const parent = await this.trash.findParent(entry.record as PlainObject);
+    return this.store.moveToTrash(type, id, { parent, gaveWay });
   }
 
   /** What no answer came for is tried again as long as there is a network; each connection sends it anyway. */
@@ -279,9 +325,9 @@ export class Outbox {
   private async conclude(entry: Waiting, { refusal }: Outcome): Promise<void> {
     if (!refusal) return;
     const { type, record, error } = entry;
-    const name = this.couriers.get(type)?.nameOf?.(record) ?? String(record.id);
+    const name = await this.nameOf(entry);
     if (isGone(refusal)) {
-      if (await this.store.moveToTrash(type, record.id)) this.messages.movedToTrash(name);
+      if (await this.moveToTrash(type, record.id)) this.messages.movedToTrash(name);
       return;
     }
     await this.store.refuse(entry, refusal);

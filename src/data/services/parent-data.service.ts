@@ -22,6 +22,7 @@ import { DataRootEntityUtils } from '@data/model/data-root-entity-utils';
 import { RootDataEntity } from '@data/model/root-data-entity';
 import { RootFilter } from '@data/model/root-filter';
 import { RootEntityMutations } from './base-root-data.service';
+import { DeviceTrash } from './device-trash';
 import { Outbox } from './outbox';
 import { dateOf, numberOf, Waiting } from './outbox-waiting';
 import { DeleteOptions, RootDataSynchroService } from './root-data-synchro.service';
@@ -58,6 +59,7 @@ export abstract class ParentDataService<
   S extends BaseEntitySubscriptions = BaseEntitySubscriptions,
 > extends RootDataSynchroService<T, F, Q, M, S> {
   protected readonly outbox = inject(Outbox);
+  private readonly trashOfDevice = inject(DeviceTrash);
   abstract readonly children: ChildRecords;
   /** Sorts the lists for which no other column is chosen. */
   protected abstract readonly dateColumn: string;
@@ -241,7 +243,10 @@ export abstract class ParentDataService<
     const children = await this.loadChildrenLocally(id);
     await this.entities.moveManyToTrash<PlainObject>([id], {
       entityName: this.typeName,
-      change: (record) => ({ ...record, updateDate, [this.children.listKey]: children }),
+      change: async (record) => {
+        const parent = await this.trashOfDevice.findParent(record);
+        return { ...record, updateDate, [this.children.listKey]: children, trash: { parent } };
+      },
     });
   }
 

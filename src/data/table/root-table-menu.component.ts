@@ -1,8 +1,16 @@
-import { booleanAttribute, ChangeDetectionStrategy, Component, input, output } from '@angular/core';
+import {
+  booleanAttribute,
+  ChangeDetectionStrategy,
+  Component,
+  inject,
+  input,
+  output,
+} from '@angular/core';
 import { MatIconButton } from '@angular/material/button';
 import { MatDivider } from '@angular/material/divider';
 import { MatIcon } from '@angular/material/icon';
 import { MatMenuModule } from '@angular/material/menu';
+import { ModalController } from '@ionic/angular/modal-controller';
 import { TranslatePipe } from '@ngx-translate/core';
 import { RootDataEntity } from '@data/model/root-data-entity';
 import { RootFilter } from '@data/model/root-filter';
@@ -41,15 +49,17 @@ import { AppRootTable } from './root-table';
           {{ 'COMMON.DISPLAYED_COLUMNS_DOTS' | translate }}
         </button>
         @let canForceOffline = table().debug && !table().offline;
-        @if (hasTrash() || canForceOffline) {
-          <mat-divider />
-        }
-        @if (hasTrash()) {
+        <mat-divider />
+        @if (hasTrash() && table().synchronizationStatus === 'SYNC') {
           <button mat-menu-item (click)="openTrash.emit($event)">
             <mat-icon>delete</mat-icon>
             {{ 'COMMON.BTN_SHOW_TRASH_DOTS' | translate }}
           </button>
         }
+        <button mat-menu-item (click)="openTrashOfDevice()">
+          <mat-icon>auto_delete</mat-icon>
+          {{ 'TRASH.BTN_OPEN' | translate }}
+        </button>
         @if (canForceOffline) {
           <button mat-menu-item (click)="table().toggleOfflineMode($event)">
             <mat-icon>cloud_off</mat-icon>
@@ -66,6 +76,19 @@ import { AppRootTable } from './root-table';
 })
 export class RootTableMenuComponent<T extends RootDataEntity, F extends RootFilter> {
   readonly table = input.required<AppRootTable<T, F>>();
+  /** On the server. */
   readonly hasTrash = input(false, { transform: booleanAttribute });
   readonly openTrash = output<Event>();
+
+  private readonly modalCtrl = inject(ModalController);
+
+  protected async openTrashOfDevice(): Promise<void> {
+    const { DeviceTrashModal } = await import('@data/trash/device-trash.modal');
+    const options = { component: DeviceTrashModal, cssClass: 'modal-large' };
+    const modal = await this.modalCtrl.create(options);
+    await modal.present();
+    await modal.onDidDismiss();
+    // The first record of the device may have been restored: a reload offers to show it.
+    if (!this.table().hasOfflineMode) this.table().onRefresh.emit();
+  }
 }

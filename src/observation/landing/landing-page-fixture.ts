@@ -128,7 +128,7 @@ export function provideLandingPage(
     { provide: ENVIRONMENT, useValue: { production: true } },
     { provide: PlatformService, useValue: { mobile: false } },
     { provide: UserEventService, useValue: {} },
-    { provide: Outbox, useValue: { watch: () => of([]) } },
+    { provide: Outbox, useValue: { watch: () => of([]), onConflict: NEVER } },
     { provide: AccountService, useValue: { onLogin: NEVER, isSupervisor: () => false } },
     {
       provide: NetworkService,

@@ -129,7 +129,7 @@ describe('The page of an observed location', () => {
         { provide: PlatformService, useValue: {} },
         { provide: UserEventService, useValue: {} },
         { provide: StrategyRefService, useValue: { listenChangesByProgram: () => NEVER } },
-        { provide: Outbox, useValue: { watch: () => of([]) } },
+        { provide: Outbox, useValue: { watch: () => of([]), onConflict: NEVER } },
         { provide: AccountService, useValue: { onLogin: NEVER, isSupervisor: () => false } },
         { provide: NetworkService, useValue: network },
         {

@@ -4,6 +4,7 @@ import { map, Observable } from 'rxjs';
 import { AppError, isNil, isNotNil } from '@core/functions';
 import { PlainObject, SAVE_LOCALLY_AS_OBJECT_OPTIONS } from '@core/model';
 import { EntitiesStorage, EntitiesStorageQuery } from '@core/storage/entities-storage';
+import { DeviceTrash } from '@data/services/device-trash';
 import { SendingJournal } from '@data/services/sending-journal';
 import { Operation, OperationSource } from '@trip/model/operation';
 import { OperationFilter } from '@trip/model/operation-filter';
@@ -24,6 +25,7 @@ const GONE: AppError = {
 export class DeviceOperations {
   private readonly entities = inject(EntitiesStorage);
   private readonly journal = inject(SendingJournal);
+  private readonly trash = inject(DeviceTrash);
 
   watchAll(
     filter: OperationFilter,
@@ -70,7 +72,10 @@ export class DeviceOperations {
     await (trash
       ? this.entities.moveManyToTrash<PlainObject>(ids, {
           ...STORE,
-          change: (record) => ({ ...record, updateDate }),
+          change: async (record) => {
+            const parent = await this.trash.findParent(record);
+            return { ...record, updateDate, trash: { parent } };
+          },
         })
       : this.entities.deleteMany(ids, STORE));
   }

@@ -116,6 +116,10 @@ export class LandingCourier implements Courier<LandingRecord> {
     return { ...data } as LandingRecord;
   }
 
+  async readStored(id: number): Promise<LandingRecord | undefined> {
+    return (await this.read(id))?.asObject(SAVE_LOCALLY_AS_OBJECT_OPTIONS);
+  }
+
   nameOf(record: LandingRecord): string {
     const { vesselSnapshot } = record as LandingSource;
     return [vesselSnapshot?.exteriorMarking, vesselSnapshot?.name].filter(Boolean).join(' - ');

@@ -385,6 +385,10 @@ export class ObservedLocationService
         const saved = await this.send(toRecord(source), { owner, twin });
         return { ...saved } as WaitingRecord;
       },
+      readStored: async (id) => {
+        const stored = await this.read(id);
+        return stored && this.asObject(stored, SAVE_LOCALLY_AS_OBJECT_OPTIONS);
+      },
       nameOf: (source) => toRecord(source).location?.name ?? String(source.id),
     };
   }

@@ -1,7 +1,7 @@
 import type { ApolloCache } from '@apollo/client/core';
 import { formatDate, toDateISOString } from '@core/functions';
 import { GraphqlService } from '@core/graphql/graphql.service';
-import { SAVE_AS_OBJECT_OPTIONS } from '@core/model';
+import { SAVE_AS_OBJECT_OPTIONS, SAVE_LOCALLY_AS_OBJECT_OPTIONS } from '@core/model';
 import { contentHash } from '@data/services/content-hash';
 import type { Courier } from '@data/services/outbox-couriers';
 import { Operation, OperationSource } from '@trip/model/operation';
@@ -60,6 +60,11 @@ export class OperationCourier implements Courier<OperationSource> {
     return operations
       .filter(({ startDateTime }) => toDateISOString(startDateTime) === content.start)
       .map(({ id }) => id!);
+  }
+
+  async readStored(id: number): Promise<OperationSource | undefined> {
+    const operation = Operation.fromObject(await this.requests.load(id));
+    return operation && operationAsObject(operation, SAVE_LOCALLY_AS_OBJECT_OPTIONS);
   }
 
   async send(record: OperationSource, owner: string, twin?: number): Promise<OperationSource> {

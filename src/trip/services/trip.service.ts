@@ -493,6 +493,15 @@ export class TripService
         const saved = await this.send(toTrip(record), record.parts ?? {}, { owner, twin });
         return { ...saved } as WaitingTrip;
       },
+      readStored: async (id) => {
+        const options = {
+          isLandedTrip: true,
+          fetchPolicy: 'no-cache',
+          withWaiting: false,
+        } as const;
+        const stored = await this.load(id, options);
+        return stored && this.asObject(stored, SAVE_LOCALLY_AS_OBJECT_OPTIONS);
+      },
       nameOf: (record) => {
         const { vesselSnapshot } = toTrip(record);
         return [vesselSnapshot?.exteriorMarking, vesselSnapshot?.name].filter(Boolean).join(' - ');

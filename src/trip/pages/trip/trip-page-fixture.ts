@@ -99,7 +99,7 @@ export function provideTripPage({
     { provide: PlatformService, useValue: {} },
     { provide: UserEventService, useValue: {} },
     { provide: StrategyRefService, useValue: { listenChangesByProgram: () => NEVER } },
-    { provide: Outbox, useValue: { watch: () => of([]) } },
+    { provide: Outbox, useValue: { watch: () => of([]), onConflict: NEVER } },
     { provide: AccountService, useValue: { onLogin: NEVER, isSupervisor: () => false } },
     { provide: NetworkService, useValue: { online: true, onNetworkStatusChanges: of('wifi') } },
     {

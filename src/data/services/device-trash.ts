@@ -1,0 +1,100 @@
+import { inject, Injectable, InjectionToken, Injector, Type } from '@angular/core';
+import { combineLatest, map, Observable } from 'rxjs';
+import { PlainObject } from '@core/model';
+import { EntitiesStorage } from '@core/storage/entities-storage';
+import { COURIER_LOADERS } from './outbox-couriers';
+
+/** What the trash asks of the features whose records it holds. */
+export interface TrashKeeper {
+  /** The trip or observed location of a record, as it was read last. */
+  findParent(record: PlainObject): Promise<PlainObject | undefined>;
+  /** Makes a new record below the same parent. Fails with the reason when it can't. */
+  restore(type: string, record: PlainObject): Promise<unknown>;
+  /** As its own page does: what names the record has to let go of it. */
+  delete(type: string, record: PlainObject): Promise<unknown>;
+}
+
+/** It comes only when something goes into the trash, or out of it. */
+export type TrashKeeperLoader = () => Promise<Type<TrashKeeper>>;
+
+export const TRASH_KEEPER = new InjectionToken<TrashKeeperLoader | null>('TRASH_KEEPER', {
+  factory: () => null,
+});
+
+/** What is kept with a record that goes into the trash. */
+export interface TrashNote {
+  parent?: PlainObject;
+  /** The server's text was taken in its place: there to be read, not to become a second record. */
+  gaveWay?: boolean;
+}
+
+export interface TrashedRecord {
+  type: string;
+  /** In the trash of its type. */
+  id: number;
+  deletedAt: string;
+  record: PlainObject;
+  note: TrashNote;
+}
+
+/** What was deleted or given up on this device. */
+@Injectable({ providedIn: 'root' })
+export class DeviceTrash {
+  private readonly entities = inject(EntitiesStorage);
+  private readonly injector = inject(Injector);
+  private readonly loadKeeper = inject(TRASH_KEEPER);
+  private readonly types = Object.keys(inject(COURIER_LOADERS));
+
+  /** Never fails: without its parent, a record can still be read. */
+  async findParent(record: PlainObject): Promise<PlainObject | undefined> {
+    try {
+      return await (await this.findKeeper())?.findParent(record);
+    } catch (error) {
+      console.warn('[trash] Cannot tell what the record belongs to', error);
+      return undefined;
+    }
+  }
+
+  /** A record that waits, and that the server never had. */
+  async delete(type: string, record: PlainObject): Promise<void> {
+    await (await this.findKeeper())?.delete(type, record);
+  }
+
+  /** The last one first. */
+  watch(): Observable<TrashedRecord[]> {
+    const lists = this.types.map((type) =>
+      this.entities
+        .watchAll<PlainObject>(type, { trash: true }, { fullLoad: true })
+        .pipe(map(({ data }) => data.map((source) => toTrashed(type, source)))),
+    );
+    return combineLatest(lists).pipe(
+      map((all) => all.flat().sort((a, b) => b.deletedAt.localeCompare(a.deletedAt))),
+    );
+  }
+
+  async restore({ type, id, record, note }: TrashedRecord): Promise<void> {
+    if (note.gaveWay) throw new Error('[trash] This text gave way to that of the server');
+    await (await this.findKeeper())!.restore(type, record);
+    // A trip leaves the trash by itself.
+    await this.entities.deleteFromTrashById(id, { entityName: type });
+  }
+
+  async empty(): Promise<void> {
+    for (const type of this.types) await this.entities.clearTrash(type);
+  }
+
+  private async findKeeper(): Promise<TrashKeeper | undefined> {
+    return this.loadKeeper ? this.injector.get(await this.loadKeeper()) : undefined;
+  }
+}
+
+function toTrashed(type: string, source: PlainObject): TrashedRecord {
+  const { trash, ...record } = source;
+  return {
+    type,
+    id: record['id'] as number,
+    deletedAt: String(record['updateDate'] ?? ''),
+    record,
+    note: (trash as TrashNote | undefined) ?? {},
+  };
+}
