@@ -55,7 +55,9 @@ type TripInput = Input & {
   observedLocationId?: number | null;
 };
 type GroupInput = Child &
-  Partial<Record<'products' | 'samples' | 'packets' | 'fishingAreas', Child[]>> & {
+  Partial<
+    Record<'products' | 'samples' | 'packets' | 'fishingAreas' | 'gearMeasurements', Child[]>
+  > & {
     physicalGear?: Partial<Gear> | null;
     measurementValues?: Record<string, string>;
   };
@@ -152,11 +154,14 @@ function groupOf(context: Context, input: GroupInput, gears: Gear[], now: string
   const operationId = saved.id;
   const own = (kind: string, children?: Child[] | null) =>
     numberChildren(store, kind, children, now).map((child) => ({ ...child, operationId }));
+  const isOfGear = ({ pmfmId }: Child) =>
+    !!group.gearMeasurements?.some((measurement) => measurement.pmfmId === pmfmId);
+  const measurements = own('Measurement', measurementsOf(context, measurementValues));
   return {
     ...saved,
     physicalGearId: physicalGear && findGear(gears, physicalGear)?.id,
-    measurements: own('Measurement', measurementsOf(context, measurementValues)),
-    gearMeasurements: [],
+    measurements: measurements.filter((measurement) => !isOfGear(measurement)),
+    gearMeasurements: measurements.filter(isOfGear),
     products: own('Product', group.products),
     packets: own('Packet', group.packets),
     samples: flattenTrees(store, 'Sample', group.samples, now).map((sample) => ({

@@ -443,7 +443,10 @@ export abstract class AppEntityEditor<T extends Entity>
       return false;
     }
     // Closed meanwhile, it still shows what was typed.
-    if (this.disabled && this.dirty) return false;
+    if (this.disabled && this.dirty) {
+      void this.scrollToTop();
+      return false;
+    }
     if (this.dirty) return undefined;
     this.log('Skip save: editor not dirty');
     return true;
@@ -560,6 +563,7 @@ export abstract class AppEntityEditor<T extends Entity>
   protected closeValidated(): void {
     this.disable();
     this.setError({ message: this.validatedMessage });
+    void this.scrollToTop();
   }
 
   openFirstInvalidTab(): void {

@@ -49,10 +49,7 @@ export class OperationGroup extends DataEntity {
   override asObject(options?: AsObjectOptions): PlainObject {
     const whole = { ...options, ...NOT_MINIFY_OPTIONS };
     const target = super.asObject(options);
-    // The map holds what the lists hold, as it was edited since.
-    for (const name of ['measurements', 'gearMeasurements', 'gearMeasurementValues']) {
-      delete target[name];
-    }
+    delete target['gearMeasurementValues'];
     const physicalGear = this.physicalGear?.asObject(whole);
     delete physicalGear?.['measurementValues'];
     const operationId = target['id'];
@@ -61,6 +58,7 @@ export class OperationGroup extends DataEntity {
       metier: this.metier?.asObject(whole),
       physicalGear,
       measurementValues: MeasurementValuesUtils.asObject(this.measurementValues, options),
+      ...this.listMeasurements(options),
       products: this.products.map((product) => ({ ...product.asObject(options), operationId })),
       samples: this.samples.map((sample) => ({
         ...sample.asObject({ ...options, withChildren: true }),
@@ -102,6 +100,20 @@ export class OperationGroup extends DataEntity {
     );
     this.fishingAreas = (source.fishingAreas ?? []).map((area) => FishingArea.fromObject(area!));
     return this;
+  }
+
+  /** As the map was edited since: what was the gear's stays there, and all else is the group's. */
+  private listMeasurements(options?: AsObjectOptions): PlainObject {
+    const values = MeasurementValuesUtils.asObject(this.measurementValues);
+    const isOfGear = ({ pmfmId }: Measurement) =>
+      this.gearMeasurements.some((measurement) => measurement.pmfmId === pmfmId);
+    const all = MeasurementUtils.fromMeasurementValues(values)!;
+    const write = (measurements: Measurement[]) =>
+      measurements.map((measurement) => measurement.asObject(options));
+    return {
+      measurements: write(all.filter((measurement) => !isOfGear(measurement))),
+      gearMeasurements: write(all.filter(isOfGear)),
+    };
   }
 
   override equals(other: OperationGroup | null | undefined): boolean {

@@ -283,6 +283,28 @@ describe('TripService', () => {
     expect(pricesOf(await load())).toEqual([...expected, [9]]);
   }, 60_000);
 
+  it('leaves what was measured on the gear of an effort with the gear, as it was corrected', async () => {
+    const { data } = await trips.loadAll(0, 1, 'id', 'asc', { vesselId: 20 });
+    const load = () => trips.load(data[0].id!, { isLandedTrip: true });
+    const trip = (await load())!;
+    const [group] = trip.operationGroups;
+    const [pmfmId] = group.measurements.map((measurement) => measurement.pmfmId!);
+    const correct = async (loaded: Trip, value: string) => {
+      loaded.operationGroups[0].measurementValues[pmfmId] = value;
+      await trips.save(loaded, { withLanding: true, withOperationGroup: true });
+      const [{ measurements, gearMeasurements }] = (await load())!.operationGroups;
+      return [measurements, gearMeasurements].map((list) =>
+        list.map(({ numericalValue }) => numericalValue),
+      );
+    };
+    expect(await correct(trip, '7')).toEqual([[7], []]);
+    group.gearMeasurements = group.measurements;
+    expect(await correct(trip, '8')).toEqual([[], [8]]);
+    expect(await correct((await load())!, '9')).toEqual([[], [9]]);
+    expect(await correct((await load())!, '')).toEqual([[], []]);
+    expect(await correct((await load())!, '6.5')).toEqual([[6.5], []]);
+  }, 60_000);
+
   it('changes nothing but the comment of a landed trip when only that was changed', async () => {
     const { data } = await trips.loadAll(0, 1, 'id', 'asc', { vesselId: 20 });
     const read = async () => {
