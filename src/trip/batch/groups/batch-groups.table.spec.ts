@@ -188,6 +188,24 @@ describe('The species of a catch', () => {
     ]);
   });
 
+  it('are estimated on a phone, too, when their weight is typed under a ticked box', async () => {
+    answerModals(({ value }) => {
+      const typed = value!.clone();
+      typed.children = species(2, { [MEASURED]: '5' }, 0.5).children;
+      return typed;
+    });
+    await open([species(1, { [ESTIMATED]: '4' }, 0.5)], PMFMS, { mobile: true });
+    await table.openNewRowDetail();
+    await table.save();
+    const [landings, discards] = table.value![1].children;
+    expect(landings.measurementValues).toEqual({ [SORTING]: `${LANDING}`, [ESTIMATED]: '5' });
+    expect(discards.measurementValues).toMatchObject({ [ESTIMATED]: '2' });
+    const { value } = table;
+    table.value = value;
+    await settle();
+    expect(table.weightMethodForm!.value).toEqual({ 0: true, 1: true });
+  });
+
   it('must be weighed where the program says so, as exactly as it says, unless nobody weighs them', async () => {
     const pmfms = PMFMS.map((item) => item.clone());
     pmfms[1].required = true;

@@ -272,6 +272,10 @@ export class BatchGroupsTable extends BaseBatchesTable<BatchGroup> implements On
       this.openGroupModal(group, (subBatches) => (measured = subBatches)),
     );
     if (!(data instanceof BatchGroup)) return undefined;
+    const { weightMethods } = this;
+    if (weightMethods) {
+      this.layout?.markEstimates(data, group, (index) => weightMethods.optionsOf(index));
+    }
     return measured ? this.withIndividualCounts(data, measured) : data;
   }
 

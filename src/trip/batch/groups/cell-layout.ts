@@ -117,6 +117,28 @@ export class CellLayout {
     });
   }
 
+  /** Weights that were typed in a modal, where the box of their column says that they are estimates. */
+  markEstimates(
+    group: BatchGroup,
+    before: BatchGroup | undefined,
+    optionsOf: (qvIndex: number) => WriteCellsOptions,
+  ): void {
+    const weighedBatchesOf = (species: BatchGroup | undefined, value: QualitativeValue) => {
+      const part = species && findPart(species, this.qvPmfm, value);
+      return [part, part && BatchUtils.getSamplingChild(part)];
+    };
+    this.values.forEach((value, qvIndex) => {
+      if (!optionsOf(qvIndex).typedEstimated) return;
+      const former = weighedBatchesOf(before, value);
+      weighedBatchesOf(group, value).forEach((batch, index) => {
+        const weight = batch && this.weights.get(batch.measurementValues);
+        const stored = this.weights.get(former[index]?.measurementValues ?? {});
+        if (!weight || weight.computed || weight.value === stored?.value) return;
+        this.weights.set(batch!.measurementValues, { ...weight, estimated: true });
+      });
+    });
+  }
+
   /** There are weights for this value, and nobody has measured one of them. */
   hasOnlyEstimates(groups: readonly BatchGroup[], qvIndex: number): boolean {
     const weights = groups
