@@ -99,6 +99,34 @@ describe('The table of individuals', () => {
     },
   );
 
+  it.each([
+    ['of the same species', COD, [4, 6]],
+    ['of another one', LOBSTER, [4, 5, 6]],
+  ])(
+    'loses the fish of a deleted species though a row %s is half typed',
+    async (_, parentGroup, left) => {
+      const ofLobster = {
+        parentGroup: LOBSTER,
+        measurementValues: { ...LANDED, [LENGTH]: '30', [CARAPACE]: '9' },
+      };
+      await open([
+        individual(3, { measurementValues: { ...LANDED, [LENGTH]: '30' } }),
+        individual(4, ofLobster),
+        individual(5, { ...ofLobster, parentGroup }),
+        individual(6, ofLobster),
+      ]);
+      table.clickRow(undefined, table.dataSource!.rows[2]);
+      const length = table.editedRow!.validator!.get(['measurementValues', String(LENGTH)])!;
+      length.setValue(null);
+      await table.deleteIndividualsOf([COD]);
+      expect(table.dataSource!.rows.map(({ currentData }) => currentData.rankOrder)).toEqual(left);
+      expect(table.invalid).toBe(parentGroup === LOBSTER);
+      length.setValue(31);
+      await table.save();
+      expect(table.value!.map(({ rankOrder }) => rankOrder)).toEqual(left);
+    },
+  );
+
   it('does not save before a half typed entry is completed or erased', async () => {
     await open([]);
     table.toggleForm();

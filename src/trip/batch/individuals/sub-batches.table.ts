@@ -235,6 +235,19 @@ export class SubBatchesTable
     this.markForCheck();
   }
 
+  /** A row of another species stays open, however far it is typed. */
+  async deleteIndividualsOf(groups: readonly BatchGroup[]): Promise<void> {
+    const rows = this.dataSource!.rows.filter((row) => {
+      const parent = this.parentOf(row)?.label ? this.parentOf(row) : row.originalData?.parentGroup;
+      return groups.some((group) => Batch.equals(group, parent));
+    });
+    if (!rows.length) return;
+    if (this.editedRow && rows.includes(this.editedRow)) this.editedRow = undefined;
+    await this.dataSource!.deleteAll(rows);
+    this.updateRowCount();
+    this.markAsDirty();
+  }
+
   /** Without those that are measured on other species only. */
   override getShowColumn(column: string): boolean {
     if (!super.getShowColumn(column)) return false;

@@ -56,6 +56,7 @@ describe.each(['desk', 'phone'])('The tables of a catch, on a %s', (device) => {
     ...table(),
     value: [] as SubBatch[],
     submitEntry: vi.fn(async () => true),
+    deleteIndividualsOf: vi.fn(async () => void (individuals.value = [])),
     setAvailableParents: vi.fn(async () => undefined),
   };
   let tables: CatchTables;

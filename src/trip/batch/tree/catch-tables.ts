@@ -116,11 +116,13 @@ export class CatchTables {
   }
 
   async removeIndividualsOf(groups: readonly BatchGroup[]): Promise<void> {
-    const all = await this.getSubBatches();
+    const { individuals } = this.getTables();
+    if (individuals) return individuals.deleteIndividualsOf(groups);
+    const all = this.subBatchesService.value ?? [];
     const remaining = all.filter(
       ({ parentGroup }) => !groups.some((group) => Batch.equals(group, parentGroup)),
     );
-    if (remaining.length < all.length) await this.replaceSubBatches(remaining);
+    if (remaining.length < all.length) await this.subBatchesService.saveAll(remaining);
   }
 
   private async save<T>(table: TreeTable<T>): Promise<void> {

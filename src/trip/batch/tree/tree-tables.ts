@@ -76,6 +76,8 @@ export interface IndividualsTable extends TreeTable<SubBatch> {
   qvPmfm?: DenormalizedPmfmStrategy;
   /** Links the rows to these species in place: none is loaded again, and none removed. */
   setAvailableParents(parents: BatchGroup[]): Promise<void>;
+  /** Also those that are half typed. */
+  deleteIndividualsOf(groups: readonly BatchGroup[]): Promise<void>;
   /** Adds what stands in the entry form, if a measure was typed there. False when that is invalid. */
   submitEntry(): Promise<boolean>;
 }
