@@ -43,3 +43,25 @@ test('a supervisor adds a line to a sampling plan', async ({ page, peer, control
   await page.getByRole('tab', { name: 'Strategies' }).click();
   await expect(page.getByRole('row').filter({ hasText: '2026-BIO-0004' })).toBeVisible();
 });
+
+test('the number of a new code is what was typed, however its field was reached', async ({
+  page,
+  peer,
+}) => {
+  await login(page, peer.accounts[1], peer.password);
+  await page.goto('/referential/programs/2/strategy/sampling/new');
+  const code = page.getByLabel('Code');
+  await expect(code).toHaveValue(/BIO-0001$/);
+  const year = (await code.inputValue()).slice(0, 4);
+  for (const number of ['0007', '0120', '0009']) {
+    for (const reach of [() => code.click(), () => page.keyboard.press('Shift+Tab')]) {
+      await page.getByRole('combobox', { name: 'Analytic reference' }).focus();
+      await reach();
+      await expect
+        .poll(() => code.evaluate((field: HTMLInputElement) => field.selectionStart))
+        .toBe(9);
+      await page.keyboard.type(number);
+      await expect(code).toHaveValue(`${year}-BIO-${number}`);
+    }
+  }
+});
