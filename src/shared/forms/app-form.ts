@@ -141,8 +141,9 @@ export abstract class AppForm<T, S = Event | undefined> implements ChildForm, On
   }
 
   disable(options?: FormUpdateOptions): void {
-    this.group?.disable(options);
+    // First: what follows the values would open again what depends on them.
     this.setEnabled(false, options);
+    this.group?.disable(options);
   }
 
   markAsPristine(options?: FormUpdateOptions): void {

@@ -79,11 +79,12 @@ describe('The form of a sampling strategy', () => {
     await settle();
   }
 
-  /** The row to fill, in the table of lengths. */
-  async function emptyRow(): Promise<FormGroup> {
+  /** The first row of the table of weights (0) or lengths (1). */
+  async function openRow(index: number): Promise<FormGroup> {
     const tables = fixture.debugElement.queryAll(By.directive(PmfmStrategiesTable));
-    const table: PmfmStrategiesTable = tables[1].componentInstance;
-    await vi.waitFor(() => expect(table.editedRow).toBeDefined());
+    const table: PmfmStrategiesTable = tables[index].componentInstance;
+    await vi.waitFor(() => expect(table.dataSource!.rows).toHaveLength(1));
+    if (!table.editedRow) table.onEditRow(undefined, table.dataSource!.rows[0]);
     await settle();
     return table.editedRow!.validator!;
   }
@@ -170,7 +171,11 @@ describe('The form of a sampling strategy', () => {
     let answer!: (isUsed: boolean) => void;
     hasEffort.mockReturnValue(new Promise<boolean>((resolve) => (answer = resolve)));
     await show(stored);
+    // Of which other fields depend.
+    form.controls.sex.setValue(true);
+    form.controls.age.setValue(true);
     form.disable();
+    expect(form.form.disabled).toBe(true);
     answer(false);
     await settle();
     expect(form.form.disabled).toBe(true);
@@ -249,15 +254,29 @@ describe('The form of a sampling strategy', () => {
     age.setValue(false);
     expect(form.form.errors).toEqual({ minLength: { minLength: 2 } });
 
-    const { pmfm } = (await emptyRow()).controls;
+    const { pmfm } = (await openRow(1)).controls;
     pmfm.markAsDirty();
-    pmfm.setValue('tot');
-    expect(pmfms.invalid).toBe(true);
     pmfm.setValue(Pmfm.fromObject(length));
     expect(form.valid).toBe(true);
     expect(form.getValue().pmfms?.[0]).toMatchObject({
       pmfm: { id: 1 },
       acquisitionLevel: 'SAMPLE',
     });
+  });
+
+  it('refuses a text without a choice among what is measured, and says so', async () => {
+    await show(stored);
+    const { pmfms } = form.controls;
+    const weights = await openRow(0);
+    for (const [index, row] of [weights, await openRow(1)].entries()) {
+      const { pmfm } = row.controls;
+      pmfm.markAsDirty();
+      pmfm.setValue('tot');
+      expect(pmfms.at(index).errors).toEqual({ pmfm: true });
+      form.markAsTouched();
+      expect(pmfm.touched).toBe(true);
+      pmfm.setValue(Pmfm.fromObject(length));
+      expect(pmfms.at(index).valid).toBe(true);
+    }
   });
 });
