@@ -6,12 +6,19 @@ import {
   inject,
   input,
   DestroyRef,
+  Injector,
   OnInit,
   signal,
   ViewChild,
 } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
-import { ControlValueAccessor, ValidationErrors, Validator } from '@angular/forms';
+import {
+  ControlValueAccessor,
+  NgControl,
+  TouchedChangeEvent,
+  ValidationErrors,
+  Validator,
+} from '@angular/forms';
 import { filter, map, merge, switchMap } from 'rxjs';
 import { isNilOrBlank } from '@core/functions';
 import { PmfmStrategy } from '@referential/model/pmfm-strategy';
@@ -63,10 +70,12 @@ export class SamplePmfmsField implements ControlValueAccessor, OnInit, Validator
   protected readonly disabled = signal(true);
   private onTouched: () => void = () => undefined;
   private onChange: (entries: PmfmStrategy[]) => void = () => undefined;
+  private onValidatorChange: () => void = () => undefined;
   /** As the control has them. */
   private entries: PmfmStrategy[] = [];
   private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly destroyRef = inject(DestroyRef);
+  private readonly injector = inject(Injector);
 
   ngOnInit(): void {
     const { onStartEditingRow, onConfirmEditCreateRow, onCancelOrDeleteRow } = this.table;
@@ -82,6 +91,13 @@ export class SamplePmfmsField implements ControlValueAccessor, OnInit, Validator
     this.table.loadingSubject
       .pipe(takeUntilDestroyed(this.destroyRef))
       .subscribe(() => this.openEmptyRow());
+    // Not injected at construction: it needs this field first, as its accessor.
+    this.injector
+      .get(NgControl, null, { self: true })!
+      .control!.events.pipe(takeUntilDestroyed(this.destroyRef))
+      .subscribe((event) => {
+        if (event instanceof TouchedChangeEvent && event.touched) this.showErrors();
+      });
   }
 
   /** Without entries there is a row to fill. */
@@ -97,6 +113,10 @@ export class SamplePmfmsField implements ControlValueAccessor, OnInit, Validator
 
   registerOnTouched(onTouched: () => void): void {
     this.onTouched = onTouched;
+  }
+
+  registerOnValidatorChange(onValidatorChange: () => void): void {
+    this.onValidatorChange = onValidatorChange;
   }
 
   setDisabledState(disabled: boolean): void {
@@ -125,9 +145,18 @@ export class SamplePmfmsField implements ControlValueAccessor, OnInit, Validator
     if (!isSameValue(entries, this.entries)) {
       this.entries = entries;
       this.onChange(entries);
+    } else {
+      // A text without a choice is no entry, and an error.
+      this.onValidatorChange();
     }
     if (rows.length) this.openEmptyRow();
     else this.writeValue([]);
+  }
+
+  private showErrors(): void {
+    const { editedRow } = this.table;
+    if (editedRow && !isLeftEmpty(editedRow)) editedRow.validator!.markAllAsTouched();
+    this.table.markForCheck();
   }
 
   /** Closed, it would look like nothing. */
