@@ -52,6 +52,24 @@ it('shows no choice for an open question until the user reaches it', async () =>
   expect(find('mat-radio-button')).toHaveLength(0);
 });
 
+it('tells a box that nobody has ticked from a "no"', async () => {
+  host.style.set('checkbox');
+  await fixture.whenStable();
+  find('input')[0].dispatchEvent(new FocusEvent('focus'));
+  const states: unknown[] = [];
+  for (let clicks = 0; clicks < 3; clicks++) {
+    await fixture.whenStable();
+    const box = find('input[type=checkbox]')[0] as HTMLInputElement;
+    states.push([host.control.value, box.indeterminate, box.checked]);
+    box.click();
+  }
+  expect(states).toEqual([
+    [null, true, false],
+    [true, false, true],
+    [false, false, false],
+  ]);
+});
+
 it('takes the press of a button as an edit, and tells of it once', async () => {
   host.style.set('button');
   await fixture.whenStable();
