@@ -34,7 +34,7 @@ export const TIME_PICKER_SIZE = '--width: 280px; --height: 268px; --border-radiu
     <ion-datetime
       #clock
       presentation="time"
-      hourCycle="h23"
+      hour-cycle="h23"
       size="cover"
       [locale]="locale"
       [value]="time"

@@ -23,7 +23,7 @@ const FOCUS_DELAY = 300;
     <ion-searchbar
       #searchbar
       animated="true"
-      showCancelButton="always"
+      show-cancel-button="always"
       [placeholder]="'COMMON.BTN_SEARCH' | translate"
       [cancelButtonText]="'COMMON.BTN_CANCEL' | translate"
       (ionInput)="searched.emit($event)"
