@@ -143,6 +143,9 @@ test('a phone picks the day, then the time', async ({ page }) => {
   await page.getByRole('gridcell', { name: '15' }).click();
   await expect(input(phone)).toHaveValue(/^15/);
   await phone.getByText('Time', { exact: true }).click();
+  // From 00 to 23, also in English.
+  const hours = page.locator('ion-datetime ion-picker-column').first();
+  await expect(hours.locator('ion-picker-column-option')).toHaveCount(24);
   await page.getByRole('button', { name: 'Cancel' }).click();
   await expectValue(phone, null);
   await phone.getByText('Time', { exact: true }).click();
@@ -150,3 +153,26 @@ test('a phone picks the day, then the time', async ({ page }) => {
   await expect(input(phone, 1)).toHaveValue('00:00');
   await expect(phone.locator('ion-card-subtitle')).toHaveText(/T/);
 });
+
+for (const browser of ['a browser', 'a browser that tells no end of scrolling']) {
+  test(`arrow keys change the value of slides, and not their picture alone, in ${browser}`, async ({
+    page,
+  }) => {
+    if (browser !== 'a browser') {
+      await page.addInitScript(() => {
+        delete (HTMLElement.prototype as Partial<HTMLElement>).onscrollend;
+        window.addEventListener('scrollend', (event) => event.stopImmediatePropagation(), true);
+      });
+    }
+    await page.goto('/testing/shared/swipe');
+    const slides = card(page, 'Date').locator('.slides');
+    const chosen = slides.locator(':scope > :not([aria-hidden])');
+    await expect(chosen).not.toBeEmpty();
+    const today = (await chosen.textContent())!;
+    await slides.click();
+    await page.keyboard.press('ArrowRight');
+    await expect(chosen).not.toHaveText(today);
+    await page.keyboard.press('ArrowLeft');
+    await expect(chosen).toHaveText(today);
+  });
+}

@@ -16,12 +16,15 @@ import { MatFormFieldModule } from '@angular/material/form-field';
 import { MatIconModule } from '@angular/material/icon';
 import { MatInputModule } from '@angular/material/input';
 import { TranslatePipe } from '@ngx-translate/core';
-import { isObservable, Observable, Subscription } from 'rxjs';
+import { debounceTime, fromEvent, isObservable, Observable, Subscription } from 'rxjs';
 import { isNil, isNotNil, joinPropertiesPath } from '@core/functions';
 import { CompareFn, DisplayFn } from '@core/form/autocomplete-field-config';
 import { fieldAccessor, FieldBase } from './field.base';
 
 type Items = readonly unknown[] | null | undefined;
+
+/** So long do the slides stand still once a swipe has ended. */
+const SCROLL_END_DELAY_MS = 150;
 
 /** Picks one item of a short list by swiping from one to the next. Without a value there is an empty input instead. */
 @Component({
@@ -66,6 +69,10 @@ export class MatSwipeField extends FieldBase<unknown> {
       const observer = new ResizeObserver(() => this.scrollToSlide('instant'));
       observer.observe(slides);
       this.destroyed.add(() => observer.disconnect());
+      if ('onscrollend' in slides) return;
+      // Browsers that don't tell of it by themselves.
+      const ended$ = fromEvent(slides, 'scroll').pipe(debounceTime(SCROLL_END_DELAY_MS));
+      this.destroyed.add(ended$.subscribe(() => this.onScrollEnd()));
     });
   }
 
