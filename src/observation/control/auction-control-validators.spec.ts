@@ -46,7 +46,12 @@ describe('A checkpoint', () => {
     ['cuts percentages', { [WEIGHT]: 3, [SMALL_WEIGHT]: 1 }, { [SMALL_PCT]: 33.33 }],
     ['counts parasites', { [COUNT]: 3, [PARASITIZED]: 2 }, { [PARASITIZED_PCT]: 66.66 }],
     ['knows no share of nothing', { [COUNT]: 0, [DIRTY]: null }, { [DIRTY_PCT]: null }],
-    ['has nothing small', { [WEIGHT]: 10, [SMALL_WEIGHT]: null }, { [SMALL_PCT]: 0 }],
+    ['has nothing small', { [WEIGHT]: 10, [SMALL_WEIGHT]: 0 }, { [SMALL_PCT]: 0 }],
+    [
+      'tells nothing of what nobody has counted',
+      { [WEIGHT]: 10, [SMALL_WEIGHT]: null, [COUNT]: 10, [PARASITIZED]: null },
+      { [SMALL_PCT]: null, [PARASITIZED_PCT]: null },
+    ],
     ['divides no kilos by a count', { [COUNT]: 4, [SMALL_WEIGHT]: 2 }, { [SMALL_PCT]: null }],
     [
       'takes the count where nothing small was weighed',
@@ -74,6 +79,17 @@ describe('A checkpoint', () => {
     controls[DIRTY].setValue(1);
     expect([controls[DIRTY].errors, form.valid]).toEqual([null, true]);
     expect(values()).toMatchObject({ [SMALL_PCT]: 50, [DIRTY_PCT]: 10 });
+  });
+
+  it('keeps a percentage whose counts are not stored, until one of them is changed', () => {
+    const { controls, values } = open({ [COUNT]: 10, [DIRTY]: null, [DIRTY_PCT]: 30 });
+    expect(values()).toMatchObject({ [DIRTY_PCT]: 30 });
+    const typed = [1, null].map((count) => {
+      controls[DIRTY].markAsDirty();
+      controls[DIRTY].setValue(count);
+      return values()[DIRTY_PCT];
+    });
+    expect(typed).toEqual([10, null]);
   });
 
   it.each([

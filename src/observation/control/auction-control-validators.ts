@@ -58,13 +58,18 @@ export class AuctionControlValidators {
     options?: CheckpointRuleOptions,
   ): ValidationErrors | null {
     const measured = measuredFormOf(form);
-    const weight = readQuantity(measured, findTotalWeight(pmfms));
-    const count = readQuantity(measured, SAMPLE_INDIV_COUNT);
-    const shareOf = (id: number) => percentageOf(readQuantity(measured, id), count);
+    const weightId = findTotalWeight(pmfms);
+    const weight = readWhole(measured, weightId);
+    const count = readWhole(measured, SAMPLE_INDIV_COUNT);
 
-    writePercentage(measured, OUT_OF_SIZE_PCT, computeOutOfSize(measured, weight, count));
-    writePercentage(measured, PARASITIZED_INDIV_PCT, shareOf(PARASITIZED_INDIV_COUNT));
-    writePercentage(measured, DIRTY_INDIV_PCT, shareOf(DIRTY_INDIV_COUNT));
+    writePercentage(measured, OUT_OF_SIZE_PCT, [
+      [OUT_OF_SIZE_WEIGHT, weightId],
+      [OUT_OF_SIZE_INDIV_COUNT, SAMPLE_INDIV_COUNT],
+    ]);
+    writePercentage(measured, PARASITIZED_INDIV_PCT, [
+      [PARASITIZED_INDIV_COUNT, SAMPLE_INDIV_COUNT],
+    ]);
+    writePercentage(measured, DIRTY_INDIV_PCT, [[DIRTY_INDIV_COUNT, SAMPLE_INDIV_COUNT]]);
     const excesses = [
       limit(measured, OUT_OF_SIZE_WEIGHT, weight),
       limit(measured, OUT_OF_SIZE_INDIV_COUNT, count),
@@ -104,22 +109,16 @@ function findTotalWeight(pmfms: Pmfms): number | undefined {
   return pmfms.find(({ id, label }) => id !== OUT_OF_SIZE_WEIGHT && label?.endsWith('_WEIGHT'))?.id;
 }
 
-/** Nothing when it isn't measured here; an empty field is 0. */
-function readQuantity(measured: FormGroup, id: number | undefined): number | undefined {
-  const control = measured.get(String(id));
-  return control ? Number(control.value) || 0 : undefined;
+/** Nothing when nobody has measured it. */
+function readPart(measured: FormGroup, id: number): number | undefined {
+  const value = measured.get(String(id))?.value;
+  return isNilOrBlank(value) ? undefined : Number(value) || 0;
 }
 
-/** By weight, unless only the individuals were counted. */
-function computeOutOfSize(
-  measured: FormGroup,
-  weight: number | undefined,
-  count: number | undefined,
-): number | undefined {
-  const byWeight = percentageOf(readQuantity(measured, OUT_OF_SIZE_WEIGHT), weight);
-  const byCount = percentageOf(readQuantity(measured, OUT_OF_SIZE_INDIV_COUNT), count);
-  const isWeighed = !isNilOrBlank(measured.get(String(OUT_OF_SIZE_WEIGHT))?.value);
-  return isWeighed ? (byWeight ?? byCount) : (byCount ?? byWeight);
+/** Nothing when it isn't measured here; of an empty field nothing can be a part. */
+function readWhole(measured: FormGroup, id: number | undefined): number | undefined {
+  const control = measured.get(String(id));
+  return control ? Number(control.value) || 0 : undefined;
 }
 
 /** With two decimals, not rounded: a lot must not exceed a limit by its rounding. */
@@ -128,7 +127,13 @@ function percentageOf(part: number | undefined, whole: number | undefined): numb
   return Math.trunc((10_000 * part) / whole) / 100;
 }
 
-function writePercentage(measured: FormGroup, id: number, percentage: number | undefined): void {
+/** By the first part that is known with its whole. Without any, a stored percentage stays until one of them is changed. */
+function writePercentage(measured: FormGroup, id: number, shares: [number, number?][]): void {
+  const percentage = shares
+    .map(([part, whole]) => percentageOf(readPart(measured, part), readWhole(measured, whole)))
+    .find(isNotNil);
+  const isChanged = shares.flat().some((source) => measured.get(String(source))?.dirty);
+  if (isNil(percentage) && !isChanged) return;
   measured.get(String(id))?.setValue(percentage ?? null, ALONE);
 }
 
@@ -140,7 +145,7 @@ function limit(
   const control = measured.get(String(id));
   // Its own rules alone, without what an earlier whole has said.
   control?.updateValueAndValidity(ALONE);
-  const actual = readQuantity(measured, id);
+  const actual = readPart(measured, id);
   if (!control || isNil(actual) || isNil(whole) || actual <= whole) return undefined;
   const excess = { actual, max: whole };
   control.setErrors({ ...control.errors, max: excess }, { emitEvent: false });

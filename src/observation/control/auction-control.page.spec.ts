@@ -2,10 +2,12 @@ import { ComponentFixture, TestBed } from '@angular/core/testing';
 import { Router } from '@angular/router';
 import { sleep } from '@core/functions';
 import { PmfmIds } from '@core/model/model-constants';
+import { UsageMode } from '@core/settings/local-settings';
 import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
 import { TaxonGroup } from '@referential/model/taxon';
 import { ProgramPmfmsOptions } from '@referential/services/program-ref.service';
 import { Landing } from '@trip/model/landing';
+import { Sample } from '@trip/model/sample';
 import { PROGRAM, provideLandingPage } from '../landing/landing-page-fixture';
 import { AuctionControlPage } from './auction-control.page';
 
@@ -30,7 +32,7 @@ describe('The page of an auction control', () => {
   const loadTaxonGroups = vi.fn(async () => [HAKE, SOLE].map((group) => new TaxonGroup(group)));
   let fixture: ComponentFixture<AuctionControlPage>;
 
-  async function open(samples: object[]): Promise<AuctionControlPage> {
+  async function open(samples: object[], usageMode?: UsageMode): Promise<AuctionControlPage> {
     const record = {
       id: 7,
       observedLocationId: 12,
@@ -45,6 +47,7 @@ describe('The page of an auction control', () => {
       providers: provideLandingPage({
         record,
         save,
+        usageMode,
         programs: { loadTaxonGroups, loadProgramPmfms },
       }),
     });
@@ -106,6 +109,16 @@ describe('The page of an auction control', () => {
       ...counted,
       [PmfmIds.DIRTY_INDIV_PCT]: '50',
     });
+  });
+
+  it('gives new checkpoints the present time in the field, also after a save was refused', async () => {
+    const page = await open(checkpoints(HAKE), 'FIELD');
+    save.mockRejectedValueOnce(new Error('Not now'));
+    page.form.controls['comments'].markAsDirty();
+    expect(await page.save()).toBe(false);
+    const checkpoint = new Sample();
+    await page.samplesTable.onNewEntity(checkpoint);
+    expect(checkpoint.sampleDate!.isSame(undefined, 'hour')).toBe(true);
   });
 
   it('leaves checkpoints of several species as they are, until one is chosen', async () => {

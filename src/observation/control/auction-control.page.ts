@@ -185,7 +185,6 @@ export class AuctionControlPage extends LandingPage {
   protected override async setValue(landing: Landing): Promise<void> {
     this.landingForm.forceOptional = this.isOnFieldMode;
     await super.setValue(landing);
-    if (this.isOnFieldMode) this.samplesTable.defaultSampleDate = undefined;
     if (landing.samples?.length) this.showSamplesTable = true;
     this.taxonGroupControl.reset(null, { emitEvent: false });
     this.showSpecies(this.speciesControl?.value);
@@ -234,6 +233,12 @@ export class AuctionControlPage extends LandingPage {
     const isInvalid = [landingForm, samplesTable, taxonGroupControl].some(({ invalid }) => invalid);
     if (!isInvalid) return -1;
     return this.oneTabMode ? tabs.general : tabs.samples;
+  }
+
+  /** In the field, each checkpoint has the time at which it is added. */
+  protected override followDate(value: unknown): void {
+    super.followDate(value);
+    if (this.isOnFieldMode) this.samplesTable.defaultSampleDate = undefined;
   }
 
   private watchTaxonGroups(): Observable<TaxonGroup[]> {

@@ -407,7 +407,7 @@ export class LandingPage extends AppRootDataEditor<Landing> implements OnInit, O
     this.landingForm.canEditStrategy = !hasSamples || !this.landingForm.$strategyLabel.value;
   }
 
-  private followDate(value: unknown): void {
+  protected followDate(value: unknown): void {
     const date = fromDateISOString(value as string);
     if (!date) return;
     this.samplesTable.defaultSampleDate = date;
