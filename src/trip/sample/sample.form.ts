@@ -50,6 +50,7 @@ export class SampleForm
   @Input({ transform: booleanAttribute }) showSampleDate = true;
   @Input({ transform: booleanAttribute }) showTaxonGroup = true;
   @Input({ transform: booleanAttribute }) showTaxonName = true;
+  @Input({ transform: booleanAttribute }) canEditTaxonName = true;
   @Input({ transform: booleanAttribute }) showComment = true;
   @Input({ transform: booleanAttribute }) showError = true;
   /** Of each qualitative value on a phone; the others wait behind a toggle. */

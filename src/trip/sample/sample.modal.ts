@@ -75,6 +75,7 @@ export class SampleModal implements OnInit {
   @Input() showDateTime = true;
   @Input() showTaxonGroup = true;
   @Input() showTaxonName = true;
+  @Input() canEditTaxonName = true;
   @Input() maxVisibleButtons?: number;
   @Input() enableBurstMode?: boolean;
   @Input() value?: Sample;
@@ -220,6 +221,12 @@ export class SampleModal implements OnInit {
     await this.content().scrollToTop();
   }
 
+  /** Above the fields. */
+  setError(error: string | null): void {
+    this.sampleForm().error = error;
+    this.markForCheck();
+  }
+
   markForCheck(): void {
     this.cd.markForCheck();
   }
@@ -248,8 +255,7 @@ export class SampleModal implements OnInit {
   }
 
   private showError(error: string): void {
-    this.sampleForm().error = error;
-    this.markForCheck();
+    this.setError(error);
     void this.scrollToTop();
   }
 

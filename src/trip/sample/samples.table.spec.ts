@@ -137,6 +137,29 @@ describe('The table of samples', () => {
     },
   );
 
+  it('points out the label of another sample before the row is closed, and lets the user keep it', async () => {
+    const samples = ['BAG 1', 'BAG 2'].map((label, index) =>
+      Sample.fromObject({
+        rankOrder: index + 1,
+        label,
+        sampleDate: NOON,
+        taxonName: SOLE,
+      } as never),
+    );
+    await open({ showLabelColumn: true }, samples);
+    fixture.componentRef.setInput('otherSamples', [Sample.fromObject({ label: 'BAG 3' } as never)]);
+    const [row] = rows();
+    table.clickRow(undefined, row);
+    await fixture.whenStable();
+    const errors = ['bag 2', 'BAG 4', 'BAG 1', 'BAG 3'].map((label) => {
+      row.validator!.controls['label'].setValue(label);
+      return table.error;
+    });
+    const used = 'TRIP.SAMPLE.ERROR.USED_NAME';
+    expect(errors).toEqual([used, null, null, used]);
+    expect([table.confirmEditCreate(), table.error]).toEqual([true, null]);
+  });
+
   it('tells which hidden field refuses a row, until its default comes', async () => {
     await open({ showDateTimeColumn: false, usageMode: 'DESK', defaultTaxonName: SOLE }, []);
     table.addRow();

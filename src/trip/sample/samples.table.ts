@@ -17,8 +17,15 @@ import { MatInputModule } from '@angular/material/input';
 import { Platform } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import dayjs, { Dayjs } from 'dayjs';
+import { Subscription } from 'rxjs';
 import { openModal } from '@app/open-modal';
-import { isNil, isNotEmptyArray, selectOnClick, toDateISOString } from '@core/functions';
+import {
+  escapeHtmlParameters,
+  isNil,
+  isNotEmptyArray,
+  selectOnClick,
+  toDateISOString,
+} from '@core/functions';
 import { AcquisitionLevelCodes } from '@core/model/model-constants';
 import { DateFormatPipe } from '@core/pipes/date.pipes';
 import { ReferentialToStringPipe } from '@core/pipes/referential-to-string.pipe';
@@ -43,6 +50,7 @@ import { ConfirmOnEnterDirective } from './confirm-on-enter.directive';
 import { SampleValuePipe } from './sample-value.pipe';
 import type { SampleModal } from './sample.modal';
 import { SampledTaxaContext, sampledTaxaFields } from './sampled-taxa-fields';
+import { followUsedNames } from './used-names';
 
 export const SAMPLE_TABLE_DEFAULT_I18N_PREFIX = 'TRIP.SAMPLE.TABLE.';
 
@@ -93,6 +101,8 @@ export class SamplesTable
   @Input({ transform: booleanAttribute }) showFabButton = false;
   /** More inputs for the modal. */
   @Input() modalOptions?: Partial<SampleModal>;
+  /** Of the page around: what stands on their labels and tags is taken, too. */
+  @Input() otherSamples: readonly Sample[] = [];
 
   @Output() readonly onPrepareRowForm = new EventEmitter<PreparedSampleForm>();
 
@@ -101,6 +111,9 @@ export class SamplesTable
   private readonly fieldErrors = new FieldErrorList();
   private defaults: Defaults = {};
   private isModalOpen = false;
+  /** The one that is edited in the modal, unless that is new. */
+  private openedRow?: TableElement<Sample>;
+  private usedNames?: Subscription;
   /** Of the sample in the modal, as soon as its fields are drawn. */
   private modalForm?: FormGroup;
 
@@ -189,9 +202,14 @@ export class SamplesTable
     });
     this.registerSubscription(
       this.onStartEditingRow.subscribe(({ validator }) => {
-        if (validator) this.prepareForm(validator);
+        if (validator) this.prepareForm(validator, (error) => this.setError(error));
       }),
     );
+  }
+
+  override ngOnDestroy(): void {
+    super.ngOnDestroy();
+    this.usedNames?.unsubscribe();
   }
 
   override async onNewEntity(sample: Sample): Promise<void> {
@@ -213,6 +231,15 @@ export class SamplesTable
     if (isRefused) this.setError(this.fieldErrors.toMarkup(errors, this.i18nColumnPrefix));
     else if (isConfirmed && form) this.resetError();
     return isConfirmed;
+  }
+
+  /** An undo deletes nothing, and needs no question. */
+  override cancelOrDelete(
+    event: Event | undefined,
+    row: TableElement<Sample>,
+    confirmed = row.editing,
+  ): Promise<void> {
+    return super.cancelOrDelete(event, row, confirmed);
   }
 
   override async openNewRowDetail(event?: Event): Promise<boolean> {
@@ -242,11 +269,11 @@ export class SamplesTable
       showDateTime: this.showDateTimeColumn,
       showTaxonGroup: this.showTaxonGroupColumn,
       showTaxonName: this.showTaxonNameColumn,
-      onReady: ({ form, isNew }) => {
-        this.modalForm = form;
-        this.prepareForm(form);
+      onReady: (modal) => {
+        this.modalForm = modal.form;
+        this.prepareForm(modal.form, (error) => modal.setError(error));
         // They may have come since the sample was made.
-        if (isNew) this.fillForm(form);
+        if (modal.isNew) this.fillForm(modal.form);
       },
       ...props,
       ...this.modalOptions,
@@ -287,14 +314,14 @@ export class SamplesTable
    * The first sample that leaves the modal goes into the row that was opened, if any; all others are added. So it is for
    * those of the burst mode, and for the one that closes the modal.
    */
-  private async editInModal(openedRow?: TableElement<Sample>): Promise<void> {
+  private async editInModal(row?: TableElement<Sample>): Promise<void> {
     if (this.isModalOpen) return;
     this.isModalOpen = true;
-    let row = openedRow;
+    this.openedRow = row;
     const store = async (sample: Sample) => {
-      if (row) await this.updateEntityToTable(sample, row);
+      if (this.openedRow) await this.updateEntityToTable(sample, this.openedRow);
       else await this.addEntityToTable(sample);
-      row = undefined;
+      this.openedRow = undefined;
     };
     try {
       const value = row ? this.toEntity(row, true) : await this.createSample();
@@ -307,12 +334,13 @@ export class SamplesTable
           await store(saved);
           return this.createSample();
         },
-        onDelete: async () => !row || this.deleteRow(row),
+        onDelete: async () => !this.openedRow || this.deleteRow(this.openedRow),
       });
     } catch (error) {
       this.setError(error);
     } finally {
       this.isModalOpen = false;
+      this.openedRow = undefined;
     }
   }
 
@@ -329,8 +357,24 @@ export class SamplesTable
     return !this.dataSource!.rows.includes(row);
   }
 
-  private prepareForm(form: FormGroup): void {
+  private prepareForm(form: FormGroup, showError: (error: string | null) => void): void {
     this.onPrepareRowForm.emit({ form, pmfms: this.measurementsDataService.$pmfms.value });
+    this.usedNames?.unsubscribe();
+    this.usedNames = followUsedNames(form, () => this.listOthers(form)).subscribe((name) =>
+      showError(
+        name
+          ? this.translate.instant('TRIP.SAMPLE.ERROR.USED_NAME', escapeHtmlParameters({ name }))
+          : null,
+      ),
+    );
+  }
+
+  /** All samples but the one that is edited in a form. */
+  private listOthers(form: FormGroup): Partial<Sample>[] {
+    const rows = this.dataSource!.rows.filter(
+      (row) => row !== this.openedRow && row.validator !== form,
+    );
+    return [...rows.map(({ currentData }) => currentData), ...this.otherSamples];
   }
 
   private setDefault(change: Defaults): void {

@@ -151,6 +151,22 @@ describe('The records that follow samples', () => {
     ]);
   });
 
+  it('can be deleted in their row, where a phone has no column to select them', async () => {
+    const test = testOf(1, 'AB11');
+    await open([TAG], [test], [recordOf(1, test), recordOf(2, test)]);
+    table.clickRow(undefined, rows()[0]);
+    await settle();
+    // Also one that is wrong.
+    rows()[0].validator!.patchValue({ parent: null });
+    fixture.nativeElement
+      .querySelector('tr.editing button[aria-label="COMMON.BTN_DELETE"]')
+      .click();
+    await settle();
+    expect([rows().length, table.dirty]).toEqual([1, true]);
+    await table.save();
+    expect(savedTags()).toEqual([[2, 'AB11']]);
+  });
+
   it('ask how an individual died once it is dead, and forget it only when the user says that it lives', async () => {
     const test = testOf(1, 'AB11');
     const time = '2026-03-01T12:00:00.000Z';

@@ -23,7 +23,7 @@ import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-s
 import { PmfmValueUtils } from '@referential/model/pmfm-value-utils';
 import { MatAutocompleteField } from '@shared/fields/autocomplete.field';
 import { InMemoryEntitiesService } from '@shared/table/in-memory-entities.service';
-import { TableElement } from '@shared/table/table-element';
+import { NEW_ROW_ID, TableElement } from '@shared/table/table-element';
 import { TABLE_IMPORTS } from '@shared/table/table.imports';
 import { Sample } from '@trip/model/sample';
 import { SubSampleValidatorService } from '@trip/validators/sub-sample-validator.service';
@@ -60,6 +60,8 @@ export class SubSamplesTable extends InMemoryMeasurementsTable<Sample> implement
   /** Otherwise each record is labelled by its level and number. */
   @Input({ transform: booleanAttribute }) showLabelColumn = false;
   @Input() usageMode?: UsageMode;
+  /** Those of the parents that get no record by `autoFillTable`. */
+  @Input() endedParents: readonly Sample[] = [];
 
   /** The samples are known by their tags. */
   protected displayParentPmfm?: DenormalizedPmfmStrategy;
@@ -157,6 +159,16 @@ export class SubSamplesTable extends InMemoryMeasurementsTable<Sample> implement
     }
   }
 
+  protected isNew({ id }: TableElement<Sample>): boolean {
+    return id === NEW_ROW_ID;
+  }
+
+  protected async deleteRow(event: Event, row: TableElement<Sample>): Promise<void> {
+    event.stopPropagation();
+    if (row === this.editedRow) this.editedRow = undefined;
+    await this.deleteRows([row]);
+  }
+
   protected suggestParent(value: unknown) {
     const { displayParentPmfm, parents } = this;
     const order = displayParentPmfm ? tagPath() : 'taxonGroup.id';
@@ -199,7 +211,8 @@ export class SubSamplesTable extends InMemoryMeasurementsTable<Sample> implement
 
   private findUnusedParents(): Sample[] {
     const used = this.dataSource!.rows.map((row) => this.toEntity(row).parent);
-    return this.parents.filter((parent) => !used.some((other) => Sample.equals(other, parent)));
+    const others = [...used, ...this.endedParents];
+    return this.parents.filter((parent) => !others.some((other) => Sample.equals(other, parent)));
   }
 
   private findParent(sample: Pick<Sample, 'id' | 'label'>): Sample | undefined {
@@ -218,10 +231,10 @@ export class SubSamplesTable extends InMemoryMeasurementsTable<Sample> implement
       if (isGone && !row.editing) orphans.push(row);
       else if (isGone || current) control.setValue(current ?? null, { emitEvent: false });
     }
-    if (orphans.length) this.orphansDeleted = this.deleteOrphans(orphans);
+    if (orphans.length) this.orphansDeleted = this.deleteRows(orphans);
   }
 
-  private async deleteOrphans(rows: TableElement<Sample>[]): Promise<void> {
+  private async deleteRows(rows: TableElement<Sample>[]): Promise<void> {
     const deletion = this.dataSource!.deleteAll(rows);
     // At once: the page may give another list next, which has no changes.
     this.markAsDirty({ emitEvent: false });

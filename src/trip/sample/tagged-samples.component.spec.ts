@@ -1,7 +1,7 @@
 import { ComponentFixture, TestBed } from '@angular/core/testing';
 import { MatTabChangeEvent } from '@angular/material/tabs';
 import { provideRouter } from '@angular/router';
-import { ModalController } from '@ionic/angular';
+import { AlertController, ModalController } from '@ionic/angular';
 import { provideTranslateService } from '@ngx-translate/core';
 import { AccountService } from '@core/account/account.service';
 import { PmfmIds } from '@core/model/model-constants';
@@ -14,7 +14,14 @@ import { TaggedSamplesComponent } from './tagged-samples.component';
 
 const TAG = DenormalizedPmfmStrategy.fromObject({ id: PmfmIds.TAG_ID, type: 'string' });
 
+const { IS_DEAD, TAG_ID } = PmfmIds;
+
 let fixture: ComponentFixture<TaggedSamplesComponent>;
+const answers: string[] = [];
+const createAlert = vi.fn(async () => ({
+  present: () => undefined,
+  onDidDismiss: async () => ({ role: answers.shift() }),
+}));
 
 beforeEach(() => {
   TestBed.configureTestingModule({
@@ -22,6 +29,7 @@ beforeEach(() => {
       provideRouter([]),
       provideTranslateService(),
       { provide: ModalController, useValue: {} },
+      { provide: AlertController, useValue: { create: createAlert } },
       { provide: AccountService, useValue: {} },
       { provide: PlatformService, useValue: {} },
       {
@@ -71,4 +79,31 @@ it('offers a test at once to the tab that is opened next', async () => {
   expect(individualReleaseTable.availableParents).toMatchObject([
     { measurementValues: sample.measurementValues },
   ]);
+});
+
+it('releases no dead fish by itself, and asks before it deletes one with what became of it', async () => {
+  const { samplesTable, individualReleaseTable } = fixture.componentInstance;
+  const tests = [1, 2, 3].map((rankOrder) => {
+    const test = { label: `SURVIVAL_TEST#${rankOrder}`, rankOrder };
+    const tag = `AB1${rankOrder}`;
+    const died = { label: 'INDIVIDUAL_MONITORING#1', measurementValues: { [IS_DEAD]: 'true' } };
+    const isDead = String(rankOrder === 1);
+    return Sample.fromObject({
+      ...test,
+      measurementValues: { [TAG_ID]: tag, [IS_DEAD]: isDead },
+      children: rankOrder === 2 ? [died] : [],
+    } as never);
+  });
+  fixture.componentInstance.value = tests;
+  await vi.waitFor(() => expect(samplesTable.dataSource!.rows).toHaveLength(3));
+  await individualReleaseTable.autoFillTable();
+  const released = individualReleaseTable.dataSource!.rows.map(({ currentData }) => currentData);
+  expect(released.map(({ parent }) => parent!.rankOrder)).toEqual([3]);
+
+  const rows = [...samplesTable.dataSource!.rows];
+  answers.push('cancel', 'confirm');
+  const canDelete = [];
+  for (const row of [rows[0], rows[2], rows[2]])
+    canDelete.push(await samplesTable.canDeleteRows([row]));
+  expect([canDelete, createAlert.mock.calls.length]).toEqual([[true, false, true], 2]);
 });

@@ -9,12 +9,13 @@ import { MatTabChangeEvent, MatTabsModule } from '@angular/material/tabs';
 import { addIcons } from 'ionicons';
 import { exit, eye, timer } from 'ionicons/icons';
 import { debounceTime, filter, switchMap } from 'rxjs';
-import { firstFalsePromise, isNotNilOrBlank } from '@core/functions';
+import { firstFalsePromise, isNotNilOrBlank, toBoolean } from '@core/functions';
+import { Alerts } from '@core/messages/alerts';
 import { AcquisitionLevelCodes, PmfmIds } from '@core/model/model-constants';
 import { UsageMode } from '@core/settings/local-settings';
 import { AppTabEditor } from '@shared/editor/tab-editor';
 import { TabLabelComponent } from '@shared/editor/tab-label.component';
-import { NEW_ROW_ID } from '@shared/table/table-element';
+import { NEW_ROW_ID, TableElement } from '@shared/table/table-element';
 import { Sample } from '@trip/model/sample';
 import { IndividualMonitoringTable } from './individual-monitoring.table';
 import { SamplesTable } from './samples.table';
@@ -123,6 +124,11 @@ export class TaggedSamplesComponent extends AppTabEditor {
         )
         .subscribe(() => this.updateParents()),
     );
+    this.registerSubscription(
+      this.samplesTable.onBeforeDeleteRows.subscribe(({ detail }) =>
+        this.confirmDeletion(detail.rows).then(detail.success, detail.error),
+      ),
+    );
   }
 
   async load(): Promise<void> {}
@@ -168,12 +174,21 @@ export class TaggedSamplesComponent extends AppTabEditor {
   }
 
   private updateParents(): void {
-    const [tests, ...records] = this.sampleTables.map((table) =>
-      table
-        .dataSource!.rows.filter(({ id }) => id !== NEW_ROW_ID)
-        .map((row) => table.toEntity(row)),
-    );
+    const [tests, ...records] = this.sampleTables.map(readRows);
     this.offerParents(tests, records.flat());
+  }
+
+  /** What became of a fish goes with it. */
+  private async confirmDeletion(rows: TableElement<Sample>[]): Promise<boolean> {
+    const tests = rows.map((row) => this.samplesTable.toEntity(row));
+    const [, ...records] = this.sampleTables.map(readRows);
+    const count = records.flat().filter((record) => tests.some(isTestOf(record))).length;
+    const question = 'TRIP.SAMPLE.CONFIRM.DELETE_WITH_RECORDS';
+    const { alertCtrl, translate } = this;
+    return (
+      !count ||
+      !!(await Alerts.askConfirmation(question, alertCtrl, translate, undefined, { count }))
+    );
   }
 
   /** Tests with a tag. Those that have lost it keep their records. */
@@ -181,9 +196,27 @@ export class TaggedSamplesComponent extends AppTabEditor {
     const parents = tests.filter(
       (test) =>
         isNotNilOrBlank(test.measurementValues[PmfmIds.TAG_ID]) ||
-        records.some(({ parent }) => Sample.equals(parent, test)),
+        records.some((record) => isTestOf(record)(test)),
+    );
+    // Only those that live can be released.
+    this.individualReleaseTable.endedParents = parents.filter(
+      (test) => isDead(test) || records.some((record) => isDead(record) && isTestOf(record)(test)),
     );
     this.individualMonitoringTable.availableParents = parents;
     this.individualReleaseTable.availableParents = parents;
   }
+}
+
+function readRows(table: SamplesTable | SubSamplesTable): Sample[] {
+  return table
+    .dataSource!.rows.filter(({ id }) => id !== NEW_ROW_ID)
+    .map((row) => table.toEntity(row));
+}
+
+function isTestOf({ parent }: Sample): (test: Sample) => boolean {
+  return (test) => Sample.equals(parent, test);
+}
+
+function isDead({ measurementValues }: Sample): boolean {
+  return toBoolean(measurementValues[PmfmIds.IS_DEAD], false);
 }
