@@ -91,6 +91,7 @@ export function provideLandingPage(
     load: async () => Landing.fromObject(structuredClone(record) as EntitySource<Landing>),
     save,
     listenChanges: () => NEVER,
+    watchAllByObservedLocation: () => of({ data: [] }),
   };
   return [
     provideIonicAngular(),

@@ -1,6 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 import { Router } from '@angular/router';
-import { NEVER } from 'rxjs';
+import { NEVER, of } from 'rxjs';
 import { sleep } from '@core/functions';
 import { PmfmIds } from '@core/model/model-constants';
 import { Strategy } from '@referential/model/strategy';
@@ -8,18 +8,22 @@ import { PmfmService } from '@referential/services/pmfm.service';
 import { SamplingStrategyService } from '@referential/services/sampling-strategy.service';
 import { StrategyRefService } from '@referential/services/strategy-ref.service';
 import { Landing } from '@trip/model/landing';
+import { LandingService } from '@trip/services/landing.service';
 import { PROGRAM, provideLandingPage } from '../landing/landing-page-fixture';
 import { SamplingLandingPage } from './sampling-landing.page';
 
 const SOLE = { id: 7, label: 'SOL', name: 'Solea solea' };
 const COD = { id: 8, label: 'COD', name: 'Gadus morhua' };
 
-it('saves samples with the species of a strategy that has not come yet, but for those of another species', async () => {
-  const save = vi.fn(async (landing: Landing) => landing);
-  const strategy = { id: 1, label: 'A1', programId: 1, taxonNames: [{ taxonName: SOLE }] };
-  const loadStrategy = vi
-    .fn(async () => Strategy.fromObject(strategy as never))
-    .mockReturnValueOnce(new Promise(() => undefined));
+const STRATEGY = { id: 1, label: 'A1', programId: 1, taxonNames: [{ taxonName: SOLE }] };
+
+const save = vi.fn(async (landing: Landing) => landing);
+const loadStrategy = vi.fn(async () => Strategy.fromObject(STRATEGY as never));
+const loadEffort = vi.fn<() => Promise<object | undefined>>();
+
+beforeEach(() => loadEffort.mockResolvedValue({ expectedEffort: 3 }));
+
+async function open(samples: object[]): Promise<SamplingLandingPage> {
   TestBed.configureTestingModule({
     providers: [
       ...provideLandingPage({
@@ -31,10 +35,7 @@ it('saves samples with the species of a strategy that has not come yet, but for 
           location: { id: 14 },
           dateTime: '2026-05-04T07:00:00.000Z',
           measurementValues: { [PmfmIds.STRATEGY_LABEL]: 'A1' },
-          samples: [
-            { id: 1, rankOrder: 1 },
-            { id: 2, rankOrder: 2, taxonName: COD },
-          ],
+          samples,
         },
         properties: { 'brenthal.landing.strategy.enable': 'true' },
         save,
@@ -49,18 +50,46 @@ it('saves samples with the species of a strategy that has not come yet, but for 
       },
       {
         provide: SamplingStrategyService,
-        useValue: { loadStrategyEffortByDate: async () => ({ expectedEffort: 3 }) },
+        useValue: { loadStrategyEffortByDate: loadEffort },
       },
     ],
   });
   vi.spyOn(TestBed.inject(Router), 'navigate').mockResolvedValue(true);
+  const landings = [7, 8].map((id) => ({ id, samples: [{ label: `Sample of ${id}` }] }));
+  const watch = () => of({ data: landings.map((landing) => Landing.fromObject(landing as never)) });
+  Object.assign(TestBed.inject(LandingService), { watchAllByObservedLocation: watch });
   const fixture = TestBed.createComponent(SamplingLandingPage);
   fixture.detectChanges();
   await sleep(20);
   await fixture.whenStable();
-  const page = fixture.componentInstance;
+  return fixture.componentInstance;
+}
+
+it('saves samples with the species of a strategy that has not come yet, but for those of another species', async () => {
+  loadStrategy.mockReturnValueOnce(new Promise(() => undefined));
+  const page = await open([
+    { id: 1, rankOrder: 1 },
+    { id: 2, rankOrder: 2, taxonName: COD },
+  ]);
   page.form.controls['comments'].markAsDirty();
   expect(await page.save()).toBe(true);
   const samples = save.mock.lastCall![0].samples!;
   expect(samples.map(({ taxonName }) => taxonName?.id)).toEqual([SOLE.id, COD.id]);
+});
+
+it('names the species in the labels, which go on over all vessels of the visit', async () => {
+  const { samplesTable } = await open([]);
+  expect(samplesTable.otherSamples.map(({ label }) => label)).toEqual(['Sample of 8']);
+  expect(samplesTable.modalOptions).toMatchObject({ canEditTaxonName: false });
+});
+
+it.each([
+  ['refuses', 'without samples', [], false],
+  ['warns of', 'for samples that are there', [{ id: 1, rankOrder: 1 }], true],
+])('%s a strategy that plans nothing for the day, %s', async (_, __, samples, canCorrect) => {
+  loadEffort.mockResolvedValue(undefined);
+  const page = await open(samples);
+  page.form.controls['comments'].markAsDirty();
+  await vi.waitFor(() => expect(page.landingForm.strategyControl.touched).toBe(true));
+  expect([page.samplesTable.enabled, await page.save()]).toEqual([canCorrect, canCorrect]);
 });

@@ -6,17 +6,21 @@ import {
   combineLatest,
   debounceTime,
   defer,
+  distinctUntilChanged,
   map,
   Observable,
   of,
   startWith,
+  Subject,
   switchMap,
 } from 'rxjs';
+import { isNil } from '@core/functions';
 import { FormUpdateOptions } from '@core/form/child-form';
 import { ParameterLabelGroups } from '@core/model/model-constants';
 import { DataOptions } from '@data/editor/data-options.component';
 import { EntityQualityForm } from '@data/quality/entity-quality.form';
 import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
+import { Strategy } from '@referential/model/strategy';
 import { TaxonName } from '@referential/model/taxon';
 import { SamplingStrategyService } from '@referential/services/sampling-strategy.service';
 import { EditorFooter } from '@shared/editor/editor-footer.component';
@@ -28,6 +32,7 @@ import { SharedModule } from '@shared/shared.module';
 import { AddButtonComponent } from '@shared/toolbar/add-button.component';
 import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
 import { Landing } from '@trip/model/landing';
+import { LandingService } from '@trip/services/landing.service';
 import { LandingForm, labelOf } from '../landing/landing.form';
 import { LandingPage } from '../landing/landing.page';
 import { StrategySummaryCard } from '../landing/strategy-summary.card';
@@ -71,17 +76,21 @@ export class SamplingLandingPage extends LandingPage implements OnInit {
   readonly $pmfmGroups = new BehaviorSubject<PmfmIdsByGroup | null>(null);
 
   private readonly samplingStrategies = inject(SamplingStrategyService);
+  private readonly landings = inject(LandingService);
+  private readonly shownLanding$ = new Subject<Landing>();
   private planned: PlannedEffort = { effort: 'unknown' };
 
   constructor() {
     super({ pathIdAttribute: 'samplingId', autoOpenNextTab: false });
   }
 
-  get zeroEffortWarning(): boolean {
-    return this.planned.effort === 'zero';
-  }
+  /** Samples that are there stay with their strategy: both could never be corrected if they locked each other. */
   get noEffortError(): boolean {
-    return this.planned.effort === 'none';
+    return this.planned.effort === 'none' && this.landingForm.canEditStrategy;
+  }
+  protected get effortWarning(): string | undefined {
+    if (this.planned.effort === 'zero') return 'LANDING.ERROR.ZERO_STRATEGY_EFFORT_ERROR';
+    return this.planned.effort === 'none' ? 'LANDING.ERROR.NO_STRATEGY_EFFORT_ERROR' : undefined;
   }
 
   override ngOnInit(): void {
@@ -111,12 +120,30 @@ export class SamplingLandingPage extends LandingPage implements OnInit {
         )
         .subscribe((planned) => this.showEffort(planned)),
     );
+    // With its first sample or after its last one, the strategy can't be chosen any more, or again.
+    this.registerSubscription(
+      landingForm.strategyControl.statusChanges.subscribe(() => this.updateSamplesState()),
+    );
+    this.followOtherSamples();
     void this.loadPmfmGroups();
   }
 
   override enable(options?: FormUpdateOptions): void {
     super.enable(options);
     this.updateSamplesState();
+  }
+
+  protected override setValue(landing: Landing): void | Promise<void> {
+    this.shownLanding$.next(landing);
+    return super.setValue(landing);
+  }
+
+  /** A label names the species, and stays. */
+  protected override setStrategy(strategy: Strategy | undefined): Promise<void> {
+    const { samplesTable } = this;
+    const canEditTaxonName = strategy?.taxonNames.length !== 1;
+    samplesTable.modalOptions = { ...samplesTable.modalOptions, canEditTaxonName };
+    return super.setStrategy(strategy);
   }
 
   protected override computePageUrl(id: number | 'new'): string | undefined {
@@ -154,6 +181,31 @@ export class SamplingLandingPage extends LandingPage implements OnInit {
     return (strategy || undefined)?.taxonNames[0]?.taxonName;
   }
 
+  /** Labels are given once in the whole visit. */
+  private followOtherSamples(): void {
+    const landings$ = this.shownLanding$.pipe(
+      map(({ observedLocationId }) => observedLocationId),
+      distinctUntilChanged(),
+      switchMap((visitId) => this.watchLandings(visitId)),
+    );
+    this.registerSubscription(
+      combineLatest([this.shownLanding$, landings$]).subscribe(([shown, landings]) => {
+        const others = landings.filter(({ id }) => id !== shown.id);
+        this.samplesTable.otherSamples = others.flatMap(({ samples }) => samples ?? []);
+      }),
+    );
+  }
+
+  /** As far as the device knows them. */
+  private watchLandings(observedLocationId: number | null | undefined): Observable<Landing[]> {
+    if (isNil(observedLocationId)) return of([]);
+    const options = { fullLoad: true, computeRankOrder: false };
+    return this.landings.watchAllByObservedLocation({ observedLocationId }, options).pipe(
+      map(({ data }) => data),
+      catchError(() => of([])),
+    );
+  }
+
   private checkStrategyEffort(
     programLabel: string | null | undefined,
     strategyLabel: string | undefined,
@@ -179,7 +231,7 @@ export class SamplingLandingPage extends LandingPage implements OnInit {
     this.planned = planned;
     const { strategyControl } = this.landingForm;
     // The form tells about it only then.
-    if (this.noEffortError || this.zeroEffortWarning) strategyControl.markAsTouched();
+    if (this.effortWarning) strategyControl.markAsTouched();
     strategyControl.updateValueAndValidity();
     this.updateSamplesState();
     this.markForCheck();

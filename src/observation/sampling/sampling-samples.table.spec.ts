@@ -98,6 +98,17 @@ describe('The table of sampled individuals', () => {
     expect(sample.label).toBe('BAG 8');
   });
 
+  it('goes on with the numbers of another vessel that was sampled in this port on this day', async () => {
+    const labels = ['ABC050321SOLESOL0011', 'ABC040321SOLESOL0020', 'BAG 30'];
+    table.otherSamples = labels.map((label) => Sample.fromObject({ label } as never));
+    for (const label of ['ABC050321SOLESOL0012', 'ABC050321SOLESOL0013']) {
+      const row = await table.addEntityToTable(
+        Sample.fromObject({ measurementValues: { [LENGTH]: '30' } } as never),
+      );
+      expect(table.toEntity(row).label).toBe(label);
+    }
+  });
+
   it('asks for a weight or a length each time that a row is opened', async () => {
     for (const _ of [1, 2]) {
       const [row] = table.dataSource!.rows;

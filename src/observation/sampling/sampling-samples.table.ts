@@ -14,6 +14,7 @@ import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-s
 import { TaxonUtils } from '@referential/model/taxon';
 import { PmfmFilter, PmfmService } from '@referential/services/pmfm.service';
 import { ErrorTextPipe } from '@shared/fields/error-text.pipe';
+import { NEW_ROW_ID } from '@shared/table/table-element';
 import { TABLE_IMPORTS } from '@shared/table/table.imports';
 import { Sample } from '@trip/model/sample';
 import { ConfirmOnEnterDirective } from '@trip/sample/confirm-on-enter.directive';
@@ -157,14 +158,28 @@ export class SamplingSamplesTable extends SamplesTable {
     if (sample.label) form.patchValue({ label: sample.label });
   }
 
-  /** Nothing while a part of it is unknown. Only samples whose age is read need a code of their own. */
+  /**
+   * Nothing while a part of it is unknown. Only samples whose age is read need a code of their own. Its number is that of
+   * the sample, unless another vessel of the day has it already.
+   */
   private generateLabel({ rankOrder }: Sample): string | undefined {
     const hasAge = this.$pmfmGroupColumns.value.some(({ label }) => label === 'AGE');
     const location = this.defaultLocation?.label;
     const date = this.defaultSampleDate;
     const species = TaxonUtils.rubinCode(this.defaultTaxonName?.name);
     if (!hasAge || !location || !date || !species || !rankOrder) return undefined;
-    return location + date.local().format('DDMMYY') + species + String(rankOrder).padStart(4, '0');
+    const prefix = location + date.local().format('DDMMYY') + species;
+    const number = Math.max(rankOrder, this.findLastNumber(prefix) + 1);
+    return prefix + String(number).padStart(4, '0');
+  }
+
+  private findLastNumber(prefix: string): number {
+    // The new row may be that of the sample itself.
+    const rows = this.dataSource!.rows.filter(({ id }) => id !== NEW_ROW_ID);
+    const numbers = [...rows.map(({ currentData }) => currentData), ...this.otherSamples]
+      .filter(({ label }) => label?.startsWith(prefix))
+      .map(({ label }) => Number(label!.slice(prefix.length)));
+    return Math.max(0, ...numbers.filter(Number.isInteger));
   }
 }
 
