@@ -10,6 +10,7 @@ import {
 import { FormGroup } from '@angular/forms';
 import { FormUpdateOptions } from '@core/form/child-form';
 import { AppFormUtils } from '@core/form/app-form-utils';
+import { ReferentialRef } from '@core/model';
 import { AcquisitionLevelCodes } from '@core/model/model-constants';
 import { MeasurementValuesForm } from '@data/measurement/measurement-values.form';
 import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
@@ -94,8 +95,7 @@ export class BatchGroupForm extends MeasurementValuesForm<BatchGroup> {
     this.form.controls['observedIndividualCount'].setValue(count, { emitEvent: false });
   }
   get showChildrenWeight(): boolean {
-    const label = this.form.controls['taxonGroup'].value?.label;
-    return !label || !this.taxonGroupsNoWeight?.includes(label);
+    return this.isWeighed(this.form.controls['taxonGroup'].value);
   }
 
   override get valid(): boolean {
@@ -176,8 +176,20 @@ export class BatchGroupForm extends MeasurementValuesForm<BatchGroup> {
 
   private readPart(form: BatchForm): Batch {
     const part = form.value;
-    if (!this.showChildrenWeight && form.dirty) setRatioOfCounts(part);
+    if (!this.showChildrenWeight) {
+      if (form.dirty) setRatioOfCounts(part);
+    } else if (
+      form.form.controls['individualCount'].dirty ||
+      !this.isWeighed(this.data?.taxonGroup)
+    ) {
+      // It was counted as another species, and its count has no field any more.
+      part.individualCount = null;
+    }
     return part;
+  }
+
+  private isWeighed(species: ReferentialRef | null | undefined): boolean {
+    return !species?.label || !this.taxonGroupsNoWeight?.includes(species.label);
   }
 
   private mapPmfms(pmfms: PmfmList): PmfmList {

@@ -236,6 +236,23 @@ describe('The modal of a species', () => {
     expect([sample.samplingRatio, sample.samplingRatioText]).toEqual([ratio, text]);
   });
 
+  it.each(['stored', 'typed'])(
+    'forgets a %s count once the species is one that is weighed',
+    async (kind) => {
+      const children = [part(LANDING, 1, { individualCount: kind === 'stored' ? 40 : undefined })];
+      await open({ value: group({ children }), taxonGroupsNoWeight: ['COD'] });
+      if (kind === 'typed') type(parts()[0].form, 'individualCount', 40);
+      const count = () => modal.form.value.children[0].individualCount;
+      expect(count()).toBe(40);
+      type(modal.form.form, 'taxonGroup', HAKE);
+      await settle();
+      expect(count()).toBeNull();
+      type(modal.form.form, 'taxonGroup', COD);
+      await settle();
+      expect(count()).toBe(40);
+    },
+  );
+
   it('removes a new species again that was added for its individuals, when the user gives it up', async () => {
     const onDelete = vi.fn(async () => true);
     const openSubBatchesModal = vi.fn(async (saved: BatchGroup) =>

@@ -11,6 +11,7 @@ import {
   provideIndividuals,
   QV_PMFM,
   REASON,
+  taxonName,
 } from './individuals.fixtures';
 import { SubBatchesTable } from './sub-batches.table';
 
@@ -126,6 +127,19 @@ describe('The table of individuals', () => {
       expect(table.value!.map(({ rankOrder }) => rankOrder)).toEqual(left);
     },
   );
+
+  it('forgets the scientific name of a fish that is moved to another species, and of no other', async () => {
+    const named = { taxonName: taxonName(11), measurementValues: { ...LANDED, [LENGTH]: '30' } };
+    await open([individual(1, named)], { showTaxonNameColumn: true });
+    table.clickRow(undefined, table.dataSource!.rows[0]);
+    await settle();
+    const { parentGroup, taxonName: name } = table.editedRow!.validator!.controls;
+    parentGroup.setValue('co');
+    parentGroup.setValue(COD);
+    expect(name.value).toMatchObject({ id: 11 });
+    parentGroup.setValue(LOBSTER);
+    expect(name.value).toBeNull();
+  });
 
   it('does not save before a half typed entry is completed or erased', async () => {
     await open([]);

@@ -105,6 +105,8 @@ export class SubBatchesTable
   private sortingPmfm?: DenormalizedPmfmStrategy;
   /** Of all individuals that the list has had, so that no number is used twice. */
   private highestRankOrder = 0;
+  /** Of the row that is edited. */
+  private chosenSpeciesId?: number;
 
   constructor(
     @Optional() @Inject(SUB_BATCHES_TABLE_OPTIONS) options?: SubBatchesTableOptions | null,
@@ -202,15 +204,18 @@ export class SubBatchesTable
       mobile: this.mobile,
     });
     this.registerSubscription(
-      this.onStartEditingRow.subscribe(({ validator }) => {
-        if (validator) this.openMeasures(validator, validator.getRawValue());
+      this.onStartEditingRow.subscribe((row) => {
+        this.chosenSpeciesId = this.parentOf(row)?.taxonGroup?.id;
+        if (row.validator) this.openMeasures(row.validator, row.validator.getRawValue());
       }),
     );
     for (const path of ['parentGroup', `measurementValues.${PmfmIds.DISCARD_OR_LANDING}`]) {
       this.registerSubscription(
         this.registerCellValueChanges(path, path, false).subscribe(() => {
           const form = this.editedRow?.validator;
-          if (form) this.openMeasures(form, form.getRawValue(), { clear: true });
+          if (!form) return;
+          this.forgetFormerName(form);
+          this.openMeasures(form, form.getRawValue(), { clear: true });
         }),
       );
     }
@@ -488,6 +493,14 @@ export class SubBatchesTable
   ): void {
     const measures = form.get('measurementValues') as FormGroup;
     openMeasures(measures, subBatch, this.measurementsDataService.pmfms, options);
+  }
+
+  /** The scientific name was one of the former species. */
+  private forgetFormerName({ controls }: FormGroup): void {
+    const id = (controls['parentGroup'].value as BatchGroup | null)?.taxonGroup?.id;
+    if (isNil(id)) return;
+    if (id !== (this.chosenSpeciesId ?? id)) controls['taxonName'].reset();
+    this.chosenSpeciesId = id;
   }
 
   private registerParentField(): void {
