@@ -7,14 +7,18 @@ export interface Courier<R extends object = object> {
   parentOf(record: R): number | null | undefined;
   /** Gives the record as it will be sent, once what it depends on is there, such as a new vessel. */
   prepare?(record: R): Promise<R>;
-  /** New: what identifies it. Changed: its number and a hash of what is sent. Texts and numbers only. */
-  contentOf(record: R): unknown;
-  /** New: the numbers of the server's records with this content. Changed: its own when the server has the content. */
-  find(content: unknown): Promise<number[]>;
   /** Gives the record as the server has saved it. Each mutation names the owner in its context. */
-  send(record: R, owner: string, twin?: number): Promise<R>;
+  send(record: R, owner: string): Promise<R>;
   /** A record of the server as it is there now, in the form in which records wait. */
-  readStored?(id: number): Promise<R | undefined>;
+  readStored(id: number): Promise<R | undefined>;
+  /** Whether the server's record holds what was sent, and nothing else. */
+  isSame(sent: R, stored: R): boolean;
+  /** Gives the record the date of its saved state, and all numbers, also those of what it contains. */
+  takeNumbers(record: R, saved: R): R;
+  /** Types of which new records are sent: the numbers of those on the server that a person could take for this one. */
+  findAlike?(record: R): Promise<number[]>;
+  /** Types of which new records are sent. */
+  delete?(id: number, owner: string): Promise<unknown>;
   /** How the user knows the record. */
   nameOf?(record: R): string;
 }

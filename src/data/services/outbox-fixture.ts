@@ -49,11 +49,22 @@ const SAVE = gql`
   }
 `;
 
+const DELETE = gql`
+  mutation DeleteLanding($id: Int!) {
+    deleteLanding(id: $id)
+  }
+`;
+
 /** Landings as a server keeps them. */
 export class LandingServer {
   records: (Landing & { id: number; by?: string })[] = [];
   /** How many of the next answers are lost after the record was saved. */
   lostAnswers = 0;
+  /** How many of the next messages are lost before they arrive. */
+  lostMessages = 0;
+  /** Saves what has arrived without an answer, as a server that was busy. */
+  saveLate?: () => void;
+  isBusy = false;
   refusal?: AppError;
   private lastId = 300;
   private saves = 0;
@@ -64,8 +75,18 @@ export class LandingServer {
 
   answer = ({ operationName, variables, authorization }: FakeRequest): unknown => {
     if (operationName === 'Landings') return { data: this.records.map(toAnswer) };
+    if (operationName === 'DeleteLanding') {
+      this.records = this.records.filter(({ id }) => id !== variables['id']);
+      return { deleteLanding: true };
+    }
     if (operationName !== 'SaveLanding') return {};
     if (this.refusal) return this.refusal;
+    if (this.lostMessages-- > 0) throw new HttpErrorResponse({ status: 0 });
+    if (this.isBusy) {
+      this.isBusy = false;
+      this.saveLate = () => void this.answer({ operationName, variables, authorization } as never);
+      throw new HttpErrorResponse({ status: 0 });
+    }
     const data = variables['data'] as Landing;
     const stored = this.records.find(({ id }) => id === data.id);
     if (data.id !== undefined && !stored) return { code: 404, message: 'Unknown landing' };
@@ -80,6 +101,10 @@ export class LandingServer {
 
 function toAnswer({ by: _by, ...record }: LandingServer['records'][0]) {
   return { ...record, __typename: TYPE };
+}
+
+function contentOf({ vessel, comments, observedLocationId }: Landing): string {
+  return [observedLocationId, vessel, comments].join();
 }
 
 /** Built only when a landing is saved or waits. */
@@ -100,25 +125,30 @@ class LandingService implements Courier<Landing> {
     return vessel;
   }
 
-  contentOf({ id = -1, vessel, comments, observedLocationId }: Landing): Partial<Landing> {
-    return id < 0 ? { vessel, observedLocationId } : { id, vessel, comments };
+  isSame(sent: Landing, stored: Landing): boolean {
+    return contentOf(sent) === contentOf(stored);
   }
 
-  async find(content: Partial<Landing>): Promise<number[]> {
-    const fields = Object.entries(content);
+  async findAlike({ vessel }: Landing): Promise<number[]> {
     const landings = await this.loadAll();
-    return landings
-      .filter((landing) => fields.every(([key, value]) => landing[key as keyof Landing] === value))
-      .map(({ id }) => id!);
+    return landings.filter((landing) => landing.vessel === vessel).map(({ id }) => id!);
   }
 
-  async send(record: Landing, owner: string, twin?: number): Promise<Landing> {
+  async readStored(id: number): Promise<Landing | undefined> {
+    return (await this.loadAll()).find((landing) => landing.id === id);
+  }
+
+  takeNumbers(record: Landing, { id, updateDate }: Landing): Landing {
+    return { ...record, id, updateDate };
+  }
+
+  async delete(id: number, owner: string): Promise<void> {
+    await this.graphql.mutate({ mutation: DELETE, variables: { id }, context: { owner } });
+  }
+
+  async send(record: Landing, owner: string): Promise<Landing> {
     const { id = -1, ...fields } = record;
     const data: Landing = id < 0 ? fields : { id, ...fields };
-    if (twin !== undefined) {
-      const { updateDate } = (await this.loadAll()).find((landing) => landing.id === twin)!;
-      Object.assign(data, { id: twin, updateDate });
-    }
     const answer = await this.graphql.mutate<{ data: Landing }>({
       mutation: SAVE,
       variables: { data },

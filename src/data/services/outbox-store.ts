@@ -7,13 +7,28 @@ import { personToString } from '@core/model';
 import { EntitiesStorage, StoreChange } from '@core/storage/entities-storage';
 import { NO_LONGER_ON_DEVICE } from '@data/model/data-error-codes';
 import { TrashNote } from './device-trash';
-import { dateOf, identityOf, numberOf, Saved, Waiting } from './outbox-waiting';
+import type { Courier } from './outbox-couriers';
+import {
+  dateOf,
+  identityOf,
+  numberOf,
+  Saved,
+  SendingNote,
+  toPlain,
+  Waiting,
+} from './outbox-waiting';
 import { numberKey, Numbers, SentNumbers } from './sent-numbers';
 
 const STORE = { entityName: 'Waiting' };
 const KEPT_SENDINGS = 200;
 /** Older than any: the server then compares what it has with what is sent, and refuses it. */
 const UNKNOWN_DATE = new Date(0).toISOString();
+/** Of a record that waits no more, or waits as another one. */
+const NOTHING_OPEN = { error: undefined, note: undefined, alike: undefined };
+const LOOKS_ALIKE: AppError = {
+  code: ErrorCodes.UNKNOWN_ERROR,
+  message: 'NETWORK.ERROR.LOOKS_ALIKE',
+};
 
 type Accepts = (entry: Waiting) => boolean;
 
@@ -51,7 +66,9 @@ export class OutboxStore {
 
   async find(type: string, id: number | undefined): Promise<Waiting | undefined> {
     if (id === undefined) return undefined;
-    return (await this.findMine((entry) => entry.type === type && entry.record.id === id))[0];
+    const accepts = (entry: Waiting) =>
+      entry.type === type && entry.record.id === id && !entry.deleted;
+    return (await this.findMine(accepts))[0];
   }
 
   /** By the number that the server has given. */
@@ -59,6 +76,7 @@ export class OutboxStore {
     return (await this.findMine((entry) => entry.type === type && entry.sent?.id === id)).at(-1);
   }
 
+  /** Also what was deleted, as long as the server may have it. */
   findWaiting(): Promise<Waiting[]> {
     return this.findMine((entry) => !entry.sent);
   }
@@ -73,7 +91,7 @@ export class OutboxStore {
 
   /** The oldest first. Empty while another tab has the offline data. */
   watch(accepts: Accepts): Observable<Waiting[]> {
-    const filter = (entry: Waiting) => this.isMine(entry) && accepts(entry);
+    const filter = (entry: Waiting) => this.isMine(entry) && !entry.deleted && accepts(entry);
     const entries = this.storage
       .watchAll<Waiting>(STORE.entityName, { filter, sortBy: 'id', sortDirection: 'desc' })
       .pipe(
@@ -102,10 +120,10 @@ export class OutboxStore {
         owner: this.transport.owner(),
         ownerName: personToString(this.accounts.person),
         parentId: parentOf(current) ?? undefined,
-        replaces: before?.sent ? undefined : before?.replaces,
         record: { ...current, id },
+        saves: (before?.saves ?? 0) + 1,
         known: before?.sent ?? before?.known,
-        formerDates: before?.sent ? undefined : before?.formerDates,
+        ...(before && !before.sent && { formerDates: before.formerDates, note: before.note }),
       });
       return { entry, before };
     });
@@ -137,48 +155,103 @@ export class OutboxStore {
     });
   }
 
-  /** The server has the record, as it was when it left. */
-  settle(entry: Waiting, sent: Saved): Promise<void> {
+  /** The record leaves in this form. Nothing when it was changed or deleted meanwhile, or somebody else has logged in. */
+  note(entry: Waiting, prepared: object, before: number[]): Promise<Waiting | undefined> {
+    return this.change(async () => {
+      const latest = await this.load(entry.id!);
+      if (!latest || latest.deleted || latest.saves !== entry.saves) return undefined;
+      const { formerDates = [], note } = latest;
+      const record = toPlain({ ...prepared, id: entry.record.id });
+      const isSame = (sent: object) => JSON.stringify(sent) === JSON.stringify(record);
+      const earlier = (note?.sent ?? []).filter((sent) => !isSame(sent));
+      return this.put({
+        ...latest,
+        record,
+        formerDates: [...formerDates, dateOf(entry.record)],
+        note: { before: [...(note?.before ?? []), ...before], sent: [...earlier, record] },
+      });
+    });
+  }
+
+  setNote(entry: Waiting, note: SendingNote | undefined): Promise<void> {
+    return this.changeLatest(entry, (latest) => ({ ...latest, note }));
+  }
+
+  /**
+   * The server has the record.
+   * @param isSent whether that is all of it; else, what was typed since is now a change
+   */
+  settle(
+    entry: Waiting,
+    sent: Saved,
+    courier: Courier,
+    isSent: (latest: Waiting) => boolean,
+  ): Promise<void> {
     return this.change(async () => {
       const { type, record, owner } = entry;
       const latest = await this.read(entry.id!);
-      const settled = { ...entry, error: undefined, known: undefined, sent };
+      if (latest?.deleted) {
+        // The next look finds it there.
+        await this.put({ ...latest, note: { ...latest.note!, ended: 0 } });
+        return;
+      }
+      const settled = { ...entry, ...NOTHING_OPEN, known: undefined, sent };
       const isNew = record.id < 0;
       const numbers = isNew ? { [numberKey(type, record.id)]: sent.id } : {};
-      if (!latest || latest.record === record) return this.write([settled], numbers, owner);
-      // What was typed since then is now a change of the server's record.
-      const typed = {
-        ...latest,
-        record: { ...latest.record, ...identityOf(sent) },
-        known: sent,
-        formerDates: [...(latest.formerDates ?? []), dateOf(record)],
-      };
+      if (!latest || isSent(latest)) return this.write([settled], numbers, owner);
+      const typed = toChange(latest, sent, courier);
       const entries = isNew ? [typed, { ...settled, id: undefined }] : [typed];
       return this.write(entries, numbers, owner);
     });
   }
 
+  /** Only the user can say whether the record is one of these. */
+  ask(entry: Waiting, alike: Saved[]): Promise<undefined> {
+    return this.changeLatest(entry, (latest) => ({ ...latest, alike, error: LOOKS_ALIKE }));
+  }
+
   /** The reason stays with the record, unless that was changed since it left. */
   refuse(entry: Waiting, error: AppError): Promise<void> {
-    return this.change(async () => {
-      if (await this.isLatest(entry)) await this.put({ ...entry, error });
-    });
+    return this.changeLatest(entry, (latest) =>
+      latest.saves === entry.saves ? { ...latest, error } : undefined,
+    );
+  }
+
+  /** None of those that were shown to the user is the record. */
+  distinguish(entry: Waiting): Promise<void> {
+    return this.changeLatest(entry, ({ alike = [], note, ...latest }) => ({
+      ...latest,
+      error: undefined,
+      note: note && { ...note, before: [...note.before, ...alike.map(({ id }) => id)] },
+    }));
+  }
+
+  remove(entryId: number): Promise<unknown> {
+    return this.change(() => this.storage.deleteMany([entryId], STORE));
+  }
+
+  /** Others of the type that may be on the server. */
+  findNoted(type: string, entryId: number): Promise<Waiting[]> {
+    return this.findAll((entry) => entry.type === type && !!entry.note && entry.id !== entryId);
+  }
+
+  findSentIds(type: string): Promise<Set<number>> {
+    return this.numbers.findSentIds(type);
   }
 
   /** As it was before a save, unless there was another one since. */
   putBack(entry: Waiting, before: Waiting | undefined): Promise<void> {
     return this.change(async () => {
-      if (!(await this.isLatest(entry))) return;
+      if ((await this.read(entry.id!))?.saves !== entry.saves) return;
       await (before ? this.put(before) : this.storage.deleteMany([entry.id!], STORE));
     });
   }
 
-  /** The next sending replaces what the server has had since that date. */
-  replace(entry: Waiting, replaces: string): Promise<void> {
-    return this.change(async () => {
-      const latest = await this.read(entry.id!);
-      if (latest && !latest.sent) await this.put({ ...latest, replaces });
-    });
+  /** The user has seen a newer state of the server, which this record replaces. */
+  replace(entry: Waiting, seen: Saved, courier: Courier): Promise<void> {
+    return this.changeLatest(entry, (latest) =>
+      latest.sent ? undefined : toChange(latest, seen, courier),
+    );
   }
 
   /** False when nothing waits. */
@@ -190,9 +263,11 @@ export class OutboxStore {
       const updateDate = new Date().toISOString();
       const copy = { ...entry.record, id: undefined, updateDate, trash };
       const numbers: Numbers = id < 0 ? { [numberKey(type, id)]: 0 } : {};
+      const mayBeThere = id < 0 && !!entry.note;
+      const deleted: Waiting = { ...entry, ...NOTHING_OPEN, note: entry.note, deleted: true };
       await this.storage.saveTogether(async () => [
         { entityName: EntitiesStorage.TRASH_PREFIX + type, save: [copy] },
-        { ...STORE, delete: [entry.id!] },
+        mayBeThere ? { ...STORE, save: [deleted] } : { ...STORE, delete: [entry.id!] },
         await this.numbers.add(numbers),
       ]);
       return true;
@@ -217,8 +292,14 @@ export class OutboxStore {
     return numberOf(current) === id ? current : this.catchUp(type, current);
   }
 
-  private async isLatest({ id, record }: Waiting): Promise<boolean> {
-    return (await this.read(id!))?.record === record;
+  private changeLatest(
+    { id }: Waiting,
+    change: (latest: Waiting) => Waiting | undefined,
+  ): Promise<undefined> {
+    return this.change(async () => {
+      await this.storage.update<Waiting>(id!, STORE.entityName, change);
+      return undefined;
+    });
   }
 
   /** All that an answer changes on the device, at once: cut off in between, the record would be sent again. */
@@ -268,6 +349,18 @@ export class OutboxStore {
     this.lastChange = change.catch(() => undefined);
     return change;
   }
+}
+
+/** What was typed on an older state becomes a change of this one. Open pages still have the date of before. */
+function toChange(latest: Waiting, stored: Saved, courier: Courier): Waiting {
+  const { record, formerDates = [] } = latest;
+  return {
+    ...latest,
+    ...NOTHING_OPEN,
+    record: toPlain(courier.takeNumbers(record, stored)) as Saved,
+    known: stored,
+    formerDates: [...formerDates, dateOf(record)],
+  };
 }
 
 function isUnavailable(error: unknown): boolean {

@@ -2,6 +2,16 @@ import { AppError, DateValue, toDateISOString } from '@core/functions';
 
 export type Saved<R extends object = object> = R & { id: number };
 
+/** What was sent without an answer may be on the server. */
+export interface SendingNote<R extends object = object> {
+  /** The server's records that looked alike before a try: none of them is this one. */
+  before: number[];
+  /** As it left, the last time last. */
+  sent: Saved<R>[];
+  /** When the last try ended here. Nothing when nobody knows: the application has ended before. */
+  ended?: number;
+}
+
 /** A record that its server does not have in this form yet, or has had for a short time. */
 export interface Waiting<R extends object = object> {
   id?: number;
@@ -14,10 +24,15 @@ export interface Waiting<R extends object = object> {
   ownerName?: string;
   /** A new one has a number of the device. */
   record: Saved<R>;
+  /** Counts how often it was saved here. */
+  saves?: number;
   /** Why the server refused it. */
   error?: AppError;
-  /** The user has seen what the server has had since this date, and replaces it. */
-  replaces?: string;
+  note?: SendingNote<R>;
+  /** Records of the server of which only the user can say whether one of them is this one. */
+  alike?: Saved<R>[];
+  /** By its user, who never sees it again. The server may have it. */
+  deleted?: true;
   /** As the server has saved it. The record keeps its former number and date. */
   sent?: Saved<R>;
   /** Of what waits: as the server had it last. */
@@ -75,4 +90,9 @@ function contentOf<R extends object>({ sent, record }: Waiting<R>): Saved<R> {
 function byAge(a: Waiting, b: Waiting): number {
   if (!a.sent || !b.sent) return Number(!a.sent) - Number(!b.sent);
   return dateOf(a.sent).localeCompare(dateOf(b.sent));
+}
+
+/** Apart from the page that goes on editing it, and in a form that every device can store. */
+export function toPlain<T extends object>(record: T): T {
+  return JSON.parse(JSON.stringify(record));
 }

@@ -76,7 +76,7 @@ describe('Outbox', () => {
     await save({ ...held, vessel: 'Belle', comments: 'two' });
     server.lostAnswers = 1;
     await goOnline();
-    expect(await waiting()).toEqual(['-1 Belle two']);
+    expect(await waiting()).toEqual(['301 Belle two']);
     await device.start();
     await outbox().sendAll();
     expect(server.content).toEqual(['Albatros of a colleague', 'Belle two']);
@@ -116,15 +116,83 @@ describe('Outbox', () => {
     }
   }, 30_000);
 
-  it('deletes no record that the server may have after a lost answer', async () => {
+  it.each([
+    { desk: undefined, expected: [] },
+    { desk: 'of a desk', expected: ['Albatros of a desk'] },
+  ])(
+    'deletes on the server what has arrived without an answer, unless changed there: $desk',
+    async ({ desk, expected }) => {
+      await device.start();
+      server.lostAnswers = 1;
+      const held = await save(landing('Albatros'));
+      device.goOffline();
+      expect(await outbox().delete(TYPE, held.id)).toBe(true);
+      expect([await waiting(), await trash()]).toEqual([[], ['Albatros one']]);
+      if (desk) server.records[0].comments = desk;
+      await goOnline();
+      expect(server.content).toEqual(expected);
+    },
+  );
+
+  it('asks whether a record is that of the server when a desk has corrected it, and overwrites nothing', async () => {
     await device.start();
     server.lostAnswers = 1;
-    const held = await save(landing('Albatros'));
+    await save(landing('Albatros'));
+    server.records[0].comments = 'of a desk';
+    for (const _round of [1, 2]) await outbox().sendAll();
+    expect(server.content).toEqual(['Albatros of a desk']);
+    const [entry] = await entries();
+    expect(entry).toMatchObject({
+      error: { message: 'NETWORK.ERROR.LOOKS_ALIKE' },
+      alike: [{ id: 301, comments: 'of a desk' }],
+    });
+    await outbox().isSame(entry, entry.alike![0]);
+    expect(server.content).toEqual(['Albatros one']);
+    expect(await waiting()).toEqual([]);
+  });
+
+  it('sends a second record of a vessel beside one that has come since, once its user says so', async () => {
+    await device.start();
+    vi.useFakeTimers();
+    server.lostMessages = 1;
+    await save(landing('Albatros'));
+    await save(landing('Albatros', 'second'));
+    server.records.push({ ...landing('Albatros', 'of a desk'), id: 7, updateDate: 'x' });
+    await outbox().sendAll();
+    expect(server.content).toEqual(['Albatros of a desk', 'Albatros second']);
+    await outbox().isAnother((await entries()).find(({ alike }) => alike)!);
+    await vi.advanceTimersByTimeAsync(400_000);
+    expect(server.content).toEqual(['Albatros of a desk', 'Albatros one', 'Albatros second']);
+  });
+
+  it.each([true, false])(
+    'sends once what a slow server saves after a restart: %s',
+    async (isSaved) => {
+      await device.start();
+      vi.useFakeTimers();
+      server.isBusy = true;
+      await save(landing('Albatros'));
+      await device.start();
+      await outbox().sendAll();
+      await vi.advanceTimersByTimeAsync(200_000);
+      expect(server.content).toEqual([]);
+      if (isSaved) server.saveLate!();
+      await vi.advanceTimersByTimeAsync(200_000);
+      expect(server.content).toEqual(['Albatros one']);
+      expect(await waiting()).toEqual([]);
+    },
+  );
+
+  it('brings what an earlier version has sent without an answer to the server once', async () => {
+    await device.start();
     device.goOffline();
-    await expect(outbox().delete(TYPE, held.id)).rejects.toMatchObject({ code: 5 });
-    await device.reconnect();
-    expect(await outbox().delete(TYPE, held.id)).toBe(false);
-    expect(await outbox().load(TYPE, held.id)).toMatchObject({ sent: { id: 301 } });
+    await save(landing('Albatros'));
+    server.records = [{ ...landing('Albatros'), id: 7, updateDate: 'x' }];
+    const note = { content: { vessel: 'Albatros' }, known: [] };
+    device.storage.content.set('sendingJournal', { [`${TYPE}:-1`]: note });
+    await goOnline();
+    expect(server.records).toHaveLength(1);
+    expect(await waiting()).toEqual([]);
   });
 
   it('sends nothing as another user or to another server, also when they change on the way', async () => {
@@ -331,11 +399,11 @@ describe('Outbox', () => {
   it('tries again each minute what got no answer', async () => {
     await device.start();
     vi.useFakeTimers();
-    server.lostAnswers = 2;
+    server.lostAnswers = 1;
     await save(landing('Albatros'));
-    await vi.advanceTimersByTimeAsync(60_000);
+    await vi.advanceTimersByTimeAsync(50_000);
     expect(await waiting()).toEqual(['-1 Albatros one']);
-    await vi.advanceTimersByTimeAsync(60_000);
+    await vi.advanceTimersByTimeAsync(10_000);
     expect(await waiting()).toEqual([]);
     expect(server.content).toEqual(['Albatros one']);
   });

@@ -9,8 +9,9 @@ import { StoreChange } from '@core/storage/entities-storage';
 import { DeviceTrash } from './device-trash';
 import { Courier, COURIER_LOADERS } from './outbox-couriers';
 import { OutboxMessages } from './outbox-messages';
+import { BUSY_MS, OutboxSender } from './outbox-sender';
 import { OutboxStore } from './outbox-store';
-import { dateOf, newestOf, numberOf, Saved, Waiting } from './outbox-waiting';
+import { newestOf, numberOf, Saved, toPlain, Waiting } from './outbox-waiting';
 import { refusalOf } from './refusal';
 import { isUnanswered, SendingJournal } from './sending-journal';
 import { Numbers, SentNumbers } from './sent-numbers';
@@ -39,6 +40,7 @@ interface Outcome {
 export class Outbox {
   private readonly injector = inject(Injector);
   private readonly store = inject(OutboxStore);
+  private readonly sender = inject(OutboxSender);
   private readonly numbers = inject(SentNumbers);
   private readonly journal = inject(SendingJournal);
   private readonly network = inject(NetworkService);
@@ -50,10 +52,10 @@ export class Outbox {
   private readonly conflicts = new Subject<Waiting>();
   /** A page has saved a record that goes on waiting, since others have changed it meanwhile. */
   readonly onConflict: Observable<Waiting> = this.conflicts;
+  private readonly busyMs = inject(BUSY_MS);
 
   private readonly couriers = new Map<string, Courier>();
-  /** Records that are being deleted: none of them may leave meanwhile. */
-  private readonly givenUp = new Set<string>();
+  private readonly underWay = new Map<string, Promise<unknown>>();
   private lastTurn: Promise<unknown> = Promise.resolve();
   private round?: { owner: string; end: Promise<void> };
   private retry?: ReturnType<typeof setTimeout>;
@@ -162,20 +164,27 @@ export class Outbox {
 
   /**
    * Gives up what waits: it goes into the trash. False when the server has the record, under the number in `sent` of
-   * `load`. Fails without network when an answer was lost: the server may have it.
+   * `load`. What may be there after a lost answer is deleted there, too, when it is found.
    * @param gaveWay the user has taken the server's text in its place
    */
   async delete(type: string, id: number, gaveWay?: boolean): Promise<boolean> {
     if (!(await this.store.isAvailable())) return false;
-    const key = keyOf(type, id);
-    this.givenUp.add(key);
-    try {
-      await this.journal.settled(key);
-      await this.findLost(type, id);
-      return await this.moveToTrash(type, id, gaveWay);
-    } finally {
-      this.givenUp.delete(key);
-    }
+    // A change that is on its way can't be given up any more.
+    if (id >= 0) await this.underWay.get(keyOf(type, id));
+    return this.moveToTrash(type, id, gaveWay);
+  }
+
+  /** Answers the question about `alike`: the record is that one, and what differs is a change of it. */
+  async isSame(entry: Waiting, stored: Saved): Promise<void> {
+    const courier = (await this.findCourier(entry.type))!;
+    await this.store.settle(entry, stored, courier, ({ record }) => courier.isSame(record, stored));
+    await this.sendAll();
+  }
+
+  /** Answers the question about `alike`: it is none of them. */
+  async isAnother(entry: Waiting): Promise<void> {
+    await this.store.distinguish(entry);
+    await this.sendAll();
   }
 
   /** How its user knows it. */
@@ -185,12 +194,13 @@ export class Outbox {
 
   /** As the server has it now, in the form in which records wait. */
   async readStored({ type, record }: Waiting): Promise<object | undefined> {
-    return (await this.findCourier(type))?.readStored?.(record.id);
+    return (await this.findCourier(type))?.readStored(record.id);
   }
 
   /** Sends what waits over the state of the server that the user has seen, not over a later one. Never fails. */
   async replace(entry: Waiting, seen: object): Promise<void> {
-    await this.store.replace(entry, dateOf(seen));
+    const courier = (await this.findCourier(entry.type))!;
+    await this.store.replace(entry, seen as Saved, courier);
     await this.sendWaiting(({ id }) => id === entry.id);
   }
 
@@ -211,7 +221,7 @@ export class Outbox {
       if (this.network.offline || !(await this.store.isAvailable())) return;
       const waiting = (await this.store.findWaiting()).filter(accepts);
       for (const entry of waiting.sort(parentsAndOldestFirst)) {
-        await this.conclude(entry, await this.inTurn(() => this.sendOne(entry.id!)));
+        await this.conclude(entry, await this.inTurn(() => this.sendOne(entry)));
       }
     } catch (error) {
       console.error('[outbox] Cannot send what waits', error);
@@ -222,7 +232,7 @@ export class Outbox {
     const parentOf = (current: object) => courier.parentOf(current);
     const { entry, before } = await this.store.keep(courier.type, record, parentOf);
     if (this.network.offline) return entry.record;
-    const sending = this.inTurn(() => this.sendOne(entry.id!));
+    const sending = this.inTurn(() => this.sendOne(entry));
     const outcome = await Promise.race([sending, sleep(FORM_PATIENCE_MS)]);
     if (!outcome) void sending.then((late) => this.conclude(entry, late));
     if (outcome?.refusal) {
@@ -241,69 +251,45 @@ export class Outbox {
   /** Another tab has the offline data: the record can be sent, but not kept. */
   private async sendUnkept(courier: Courier, record: object): Promise<Saved> {
     if (this.network.offline) await this.store.requireAvailable();
-    const id = numberOf(record);
-    const prepared = await prepare(courier, record);
-    const content = courier.contentOf(prepared);
-    const owner = this.transport.owner();
+    const { type } = courier;
+    const prepared = (await courier.prepare?.(record)) ?? record;
+    const form = `${courier.parentOf(record)}/${courier.nameOf?.(record)}`;
     const saved = await this.journal.send(
-      keyOf(courier.type, id ?? JSON.stringify(content)),
-      content,
-      (sought) => courier.find(sought),
-      (twin) => courier.send(prepared, owner, twin),
-      id === undefined || id < 0,
+      keyOf(type, numberOf(record) ?? form),
+      prepared,
+      (sent) => findSame(courier, sent),
+      async (twin) => {
+        const stored = twin === undefined ? undefined : await courier.readStored(twin);
+        const current = stored ? courier.takeNumbers(prepared, stored) : prepared;
+        return courier.send(current, this.transport.owner());
+      },
+      false,
     );
     return toPlain(saved) as Saved;
   }
 
-  private async sendOne(entryId: number): Promise<Outcome> {
+  private async sendOne({ id, type, record }: Waiting): Promise<Outcome> {
+    const key = keyOf(type, record.id);
+    const sending = this.trySending(type, id!);
+    this.underWay.set(key, sending);
+    const outcome = await sending;
+    this.underWay.delete(key);
+    return outcome;
+  }
+
+  private async trySending(type: string, entryId: number): Promise<Outcome> {
     try {
-      return { saved: await inTime(this.sendLatest(entryId)) };
+      const courier = await this.findCourier(type);
+      if (!courier) return {};
+      const saved = await inTime(this.sender.send(courier, entryId));
+      if (!saved) this.tryAgainLater();
+      return { saved };
     } catch (error) {
       if (isLoggedOut(error)) return {};
       if (!isUnanswered(error)) return { refusal: toReason(error) };
       this.tryAgainLater();
       return {};
     }
-  }
-
-  /** Nothing when it need not be sent any more, or can't be now. */
-  private async sendLatest(entryId: number): Promise<Saved | undefined> {
-    const earlier = await this.store.load(entryId);
-    const courier = earlier && (await this.findCourier(earlier.type));
-    if (!courier) return undefined;
-    // A sending that took too long may still be under way.
-    await this.journal.settled(keyOf(earlier.type, earlier.record.id));
-    const entry = await this.store.load(entryId);
-    if (!entry || entry.sent) return entry?.sent;
-    if (this.network.offline) return undefined;
-    const prepared = await prepare(courier, entry.record);
-    const isThere = !!(await this.store.load(entryId));
-    const isGivenUp = this.givenUp.has(keyOf(entry.type, entry.record.id));
-    return isThere && !isGivenUp ? this.send(courier, entry, prepared) : undefined;
-  }
-
-  private send(courier: Courier, entry: Waiting, prepared: object): Promise<Saved> {
-    const { type, record, owner } = entry;
-    return this.journal.send(
-      keyOf(type, record.id),
-      courier.contentOf(prepared),
-      (content) => courier.find(content),
-      async (twin) => {
-        const known = twin ?? (await this.findReplaced(courier, entry));
-        const saved = toPlain(await courier.send(prepared, owner, known)) as Saved;
-        // Before the journal forgets the sending: cut off between them, the record is found, not sent again.
-        await this.store.settle(entry, saved);
-        return saved;
-      },
-      record.id < 0,
-    );
-  }
-
-  /** Nothing when others have changed the record again since the user has seen it: then it is refused. */
-  private async findReplaced(courier: Courier, entry: Waiting): Promise<number | undefined> {
-    const { record, replaces } = entry;
-    const stored = replaces ? await courier.readStored?.(record.id) : undefined;
-    return stored && dateOf(stored) === replaces ? record.id : undefined;
   }
 
   private async moveToTrash(type: string, id: number, gaveWay?: boolean): Promise<boolean> {
@@ -315,10 +301,13 @@ export class Outbox {
 
   /** What no answer came for is tried again as long as there is a network; each connection sends it anyway. */
   private tryAgainLater(): void {
-    this.retry ??= setTimeout(() => {
-      this.retry = undefined;
-      void this.sendWaiting(({ error }) => !error);
-    }, RETRY_MS);
+    this.retry ??= setTimeout(
+      () => {
+        this.retry = undefined;
+        void this.sendWaiting(({ error }) => !error);
+      },
+      Math.min(RETRY_MS, this.busyMs),
+    );
   }
 
   /** Of what no form waits for, the entry holds the reason, and the user is told once. */
@@ -333,15 +322,6 @@ export class Outbox {
     await this.store.refuse(entry, refusal);
     const isKnown = error?.message === refusal.message && error.details === refusal.details;
     if (!isKnown) this.messages.refused(name, refusal);
-  }
-
-  /** A new record whose answer was lost may be on the server: it then counts as sent. */
-  private async findLost(type: string, id: number): Promise<void> {
-    const entry = id < 0 ? await this.store.find(type, id) : undefined;
-    const courier = entry && !entry.sent && (await this.findCourier(type));
-    if (!courier) return;
-    const twin = await this.journal.findLost(keyOf(type, id), (content) => courier.find(content));
-    if (twin !== undefined) await this.store.settle(entry, { ...entry.record, id: twin });
   }
 
   private async findCourier(type: string): Promise<Courier | undefined> {
@@ -366,13 +346,12 @@ function keyOf(type: string, id: number | string): string {
   return `${type}:${id}`;
 }
 
-async function prepare(courier: Courier, record: object): Promise<object> {
-  return (await courier.prepare?.(record)) ?? record;
-}
-
-/** Apart from the page that goes on editing it, and in a form that every device can store. */
-function toPlain<T extends object>(record: T): T {
-  return JSON.parse(JSON.stringify(record));
+/** What a try without answer has left there. */
+async function findSame(courier: Courier, sent: object): Promise<number[]> {
+  const id = numberOf(sent) ?? -1;
+  const ids = id < 0 ? await courier.findAlike!(sent) : [id];
+  const stored = await Promise.all(ids.map((other) => courier.readStored(other)));
+  return ids.filter((_id, index) => stored[index] && courier.isSame(sent, stored[index]));
 }
 
 function parentsAndOldestFirst(a: Waiting, b: Waiting): number {

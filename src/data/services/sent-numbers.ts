@@ -33,6 +33,13 @@ export class SentNumbers {
     return id < 0 ? (await this.read()).numbers[numberKey(type, id)] : undefined;
   }
 
+  /** What the server calls the records of a type that were made here. */
+  async findSentIds(type: string): Promise<Set<number>> {
+    const { numbers } = await this.read();
+    const own = Object.entries(numbers).filter(([key]) => key.startsWith(`${type}:`));
+    return new Set(own.map(([, id]) => id));
+  }
+
   /** For the one write that has all else, too, which changes with it. */
   async add(numbers: Numbers, owner = this.transport.owner()): Promise<StoreChange> {
     const list = await this.read(owner);

@@ -1,7 +1,12 @@
 import { inject, Injectable } from '@angular/core';
-import { isNil, isNotNil } from '@core/functions';
+import { isNil } from '@core/functions';
 import { GraphqlService } from '@core/graphql/graphql.service';
-import { EntitySource, PlainObject, SAVE_LOCALLY_AS_OBJECT_OPTIONS } from '@core/model';
+import {
+  EntitySource,
+  EntityUtils,
+  PlainObject,
+  SAVE_LOCALLY_AS_OBJECT_OPTIONS,
+} from '@core/model';
 import { toServer } from '@data/model/to-server';
 import { contentHash } from '@data/services/content-hash';
 import { Courier } from '@data/services/outbox';
@@ -13,6 +18,8 @@ import { equalDates } from '@trip/model/equality';
 import { Landing } from '@trip/model/landing';
 import { LandingFilter } from '@trip/model/landing-filter';
 import { ObservedLocation } from '@trip/model/observed-location';
+import { Sample } from '@trip/model/sample';
+import { takeIds } from '@trip/model/take-ids';
 import { TripErrorCodes } from '@trip/model/trip-error-codes';
 import { VesselService } from '@vessel/services/vessel.service';
 import { LandingMutations, LandingQueries } from './landing.queries';
@@ -24,19 +31,6 @@ export type LandingRecord = PlainObject & {
   /** As the server had it when it was changed without network. */
   before?: PlainObject;
 };
-
-/** What tells a new landing from all others of its observed location or trip. */
-interface LandingIdentity {
-  observedLocationId?: number;
-  tripId?: number;
-  vesselId?: number;
-  dateTime?: string;
-  recorderPersonId?: number;
-}
-interface LandingChange {
-  id: number;
-  hash: string;
-}
 
 const CHILDREN = new Set(['samples', 'children']);
 
@@ -54,42 +48,41 @@ export class LandingCourier implements Courier<LandingRecord> {
     return observedLocationId ?? tripId ?? undefined;
   }
 
-  contentOf(record: LandingRecord): LandingIdentity | LandingChange {
-    const landing = toLanding(record);
-    return isNil(landing.id) || landing.id < 0
-      ? identityOf(landing)
-      : { id: landing.id, hash: hashOf(landing) };
+  isSame(sent: LandingRecord, stored: LandingRecord): boolean {
+    return hashOf(toLanding(sent)) === hashOf(toLanding(stored));
   }
 
-  async find(content: unknown): Promise<number[]> {
-    if ('hash' in (content as LandingChange)) {
-      const { id, hash } = content as LandingChange;
-      const stored = await this.read(id);
-      return stored && hashOf(stored) === hash ? [id] : [];
-    }
-    const identity = content as LandingIdentity;
-    const { observedLocationId, tripId, vesselId, recorderPersonId } = identity;
-    const parent = await this.readParent(observedLocationId);
+  /** Of the same vessel, below the same parent. */
+  async findAlike(record: LandingRecord): Promise<number[]> {
+    const { observedLocationId, tripId, vesselSnapshot } = toLanding(record);
+    const parent = isNil(observedLocationId) ? { tripId } : { observedLocationId };
+    const filter = LandingFilter.toPodObject({ ...parent, vesselId: vesselSnapshot?.id });
     const result = await this.graphql.query<{ data?: LandingSource[] | null }>({
       query: LandingQueries.loadAll,
-      variables: {
-        filter: LandingFilter.toPodObject({
-          observedLocationId,
-          tripId,
-          vesselId,
-          recorderPersonId,
-        }),
-        offset: 0,
-        size: -1,
-      },
+      variables: { filter, offset: 0, size: -1 },
       fetchPolicy: 'no-cache',
     });
-    // Those that are dated by their observed location have moved with it.
-    return (result?.data ?? [])
-      .filter(({ dateTime }) =>
-        [identity.dateTime, parent?.startDateTime].some((date) => equalDates(date, dateTime)),
-      )
-      .map(({ id }) => id!);
+    return (result?.data ?? []).map(({ id }) => id!);
+  }
+
+  async readStored(id: number): Promise<LandingRecord | undefined> {
+    return (await this.read(id))?.asObject(SAVE_LOCALLY_AS_OBJECT_OPTIONS);
+  }
+
+  takeNumbers(record: LandingRecord, saved: LandingRecord): LandingRecord {
+    const landing = toLanding(record);
+    const stored = toLanding(saved);
+    EntityUtils.copyIdAndUpdateDate(stored, landing);
+    takeIds(landing.samples, stored.samples, Sample.equals);
+    return landing.asObject(SAVE_LOCALLY_AS_OBJECT_OPTIONS);
+  }
+
+  delete(id: number, owner: string): Promise<unknown> {
+    return this.graphql.mutate({
+      mutation: LandingMutations.deleteAll,
+      variables: { ids: [id] },
+      context: { owner },
+    });
   }
 
   async prepare(record: LandingRecord): Promise<LandingRecord> {
@@ -98,26 +91,17 @@ export class LandingCourier implements Courier<LandingRecord> {
     const parent = await this.readParent(landing.observedLocationId);
     await this.follow(landing, parent);
     if (record.before) await this.renewUpdateDate(landing, toLanding(record.before), parent);
-    return landing.asObject(SAVE_LOCALLY_AS_OBJECT_OPTIONS);
+    return { ...landing.asObject(SAVE_LOCALLY_AS_OBJECT_OPTIONS), before: record.before };
   }
 
-  async send(record: LandingRecord, owner: string, twin?: number): Promise<LandingRecord> {
-    const landing = toLanding(record);
-    if (isNotNil(twin)) {
-      landing.id = twin;
-      landing.updateDate = (await this.read(twin))?.updateDate;
-    }
+  async send(record: LandingRecord, owner: string): Promise<LandingRecord> {
     const { data } = await this.graphql.mutate<{ data?: LandingSource | null }>({
       mutation: LandingMutations.save,
-      variables: { data: toServer(landing) },
+      variables: { data: toServer(toLanding(record)) },
       context: { owner },
       error: { code: TripErrorCodes.SAVE_LANDING_ERROR, message: 'ERROR.SAVE_ERROR' },
     });
     return { ...data } as LandingRecord;
-  }
-
-  async readStored(id: number): Promise<LandingRecord | undefined> {
-    return (await this.read(id))?.asObject(SAVE_LOCALLY_AS_OBJECT_OPTIONS);
   }
 
   nameOf(record: LandingRecord): string {
@@ -201,17 +185,6 @@ export function followParent(
 
 export function toLanding(record: LandingRecord): Landing {
   return new Landing().fromObject(record as LandingSource);
-}
-
-function identityOf(landing: Landing): LandingIdentity {
-  const { observedLocationId, vesselSnapshot, dateTime, recorderPerson } = landing;
-  return {
-    observedLocationId,
-    tripId: isNil(observedLocationId) ? landing.tripId : undefined,
-    vesselId: vesselSnapshot?.id,
-    dateTime: dateTime?.toISOString(),
-    recorderPersonId: recorderPerson?.id,
-  };
 }
 
 export function hashOf(landing: Landing): string {

@@ -14,6 +14,7 @@ import { DataRootEntityUtils } from '@data/model/data-root-entity-utils';
 import { DataQualityService } from '@data/quality/data-quality-service';
 import { contentHash } from '@data/services/content-hash';
 import { Courier } from '@data/services/outbox';
+import { identityOf as savedIdentityOf, Saved } from '@data/services/outbox-waiting';
 import { ParentDataService, ParentLoadOptions } from '@data/services/parent-data.service';
 import { SentNotice } from '@data/services/root-data-synchro.service';
 import { numberKey, Numbers } from '@data/services/sent-numbers';
@@ -375,20 +376,13 @@ export class ObservedLocationService
     return {
       type: ObservedLocation.TYPENAME,
       parentOf: () => undefined,
-      contentOf: (source) => ({ id: source.id, hash: this.hashOf(toRecord(source)) }),
-      find: async (content) => {
-        const { id, hash } = content as { id: number; hash: string };
-        const stored = await this.read(id);
-        return stored && this.hashOf(stored) === hash ? [id] : [];
-      },
-      send: async (source, owner, twin) => {
-        const saved = await this.send(toRecord(source), { owner, twin });
-        return { ...saved } as WaitingRecord;
-      },
+      isSame: (sent, stored) => this.hashOf(toRecord(sent)) === this.hashOf(toRecord(stored)),
       readStored: async (id) => {
         const stored = await this.read(id);
         return stored && this.asObject(stored, SAVE_LOCALLY_AS_OBJECT_OPTIONS);
       },
+      takeNumbers: (source, saved) => ({ ...source, ...savedIdentityOf(saved as Saved) }),
+      send: async (source, owner) => ({ ...(await this.send(toRecord(source), { owner })) }),
       nameOf: (source) => toRecord(source).location?.name ?? String(source.id),
     };
   }

@@ -1,5 +1,5 @@
 import type { ApolloCache } from '@apollo/client/core';
-import { formatDate, toDateISOString } from '@core/functions';
+import { formatDate } from '@core/functions';
 import { GraphqlService } from '@core/graphql/graphql.service';
 import { SAVE_AS_OBJECT_OPTIONS, SAVE_LOCALLY_AS_OBJECT_OPTIONS } from '@core/model';
 import { contentHash } from '@data/services/content-hash';
@@ -10,9 +10,6 @@ import { operationAsObject } from '@trip/model/operation-record';
 import { TripErrorCodes } from '@trip/model/trip-error-codes';
 import { OperationRequests } from './operation-requests';
 import { OperationMutations } from './operation.queries';
-
-/** Of a new operation, its trip and start; of a changed one, its number and what it holds. */
-type Content = { tripId?: number; start?: string } | { id: number; hash: string };
 
 /** Records inside an operation that the server numbers. */
 const CHILDREN = new Set([
@@ -44,22 +41,12 @@ export class OperationCourier implements Courier<OperationSource> {
     return formatDate(startDateTime, this.datePattern());
   }
 
-  contentOf(record: OperationSource): Content {
-    const { tripId, startDateTime } = record;
-    return isNew(record)
-      ? { tripId, start: toDateISOString(startDateTime) }
-      : { id: record.id!, hash: hashOf(record) };
+  isSame(sent: OperationSource, stored: OperationSource): boolean {
+    return hashOf(sent) === hashOf(stored);
   }
 
-  async find(content: Content): Promise<number[]> {
-    if ('hash' in content) {
-      const saved = await this.requests.load(content.id);
-      return saved && hashOf(saved) === content.hash ? [content.id] : [];
-    }
-    const operations = await this.requests.loadAllByTrip(content.tripId!);
-    return operations
-      .filter(({ startDateTime }) => toDateISOString(startDateTime) === content.start)
-      .map(({ id }) => id!);
+  async findAlike({ tripId }: OperationSource): Promise<number[]> {
+    return (await this.requests.loadAllByTrip(tripId!)).map(({ id }) => id!);
   }
 
   async readStored(id: number): Promise<OperationSource | undefined> {
@@ -67,9 +54,22 @@ export class OperationCourier implements Courier<OperationSource> {
     return operation && operationAsObject(operation, SAVE_LOCALLY_AS_OBJECT_OPTIONS);
   }
 
-  async send(record: OperationSource, owner: string, twin?: number): Promise<OperationSource> {
+  takeNumbers(record: OperationSource, saved: OperationSource): OperationSource {
     const operation = new Operation().fromObject(record);
-    if (twin !== undefined) copySavedNumbers(await this.requests.load(twin), operation);
+    copySavedNumbers(saved, operation);
+    return operationAsObject(operation, SAVE_LOCALLY_AS_OBJECT_OPTIONS);
+  }
+
+  delete(id: number, owner: string): Promise<unknown> {
+    return this.graphql.mutate({
+      mutation: OperationMutations.deleteAll,
+      variables: { ids: [id] },
+      context: { owner },
+    });
+  }
+
+  async send(record: OperationSource, owner: string): Promise<OperationSource> {
+    const operation = new Operation().fromObject(record);
     const result = await this.graphql.mutate<{ saveOperations: OperationSource[] }>({
       mutation: OperationMutations.saveAll,
       variables: { operations: [operationAsObject(operation, SAVE_AS_OBJECT_OPTIONS)] },

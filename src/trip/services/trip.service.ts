@@ -475,32 +475,29 @@ export class TripService
     return {
       type: Trip.TYPENAME,
       parentOf: () => undefined,
-      contentOf: (record) => ({ id: record.id, hash: this.hashOf(toTrip(record), record.parts) }),
-      find: async (content) => {
-        const { id, hash } = content as { id: number; hash: string };
-        const source = await this.sender.read(id);
-        const isSame = [{}, ALL_PARTS].some(
-          (parts) => !!source && this.hashOf(Trip.fromObject(source), parts) === hash,
-        );
-        return isSame ? [id] : [];
+      isSame: (sent, stored) => {
+        const hashes = [sent, stored].map((record) => this.hashOf(toTrip(record), sent.parts));
+        return hashes[0] === hashes[1];
+      },
+      readStored: async (id) => {
+        const stored = await this.sender.read(id);
+        const trip = Trip.fromObject(stored);
+        if (trip) spreadCatch(trip);
+        return trip && this.asObject(trip, SAVE_LOCALLY_AS_OBJECT_OPTIONS);
+      },
+      takeNumbers: (record, saved) => {
+        const trip = toTrip(record);
+        this.copyIdAndUpdateDate(collectCatch(toTrip(saved)) as TripSource, trip, record.parts);
+        return { ...this.asObject(trip, SAVE_LOCALLY_AS_OBJECT_OPTIONS), parts: record.parts };
       },
       prepare: async (record) => {
         const trip = toTrip(record);
         await this.sendVessels(trip);
         return { ...this.asObject(trip, SAVE_LOCALLY_AS_OBJECT_OPTIONS), parts: record.parts };
       },
-      send: async (record, owner, twin) => {
-        const saved = await this.send(toTrip(record), record.parts ?? {}, { owner, twin });
+      send: async (record, owner) => {
+        const saved = await this.send(toTrip(record), record.parts ?? {}, { owner });
         return { ...saved } as WaitingTrip;
-      },
-      readStored: async (id) => {
-        const options = {
-          isLandedTrip: true,
-          fetchPolicy: 'no-cache',
-          withWaiting: false,
-        } as const;
-        const stored = await this.load(id, options);
-        return stored && this.asObject(stored, SAVE_LOCALLY_AS_OBJECT_OPTIONS);
       },
       nameOf: (record) => {
         const { vesselSnapshot } = toTrip(record);
@@ -542,7 +539,6 @@ export class TripService
   }
 }
 
-const ALL_PARTS: TripParts = { withLanding: true, withOperationGroup: true };
 const PARENT_NOT_SENT: AppError = {
   code: DataErrorCodes.SYNCHRONIZE_ENTITY_ERROR,
   message: 'TRIP.ERROR.PARENT_NOT_SENT',

@@ -1,0 +1,152 @@
+import { inject, Injectable, InjectionToken } from '@angular/core';
+import { AppError, isNotNil, ServerErrorCodes } from '@core/functions';
+import { NetworkService } from '@core/network/network.service';
+import { Courier } from './outbox-couriers';
+import { OutboxStore } from './outbox-store';
+import { Saved, SendingNote, toPlain, Waiting } from './outbox-waiting';
+import { isUnanswered, SendingJournal } from './sending-journal';
+
+/** For how long a server can be busy with a message whose answer was lost, in milliseconds. */
+export const BUSY_MS = new InjectionToken<number>('BUSY_MS', { factory: () => 300_000 });
+
+interface Findings {
+  /** What was sent: this is the answer that got lost. */
+  answer?: Saved;
+  /** The server may still be about to save it. */
+  isBusy: boolean;
+  /** Neither sent by this device nor there before. */
+  alike: Saved[];
+}
+
+/**
+ * Brings one record that waits to the server. It leaves with a note. Who finds one at the next try first looks for what the
+ * last one has left there, and sends again only when the server can't be busy with it any more.
+ */
+@Injectable({ providedIn: 'root' })
+export class OutboxSender {
+  private readonly store = inject(OutboxStore);
+  private readonly network = inject(NetworkService);
+  private readonly journal = inject(SendingJournal);
+  private readonly busyMs = inject(BUSY_MS);
+
+  /** Gives the record as the server has it, or nothing when it goes on waiting. Fails when it is refused or unanswered. */
+  async send(courier: Courier, entryId: number): Promise<Saved | undefined> {
+    const entry = await this.store.load(entryId);
+    if (!entry || entry.sent || this.network.offline) return entry?.sent;
+    const note = entry.note ?? (await this.takeOverNote(entry));
+    if (note) {
+      const { answer, isBusy, alike } = await this.look(courier, entry, note);
+      if (entry.deleted) return this.deleteThere(courier, entry, answer, isBusy);
+      if (answer) {
+        await this.store.settle(entry, answer, courier, ({ record }) =>
+          courier.isSame(record, answer),
+        );
+        // What was typed since is a change, which follows at once.
+        return this.send(courier, entryId);
+      }
+      if (alike.length) return this.store.ask(entry, alike);
+      if (isBusy) return undefined;
+    }
+    const noted = await this.prepare(courier, entry);
+    // Else it was changed or deleted meanwhile.
+    return noted ? this.deliver(courier, noted) : this.send(courier, entryId);
+  }
+
+  /** What preparing has found out goes into the record: the message is what its note tells of. */
+  private async prepare(courier: Courier, entry: Waiting): Promise<Waiting | undefined> {
+    const { record } = entry;
+    const prepared = (await courier.prepare?.(record)) ?? record;
+    const before = record.id < 0 ? await courier.findAlike!(prepared) : [];
+    return this.store.note(entry, prepared, before);
+  }
+
+  private async deliver(courier: Courier, entry: Waiting): Promise<Saved | undefined> {
+    const { record, owner, saves } = entry;
+    let answer: Saved;
+    try {
+      answer = toPlain(await courier.send(record, owner)) as Saved;
+    } catch (error) {
+      answer = await this.findDespite(error as AppError, courier, entry);
+    }
+    await this.store.settle(entry, answer, courier, (latest) => latest.saves === saves);
+    return answer;
+  }
+
+  private async findDespite(error: AppError, courier: Courier, entry: Waiting): Promise<Saved> {
+    const { code, serverCode = code } = error;
+    const note = entry.note!;
+    const hasFailed = serverCode === ServerErrorCodes.INTERNAL_SERVER_ERROR;
+    const isOpen = isUnanswered(error) || hasFailed;
+    // The browser may have sent a change twice: the first time has made the second one out of date.
+    const isOutOfDate = serverCode === ServerErrorCodes.BAD_UPDATE_DATE;
+    const { answer } = isOutOfDate ? await this.look(courier, entry, note) : {};
+    if (answer) return answer;
+    const ended = hasFailed ? 0 : Date.now();
+    await this.store.setNote(entry, isOpen ? { ...note, ended } : undefined);
+    throw error;
+  }
+
+  private async look(courier: Courier, entry: Waiting, note: SendingNote): Promise<Findings> {
+    const { type, record } = entry;
+    const isNew = record.id < 0;
+    const ids = isNew ? await this.findNew(courier, type, note) : [record.id];
+    const stored = (await Promise.all(ids.map((id) => courier.readStored(id)))).filter(isNotNil);
+    const findSent = async (sent: object) => {
+      // What is dated by its parent may have moved with it.
+      const moved = (await courier.prepare?.(sent)) ?? sent;
+      return stored.find((other) => [sent, moved].some((own) => courier.isSame(own, other)));
+    };
+    const found = await Promise.all(note.sent.map(findSent));
+    // What left last comes first: an older state may be another one's.
+    const answer = found.findLast(isNotNil) as Saved | undefined;
+    if (!isNew) return { answer, isBusy: false, alike: [] };
+
+    const others = await this.store.findNoted(type, entry.id!);
+    const twinsOf = (other: object) =>
+      others.filter(({ note: its }) => its!.sent.some((sent) => courier.isSame(sent, other)));
+    const isBusy = await this.isBusy(entry, note);
+    // Of records equal in all they hold, each is known only when the server has saved all of them.
+    const twins = answer ? twinsOf(answer) : [];
+    const areBusy = await Promise.all(twins.map((twin) => this.isBusy(twin, twin.note!)));
+    if (twins.length && (isBusy || areBusy.includes(true))) return { isBusy: true, alike: [] };
+    const alike = stored.filter((other) => !twinsOf(other).length) as Saved[];
+    return { answer, isBusy, alike };
+  }
+
+  private async findNew(courier: Courier, type: string, note: SendingNote): Promise<number[]> {
+    const own = await this.store.findSentIds(type);
+    const lists = await Promise.all(note.sent.map((sent) => courier.findAlike!(sent)));
+    return [...new Set(lists.flat())].filter((id) => !note.before.includes(id) && !own.has(id));
+  }
+
+  /** After a restart, the time begins with the first look; after a change of the clock, anew. */
+  private async isBusy(entry: Waiting, note: SendingNote): Promise<boolean> {
+    const { ended } = note;
+    const now = Date.now();
+    if (ended !== undefined && ended <= now) return now - ended < this.busyMs;
+    await this.store.setNote(entry, { ...note, ended: now });
+    return true;
+  }
+
+  /** What others have changed stays there. */
+  private async deleteThere(
+    courier: Courier,
+    { id, owner }: Waiting,
+    answer: Saved | undefined,
+    isBusy: boolean,
+  ): Promise<undefined> {
+    if (answer) await courier.delete!(answer.id, owner);
+    if (answer || !isBusy) await this.store.remove(id!);
+  }
+
+  /** An earlier version has noted what identifies the record, not what it held: that has hardly changed since. */
+  private async takeOverNote(entry: Waiting): Promise<SendingNote | undefined> {
+    const key = `${entry.type}:${entry.record.id}`;
+    const former = await this.journal.findNote(key);
+    if (!former) return undefined;
+    const note = { before: former.known, sent: [entry.record] };
+    await this.store.setNote(entry, note);
+    await this.journal.forget(key);
+    return note;
+  }
+}
