@@ -119,6 +119,18 @@ describe('The form of an individual', () => {
     ]);
   });
 
+  it('leads from its button to the length while nothing is typed, and to what is wrong after that', async () => {
+    await open(individual(3, { measurementValues: LANDED }), { isNew: true });
+    const element: HTMLElement = fixture.nativeElement;
+    const add = element.querySelector<HTMLElement>('.end ion-button')!;
+    add.click();
+    expect(element.querySelector('app-pmfm-field input[inputmode]')).toBe(document.activeElement);
+    expect(measure(LENGTH).touched).toBe(false);
+    type('comments', 'torn');
+    add.click();
+    expect(measure(LENGTH).touched).toBe(true);
+  });
+
   it('submits a landed fish by Enter on its length, which is its last open field', async () => {
     await open(individual(3, { measurementValues: LANDED }));
     const submitted = vi.fn();

@@ -257,6 +257,12 @@ export class SubBatchForm extends MeasurementValuesForm<SubBatch> implements OnI
     return next;
   }
 
+  /** The last choice on a button has added the former individual already: who taps "Add" after it wants to go on. */
+  override doSubmit(event?: Event): void | Promise<void> {
+    if (!this.isNew || this.dirty || this.valid) return super.doSubmit(event);
+    this.focusFirstEmptyInput();
+  }
+
   focusFirstEmptyInput(): void {
     focusNextInput(null, this.inputs, { excludeEmptyInput: true });
   }
