@@ -14,13 +14,18 @@ export class FieldErrorList {
   private readonly translate = inject(TranslateService);
 
   /** @param prefix of the names of the record's fields, such as "TRIP." */
-  toMarkup(errors: FieldErrors, prefix = '', program?: Program): string {
-    const lines = Object.entries(errors).map(([path, fieldErrors]) => {
+  toMarkup(errors: FieldErrors, prefix?: string, program?: Program): string {
+    const items = this.toTexts(errors, prefix, program).map(
+      (text) => `<li>${escapeHtml(text)}</li>`,
+    );
+    return `<ul>${items.join('')}</ul>`;
+  }
+
+  toTexts(errors: FieldErrors, prefix = '', program?: Program): string[] {
+    return Object.entries(errors).map(([path, fieldErrors]) => {
       const name = findPmfmName(path, program) ?? this.fieldName(path, prefix);
-      const texts = allErrorTexts(fieldErrors, this.translate).join(', ');
-      return `<li>${escapeHtml(`${name}: ${texts}`)}</li>`;
+      return `${name}: ${allErrorTexts(fieldErrors, this.translate).join(', ')}`;
     });
-    return `<ul>${lines.join('')}</ul>`;
   }
 
   /** The field's own text, else the name of its control in words. */

@@ -26,6 +26,7 @@ import { ReferentialRef } from '@core/model';
 import { DataServiceOptions, EditorDataService } from '@core/services/data-service';
 import { HistoryPageReference } from '@core/settings/local-settings';
 import { PageHistoryOptions } from '@core/settings/page-history';
+import { PmfmsForm } from '@data/measurement/pmfms-form';
 import { RootDataEntity } from '@data/model/root-data-entity';
 import { Program } from '@referential/model/program';
 import { Strategy } from '@referential/model/strategy';
@@ -131,6 +132,17 @@ export abstract class AppRootDataEditor<T extends RootDataEntity>
     if (!this.data || this.data.validationDate) return;
     super.enable(options);
     if (!this.isNewData) this.form.controls['program']?.disable({ emitEvent: false });
+  }
+
+  /** Before a record is completed, what it shows as default is stored: nobody has asked for it by opening the page. */
+  override async saveAndGetDataIfValid(): Promise<T | undefined> {
+    await this.waitWhilePending();
+    if (this.enabled && !this.data?.controlDate) {
+      this.children.forEach((child) => {
+        if (child instanceof PmfmsForm && child.showsDefaults) child.markAsDirty();
+      });
+    }
+    return super.saveAndGetDataIfValid();
   }
 
   /** Lists the fields that the control of a record has found wrong. */

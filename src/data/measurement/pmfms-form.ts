@@ -4,7 +4,7 @@ import { FloatLabelType } from '@angular/material/form-field';
 import { Observable } from 'rxjs';
 import { FormValue } from '@core/form/app-form-utils';
 import { FormUpdateOptions } from '@core/form/child-form';
-import { isNil } from '@core/functions';
+import { isNil, isNotNil } from '@core/functions';
 import { MeasurementValues, MeasurementValuesUtils } from '@data/model/measurement-values-utils';
 import { MeasurementsValidatorService } from '@data/validators/measurements-validator.service';
 import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
@@ -131,6 +131,11 @@ export abstract class PmfmsForm<T> extends AppForm<T> {
   /** Undefined before anything is known, null while loading or after a failure. */
   get $pmfms(): PmfmsSource['$pmfms'] {
     return this.source.$pmfms;
+  }
+
+  /** A field shows a default, and nothing is stored yet. */
+  get showsDefaults(): boolean {
+    return this.shownPmfms.some((pmfm) => isNotNil(defaultOf(pmfm)) && this.isOpen(pmfm));
   }
 
   get loading(): boolean {

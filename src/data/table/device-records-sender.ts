@@ -6,17 +6,21 @@ import { plainReasonOf } from '@core/messages/plain-reason';
 import { ShowToastOptions, Toasts } from '@core/messages/toasts';
 import { LocalSettingsService } from '@core/settings/local-settings.service';
 import { ErrorWithContext, UserEventService } from '@core/social/user-event.service';
+import { FieldErrorList } from '@data/editor/field-error-list';
 import { RootDataEntity } from '@data/model/root-data-entity';
+import { DataQualityService } from '@data/quality/data-quality-service';
 import {
   DataSynchroService,
   RootDataSynchroService,
 } from '@data/services/root-data-synchro.service';
+import { ProgramRefService } from '@referential/services/program-ref.service';
 
 type SynchroService<T extends RootDataEntity> = Pick<
   RootDataSynchroService<T>,
   'load' | 'terminate' | 'terminateById' | 'synchronizeById'
 > &
-  Pick<DataSynchroService<T>, 'findNoticeOfSent'>;
+  Pick<DataSynchroService<T>, 'findNoticeOfSent'> &
+  Partial<Pick<DataQualityService<T>, 'control'>>;
 
 /**
  * Completes and sends records of the device, one after the other, and tells the user how it went. The first failure ends
@@ -27,14 +31,23 @@ export class DeviceRecordsSender<T extends RootDataEntity> {
   private readonly settings = inject(LocalSettingsService);
   private readonly toasts = inject(ToastController);
   private readonly translate = inject(TranslateService);
+  private readonly programs = inject(ProgramRefService);
+  private readonly fieldErrors = new FieldErrorList();
 
   constructor(private readonly service: SynchroService<T>) {}
 
-  /** Gives the records that are complete now. */
-  async terminate(ids: number[]): Promise<number[]> {
+  /** Gives the records that are complete now. The prefix is that of the names of their fields. */
+  async terminate(ids: number[], i18nPrefix: string): Promise<number[]> {
     let count = 0;
     try {
-      for (; count < ids.length; count++) await this.service.terminateById(ids[count]);
+      for (; count < ids.length; count++) {
+        const fields = await this.findMissing(ids[count], i18nPrefix);
+        if (fields) {
+          this.tellMissing(fields);
+          break;
+        }
+        await this.service.terminateById(ids[count]);
+      }
     } catch (error) {
       this.tellFailure(error, ids.slice(count));
     }
@@ -75,6 +88,23 @@ export class DeviceRecordsSender<T extends RootDataEntity> {
       }
     }
     return refusal;
+  }
+
+  private async findMissing(id: number, i18nPrefix: string): Promise<string | undefined> {
+    const entity = await this.service.load(id);
+    const errors = entity && (await this.service.control?.(entity));
+    if (!errors) return undefined;
+    const program = await this.programs.loadByLabel(entity.program!.label!);
+    return this.fieldErrors.toTexts(errors, i18nPrefix, program).join('; ');
+  }
+
+  private tellMissing(fields: string): void {
+    this.showToast({
+      type: 'warning',
+      message: 'QUALITY.ERROR.INCOMPLETE',
+      messageParams: { fields },
+      showCloseButton: true,
+    });
   }
 
   /** Offers to send the records concerned to the administrators. */

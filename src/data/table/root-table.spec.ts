@@ -18,6 +18,7 @@ import { RootDataEntity } from '@data/model/root-data-entity';
 import { RootFilter } from '@data/model/root-filter';
 import { SynchronizationStatus } from '@data/model/synchronization-status';
 import { RootDataSynchroService } from '@data/services/root-data-synchro.service';
+import { ProgramRefService } from '@referential/services/program-ref.service';
 import { AppRootTable } from './root-table';
 
 class Haul extends RootDataEntity {}
@@ -43,7 +44,8 @@ class HaulService {
   readonly saveAll = vi.fn();
   readonly hasOfflineData = vi.fn(async () => false);
   readonly lastUpdateDate = vi.fn(async () => dayjs());
-  readonly load = vi.fn(async (id: number) => ({ id }));
+  readonly load = vi.fn(async (id: number): Promise<object> => ({ id }));
+  readonly control = vi.fn(async (_haul: Haul): Promise<object | undefined> => undefined);
   readonly executeImport = vi.fn(() => of(50, 100));
   readonly terminateById = vi.fn(async (_id: number) => undefined);
   readonly synchronizeById = vi.fn(async (id: number) => haul(100 - id, 'SYNC'));
@@ -119,6 +121,7 @@ describe('A list of root records', () => {
         { provide: AccountService, useValue: { isAdmin: () => false, isUser: () => true } },
         { provide: EntitiesStorage, useValue: { onTakeOver: takeOver } },
         { provide: UserEventService, useValue: { showToastErrorWithContext } },
+        { provide: ProgramRefService, useValue: { loadByLabel: async () => undefined } },
         { provide: ToastController, useValue: {} },
         { provide: ModalController, useValue: {} },
       ],
@@ -228,6 +231,23 @@ describe('A list of root records', () => {
     expect(settings.clearPageHistory).toHaveBeenCalled();
     expect(toasts).toEqual([]);
     expect(table.selection.isEmpty()).toBe(true);
+  });
+
+  it('completes no record that lacks something, and says what', async () => {
+    const { table, selectAll } = await open();
+    selectAll();
+    service.load.mockImplementation(async (id) => ({ id, program: { label: 'SIH' } }));
+    service.control.mockImplementation(async ({ id }) =>
+      id === -3 ? { observers: { required: true } } : undefined,
+    );
+    await table.terminateSelection();
+    expect(service.terminateById.mock.calls).toEqual([[-1]]);
+    expect(toasts).toMatchObject([
+      {
+        message: 'QUALITY.ERROR.INCOMPLETE',
+        messageParams: { fields: 'Observers: ERROR.FIELD_REQUIRED' },
+      },
+    ]);
   });
 
   it('hands a single refused record to the administrators as itself', async () => {

@@ -403,7 +403,7 @@ export abstract class AppRootTable<T extends RootDataEntity, F extends RootFilte
     if (!this.requireNetwork(() => this.sendSelection(steps))) return;
     this.markAsLoading();
     this.resetError();
-    const terminated = await this.sender.terminate(dirty);
+    const terminated = await this.sender.terminate(dirty, this.i18nColumnPrefix);
     if (steps.synchronize) await this.sender.synchronize([...ready, ...terminated]);
     this.selection.clear();
     this.onRefresh.emit();

@@ -37,6 +37,13 @@ describe('PmfmValidators', () => {
 describe('MeasurementsValidatorService', () => {
   const service = () => TestBed.inject(MeasurementsValidatorService);
 
+  it('counts a default as measured only where a form begins with it', () => {
+    const pmfms = [pmfm('integer', { required: true, defaultValue: 4 })];
+    const isValid = (withDefaults?: boolean) =>
+      service().getFormGroup([], { pmfms, ...(withDefaults === false && { withDefaults }) }).valid;
+    expect([isValid(), isValid(false)]).toEqual([true, false]);
+  });
+
   it('gives a group the controls and rules of another list, and keeps what was typed', () => {
     const form = service().getFormGroup(null, {
       pmfms: [pmfm('integer', { id: 3, required: true }), pmfm('integer', { id: 5 })],

@@ -10,6 +10,8 @@ import { PmfmValidatorOptions, PmfmValidators } from './pmfm-validators';
 
 export interface MeasurementsValidatorOptions extends PmfmValidatorOptions {
   pmfms?: readonly PmfmLike[];
+  /** False: only what is measured counts. */
+  withDefaults?: boolean;
   /** Controls that no list of PMFMs removes. */
   protectedAttributes?: string[];
 }
@@ -34,16 +36,21 @@ export class MeasurementsValidatorService<
     );
   }
 
-  /** With a list, though it may be empty, the controls begin with its values and the defaults; else they are empty. */
+  /**
+   * With a list, though it may be empty, the controls begin with its values and, unless told otherwise, the defaults; else
+   * they are empty.
+   */
   getFormGroupConfig(measurements?: Measurements, options?: O): FormGroupConfig {
     const all = this.fillDefaultOptions(options);
     const pmfms = all.pmfms ?? [];
+    const stored = MeasurementUtils.toMeasurementValues(
+      measurements?.filter(MeasurementUtils.isNotEmpty),
+    );
     const values =
-      measurements &&
-      MeasurementValuesUtils.normalizeValuesToForm(
-        MeasurementUtils.toMeasurementValues(measurements),
-        pmfms,
-      );
+      stored &&
+      MeasurementValuesUtils.normalizeValuesToForm(stored, pmfms, {
+        onlyExistingPmfms: !all.withDefaults,
+      });
     return Object.fromEntries(
       pmfms.map((pmfm) => [
         pmfm.id,
@@ -86,6 +93,7 @@ export class MeasurementsValidatorService<
     return {
       pmfms: [],
       forceOptional: false,
+      withDefaults: true,
       protectedAttributes: ['id', 'rankOrder', 'comments', 'updateDate'],
       ...options,
     } as unknown as O;

@@ -1,5 +1,6 @@
 import { Injectable } from '@angular/core';
 import { FormControl, FormGroup, Validators } from '@angular/forms';
+import { isNil } from '@core/functions';
 import { AcquisitionLevelCodes } from '@core/model/model-constants';
 import { SharedValidators } from '@core/validators/shared-validators';
 import { MeasurementValues } from '@data/model/measurement-values-utils';
@@ -81,11 +82,14 @@ export function addMeasurements(
   values: MeasurementValues | null | undefined,
   strategy: Strategy | null | undefined,
   level: string,
+  withDefaults = true,
 ): void {
   const group = form.get('measurementValues') as FormGroup;
   for (const pmfm of strategy?.denormalizedPmfms ?? []) {
     if (pmfm.acquisitionLevel !== level) continue;
-    const value = PmfmValueUtils.fromModelValue(values?.[pmfm.id!], pmfm);
+    const stored = values?.[pmfm.id!];
+    const isOpen = isNil(stored) && !withDefaults;
+    const value = isOpen ? null : PmfmValueUtils.fromModelValue(stored, pmfm);
     group.addControl(String(pmfm.id), new FormControl(value, PmfmValidators.create(pmfm)));
   }
 }

@@ -28,7 +28,9 @@ export class ObservedLocationValidatorService extends DataRootEntityValidatorSer
     if (options?.withMeasurements ?? !!options?.program) {
       const strategy = options?.program?.strategies?.[0];
       const level = AcquisitionLevelCodes.OBSERVED_LOCATION;
-      addMeasurements(form, record?.measurementValues, strategy, level);
+      // Its page stores the defaults before it is completed.
+      const withDefaults = !!record?.controlDate;
+      addMeasurements(form, record?.measurementValues, strategy, level, withDefaults);
     }
     return form;
   }

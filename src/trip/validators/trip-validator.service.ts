@@ -50,7 +50,11 @@ export class TripValidatorService extends DataRootEntityValidatorService<
       );
       form.addControl(
         'measurements',
-        this.measurements.getFormGroup(trip?.measurements, { pmfms: pmfms ?? [] }),
+        this.measurements.getFormGroup(trip?.measurements, {
+          pmfms: pmfms ?? [],
+          // Its page stores them before it is completed.
+          withDefaults: !!trip?.controlDate,
+        }),
       );
     }
     return form;

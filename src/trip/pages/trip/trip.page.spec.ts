@@ -164,6 +164,20 @@ describe('TripPage', () => {
     expect(service.save.mock.calls[0][0].sale).toBeUndefined();
   });
 
+  it('stores the defaults that it shows before the trip is completed, and none when it is only opened', async () => {
+    const page = await open({ trip: TRIP });
+    showProgram();
+    page.measurementsForm.pmfms = [
+      DenormalizedPmfmStrategy.fromObject({ ...CREW, isMandatory: true, defaultValue: 4 } as never),
+    ];
+    await settle();
+    expect(page.dirty).toBe(false);
+    const completed = await page.saveAndGetDataIfValid();
+    expect(completed!.measurements).toMatchObject([{ pmfmId: 7, numericalValue: 4 }]);
+    await page.saveAndGetDataIfValid();
+    expect(service.save).toHaveBeenCalledTimes(1);
+  });
+
   it('drops a sale that was given up elsewhere', async () => {
     const sale = { id: 8, startDateTime: '2026-05-03T20:00:00.000Z' } as EntitySource<Trip>['sale'];
     const page = await open({ trip: { ...TRIP, sale } });
