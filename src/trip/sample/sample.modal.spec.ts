@@ -98,6 +98,14 @@ describe('The modal of a sample', () => {
     expect(modalCtrl.dismiss).toHaveBeenCalledExactlyOnceWith();
   });
 
+  it('opens the next sample as a new one after a former one was corrected', async () => {
+    await open({ value: sampleOf(1), onSaveAndNew: async () => sampleOf(2) });
+    type('measurementValues.1', 31);
+    expect(modal.title()).toBe('TRIP.SAMPLE.EDIT.TITLE');
+    await modal.onSubmit();
+    expect(modal.title()).toBe('TRIP.SAMPLE.NEW.TITLE');
+  });
+
   it('opens without errors, though a new sample has no species yet', async () => {
     await open({ isNew: true, value: sampleOf(1, { taxonName: null }) });
     expect([group.invalid, group.get('taxonName')!.touched]).toEqual([true, false]);

@@ -197,8 +197,9 @@ export class SampleModal implements OnInit {
     return undefined;
   }
 
-  /** Goes on with another sample. */
+  /** Goes on with another sample, a new one. */
   reset(sample?: Sample): void {
+    this.isNew = true;
     this.show(sample);
     void this.scrollToTop();
   }

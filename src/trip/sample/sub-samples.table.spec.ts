@@ -85,6 +85,9 @@ describe('The records that follow samples', () => {
   it('follow a test whose tag is corrected, in the row that is typed too, and go with one that is deleted', async () => {
     const tests = [testOf(1, 'AB11'), testOf(2, 'AB12')];
     await open([TAG], tests, [recordOf(1, tests[0]), recordOf(2, tests[1]), recordOf(3, tests[0])]);
+    table.availableParents = [testOf(1, 'AB98'), testOf(2, 'AB12')];
+    await fixture.whenStable();
+    expect(fixture.nativeElement.textContent).toContain('AB98');
     table.clickRow(undefined, rows()[2]);
     rows()[2].validator!.patchValue({ comments: 'swam aw' });
     table.availableParents = [testOf(1, 'AB99'), testOf(2, 'AB12')];

@@ -231,6 +231,8 @@ export class SubSamplesTable extends InMemoryMeasurementsTable<Sample> implement
       if (isGone && !row.editing) orphans.push(row);
       else if (isGone || current) control.setValue(current ?? null, { emitEvent: false });
     }
+    // The tag of a sample may have been corrected.
+    this.markForCheck();
     if (orphans.length) this.orphansDeleted = this.deleteRows(orphans);
   }
 
