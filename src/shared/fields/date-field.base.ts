@@ -70,6 +70,13 @@ export abstract class DateFieldBase extends MaskedFieldBase<string> {
     return this.onMobile;
   }
 
+  /** A phone has no keyboard here: an optional date, or half a one, could not be taken back otherwise. */
+  protected get canClear(): boolean {
+    const isFilled = !!this.formControl.value || this.formControl.hasError('validDate');
+    const canBeEmpty = this.clearable() || (this.isMobile && !this.isRequired);
+    return isFilled && canBeEmpty && !this.disabled;
+  }
+
   override writeValue(written?: DateValue | null): void {
     super.writeValue(toDateISOString(written));
   }

@@ -15,6 +15,7 @@ import { MatDateShortField } from './year.field';
     <mat-date-field class="shown" [formControl]="day" readonly />
     <mat-date-short-field class="year" [formControl]="year" [required]="yearRequired()" />
     <mat-date-time-field class="time" [formControl]="time" />
+    <mat-date-time-field class="phone" [formControl]="phone" [mobile]="true" />
   `,
 })
 class Host {
@@ -22,6 +23,7 @@ class Host {
   readonly year = new FormControl<string | null>('2024-01-01T00:00:00.000Z');
   readonly yearRequired = signal(false);
   readonly time = new FormControl<string | null>(null);
+  readonly phone = new FormControl<string | null>(null);
 }
 
 let fixture: ComponentFixture<Host>;
@@ -128,6 +130,14 @@ it('a year that is merely visited stays untouched by the form', async () => {
   await fixture.whenStable();
   type('year', '');
   expect(host.year.errors).toEqual({ required: true });
+});
+
+it('an optional date that was begun on a phone can be taken back', async () => {
+  await open();
+  await pick('phone', '9');
+  expect(host.phone.errors).toEqual({ validDate: true });
+  fixture.nativeElement.querySelector('.phone button[aria-label="COMMON.BTN_CLEAR"]').click();
+  expect([host.phone.errors, inputs('phone')[0].value]).toEqual([null, '']);
 });
 
 it('a point in time needs its day and its hour, or neither', async () => {
