@@ -165,7 +165,7 @@ describe('EntitiesStorage', () => {
       expect([...storage.content.keys()]).toEqual(['local-numbers']);
     });
 
-    it('has a record before its store loses it, whenever the application is killed', async () => {
+    it('has a record or its store has it, never both, whenever the application is killed', async () => {
       await entities.saveAll([operation(-1), operation(-2)]);
       await entities.persist();
       for (let writes = 0; writes < 8; writes++) {
@@ -181,7 +181,7 @@ describe('EntitiesStorage', () => {
           names.map((name) => reopened.loadAll<Operation>(name, undefined, { fullLoad: true })),
         );
         const batches = lists.flatMap(({ data }) => data.flatMap((record) => record.batches));
-        expect(new Set(batches)).toEqual(new Set(['batch of -1', 'batch of -2']));
+        expect(batches.sort()).toEqual(['batch of -1', 'batch of -2']);
       }
     });
 
