@@ -249,6 +249,15 @@ describe('GraphqlService', () => {
       expect(await stored()).toEqual([]);
     });
 
+    it('but not one that an earlier version has kept of a refused "Unvalidate"', async () => {
+      const [kept] = await saveOffline([{}]);
+      connection.stored.set(TRACKED, JSON.stringify([{ ...kept, name: 'UnvalidateTrip' }]));
+      connection.deviceType = 'wifi';
+      await start('jane');
+      await vi.waitFor(async () => expect(await stored()).toEqual([]));
+      expect(connection.operations).toEqual([]);
+    });
+
     it('when another kept one is damaged', async () => {
       const [kept] = await saveOffline([{}]);
       const damaged = { ...kept, id: 'damaged', queryJSON: '{' };

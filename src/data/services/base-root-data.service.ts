@@ -34,7 +34,6 @@ export interface RootEntityMutations extends BaseEntityMutations {
 
 interface QualityRequest {
   error: AppError;
-  tracked?: boolean;
   /** Sent with the record, which keeps its own until the server has answered. */
   change?: PlainObject;
 }
@@ -80,8 +79,7 @@ export abstract class BaseRootDataService<
   async unvalidate(entity: T): Promise<T> {
     const mutation = this.documentOf('unvalidate');
     refuseWhen(!entity.validationDate, 'Entity is not validated yet !');
-    const error = dataError('UNVALIDATE_ENTITY_ERROR');
-    return this.sendQuality(mutation, entity, { error, tracked: true });
+    return this.sendQuality(mutation, entity, { error: dataError('UNVALIDATE_ENTITY_ERROR') });
   }
 
   async qualify(entity: T, qualityFlagId: number): Promise<T> {
@@ -177,7 +175,7 @@ export abstract class BaseRootDataService<
   private async sendQuality(
     mutation: DocumentNode,
     entity: T,
-    { error, tracked, change }: QualityRequest,
+    { error, change }: QualityRequest,
   ): Promise<T> {
     await requireOnline(this.network);
     await this.beforeQualityChange(entity);
@@ -185,9 +183,6 @@ export abstract class BaseRootDataService<
     const { data } = await this.graphql.mutate<{ data?: EntitySource<T> | null }>({
       mutation,
       variables: { data: { ...this.asObject(entity), ...change } },
-      context: tracked
-        ? { tracked, serializationKey: `${entity.__typename}:${entity.id}` }
-        : undefined,
       error,
     });
     if (data) await this.takeAnswer(data, entity);

@@ -7,6 +7,8 @@ import { Mutation, replaces, serializationKey } from './mutation-record';
 
 /** A mutation that the server refused so often is given up. */
 const MAX_REFUSALS = 3;
+/** Earlier versions tracked these. Whoever was refused one decides anew: it must not succeed unasked. */
+const NO_LONGER_TRACKED = /^Unvalidate/;
 
 export interface RefusedMutation {
   /** How the user knows the record. */
@@ -53,7 +55,9 @@ export class MutationTrackerLink extends ApolloLink {
   restore(): void {
     this.storage
       .takeOver((queries) => {
-        queries.forEach((query) => this.restoreOne(query));
+        const tracked = queries.filter(({ name }) => !NO_LONGER_TRACKED.test(name));
+        tracked.forEach((query) => this.restoreOne(query));
+        if (tracked.length < queries.length) this.changes.next();
         this.restored.next();
       })
       .catch(logRestoreFailure);
