@@ -65,3 +65,25 @@ test('the number of a new code is what was typed, however its field was reached'
     }
   }
 });
+
+test('a stored strategy changes its code with its year only after a question', async ({
+  page,
+  peer,
+  control,
+}) => {
+  await login(page, peer.accounts[1], peer.password);
+  await page.goto('/referential/programs/2?tab=1');
+  await page.getByRole('row').filter({ hasText: '2026-BIO-0002' }).click();
+  await page.getByLabel('Year', { exact: true }).fill('2027');
+  await expect(page.getByLabel('Code')).toHaveValue('2027-BIO-0001');
+  const question = page.getByRole('alertdialog');
+  await page.getByRole('button', { name: 'Save' }).click();
+  await expect(question).toContainText('from 2026-BIO-0002 to 2027-BIO-0001');
+  await question.getByRole('button', { name: 'Cancel' }).click();
+  await expect(question).toHaveCount(0);
+  expect(await control.log('SaveStrategy')).toEqual([]);
+
+  await page.getByRole('button', { name: 'Save' }).click();
+  await question.getByRole('button', { name: 'continue' }).click();
+  await expect.poll(() => control.log('SaveStrategy')).toHaveLength(1);
+});

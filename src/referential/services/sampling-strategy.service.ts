@@ -97,11 +97,13 @@ export class SamplingStrategyService extends BaseReferentialService<
     return this.strategies.deleteAll(strategies, options);
   }
 
-  /** Fails when samples were taken for one of them, or when that can't be found out. */
+  /** Fails when samples were taken for one of them, or when that can't be found out, as after its code has changed. */
   async requireUnused(strategies: SamplingStrategy[]): Promise<void> {
     const copies = strategies.map((strategy) => strategy.clone());
     await this.fillEfforts(copies, { fetchPolicy: 'network-only' });
-    const used = copies.filter(({ hasRealizedEffort }) => hasRealizedEffort);
+    const used = copies.filter(
+      ({ efforts, hasRealizedEffort }) => hasRealizedEffort || !efforts.length,
+    );
     if (used.length) throw usedError(used);
   }
 

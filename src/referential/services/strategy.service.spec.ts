@@ -211,6 +211,11 @@ describe('StrategyService', () => {
       await expect(
         sampling.loadStrategyEffortByDate('BIO-PORT', monkfish.label!, date),
       ).rejects.toBeTruthy();
+      const renamed = monkfish.clone();
+      renamed.label = '2025-BIO-0002';
+      await expect(sampling.deleteAll([renamed])).rejects.toMatchObject({
+        messageParams: { label: renamed.label },
+      });
       await sampling.deleteAll([monkfish]);
       expect((await sampling.loadAll(0, 10, 'label', 'asc', filter)).total).toBe(2);
     });

@@ -5,6 +5,7 @@ import dayjs from 'dayjs';
 import { addIcons } from 'ionicons';
 import { informationCircle } from 'ionicons/icons';
 import { escapeHtml, escapeHtmlParameters, isNil } from '@core/functions';
+import { Alerts } from '@core/messages/alerts';
 import { StatusIds } from '@core/model';
 import { TranslateContextService } from '@core/pipes/translate-context.service';
 import { DataServiceOptions } from '@core/services/data-service';
@@ -45,6 +46,7 @@ export class SamplingStrategyPage extends OnlineEditor<Strategy> {
   private readonly strategies: StrategyService;
   private readonly programs = inject(ProgramService);
   private readonly translateContext = inject(TranslateContextService);
+  private question?: Promise<boolean>;
 
   constructor() {
     const service = inject(StrategyService);
@@ -68,6 +70,9 @@ export class SamplingStrategyPage extends OnlineEditor<Strategy> {
   override async save(event?: Event, options?: DataServiceOptions): Promise<boolean> {
     if (this.dirty && !this.loading && !this.saving) {
       this.form.controls['label'].updateValueAndValidity();
+      await this.waitWhilePending();
+      this.question ??= this.confirmCode().finally(() => (this.question = undefined));
+      if (!(await this.question)) return false;
     }
     return super.save(event, options);
   }
@@ -133,6 +138,17 @@ export class SamplingStrategyPage extends OnlineEditor<Strategy> {
   protected override async updateRoute(data: Strategy, queryParams: Params): Promise<void> {
     if (this.settings.mobile) return super.updateRoute(data, queryParams);
     await this.router.navigate([this.getParentPageUrl()], { replaceUrl: true });
+  }
+
+  /** Another year, too, gives a strategy another code. Landings name it by the one that it had. */
+  private async confirmCode(): Promise<boolean> {
+    const { label, id } = this.data!;
+    const code: string = this.form.controls['label'].value;
+    if (isNil(id) || code === label || this.invalid) return true;
+    const { alertCtrl, translate } = this;
+    const question = 'PROGRAM.STRATEGY.CONFIRM_CODE';
+    const params = { label, code };
+    return !!(await Alerts.askConfirmation(question, alertCtrl, translate, undefined, params));
   }
 
   /** With its options, which say how the texts read. */
