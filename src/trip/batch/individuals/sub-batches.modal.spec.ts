@@ -1,5 +1,5 @@
 import { ComponentFixture, TestBed } from '@angular/core/testing';
-import { ModalController } from '@ionic/angular';
+import { IonContent, ModalController } from '@ionic/angular';
 import { AudioProvider } from '@core/device/audio-provider';
 import { BatchGroup } from '@trip/model/batch-group';
 import { SubBatch } from '@trip/model/sub-batch';
@@ -102,12 +102,14 @@ describe('The modal for the individuals of a species', () => {
     expect(audio.playBeepConfirm).toHaveBeenCalledTimes(2);
   });
 
-  it('stays open for an invalid entry until it is erased', async () => {
+  it('stays open for an invalid entry until it is erased, and shows it to who looks at the list', async () => {
+    const scroll = vi.spyOn(IonContent.prototype, 'scrollToTop').mockResolvedValue();
     await open([cod(1, 31)]);
     type(LENGTH, 41);
     expect(await apply()).toBeUndefined();
     expect(TestBed.inject(ModalController).dismiss).not.toHaveBeenCalled();
     expect(audio.playBeepError).toHaveBeenCalledTimes(1);
+    expect([modal.form!.error, scroll.mock.calls.length]).toEqual(['COMMON.FORM.HAS_ERROR', 1]);
     type(LENGTH, null);
     await apply();
     expect(TestBed.inject(ModalController).dismiss).toHaveBeenCalledWith();

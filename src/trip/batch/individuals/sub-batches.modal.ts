@@ -250,6 +250,9 @@ export class SubBatchesModal extends SubBatchesTable implements OnInit, AfterVie
   protected override onInvalidForm(): void {
     if (this.isOnFieldMode) void this.audio.playBeepError();
     super.onInvalidForm();
+    this.form!.error ??= 'COMMON.FORM.HAS_ERROR';
+    // Who looks at the list would not see it.
+    void this.content?.scrollToTop();
   }
 
   private get isOnFieldMode(): boolean {
