@@ -60,8 +60,14 @@ describe('The page of a landing', () => {
   it.each([
     [
       'an observed location',
-      { queryParams: { vessel: '7', rankOrder: '3' } },
-      { vesselSnapshot: { id: 7 }, location: { id: 14 }, rankOrder: 3, observedLocationId: 12 },
+      { queryParams: { vessel: '7', rankOrder: '1', place: '3' } },
+      {
+        vesselSnapshot: { id: 7 },
+        location: { id: 14 },
+        rankOrder: 3,
+        rankOrderOnVessel: 1,
+        observedLocationId: 12,
+      },
       ['2026-05-04T06:00:00.000Z', '/observations/12?tab=1'],
     ],
     [

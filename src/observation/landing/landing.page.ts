@@ -213,9 +213,11 @@ export class LandingPage extends AppRootDataEditor<Landing> implements OnInit, O
     const { params, queryParams } = this.route.snapshot;
     landing.observedLocationId = toId(params['observedLocationId']);
     landing.tripId = toId(params['tripId']);
-    landing.rankOrder = toId(queryParams['rankOrder']) ?? 1;
     const parent = await this.loadParent(landing);
     const vesselId = toId(queryParams['vessel']);
+    const { rankOrder, place } = queryParams;
+    landing.rankOrder = toId(isNil(vesselId) ? rankOrder : place) ?? 1;
+    if (isNotNil(vesselId)) landing.rankOrderOnVessel = toId(rankOrder);
     if (parent instanceof ObservedLocation) {
       // On the third day of an auction, its beginning is long past.
       if (this.isOnFieldMode && this.isOn('LANDING_DATE_TIME_ENABLE')) {

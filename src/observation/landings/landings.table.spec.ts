@@ -40,7 +40,7 @@ describe('LandingsTable', () => {
   const saveAll = vi.fn();
 
   async function open({ pageSize = 20 } = {}) {
-    const data = [landing(1, { tripId: 30 }), landing(2, { rankOrderOnVessel: 2 })];
+    const data = [landing(1, { tripId: 30 }), landing(2, { rankOrder: 7, rankOrderOnVessel: 2 })];
     TestBed.configureTestingModule({
       providers: [
         provideRouter([]),
@@ -84,6 +84,23 @@ describe('LandingsTable', () => {
   beforeEach(() => {
     vi.resetAllMocks();
     vi.spyOn(console, 'warn').mockReturnValue();
+  });
+
+  it('saves the stored number of a landing, and shows its place in the list', async () => {
+    const table = await open();
+    const saved: (number | undefined)[] = [];
+    saveAll.mockImplementation(async (landings: Landing[]) => {
+      saved.push(...landings.map(({ rankOrder }) => rankOrder));
+      return landings;
+    });
+    const [, second] = table.dataSource!.rows;
+    table.clickRow(undefined, second);
+    const weight = second.validator!.get('measurementValues.5')!;
+    weight.setValue(13);
+    weight.markAsDirty();
+    await table.save();
+    expect(saved).toEqual([7]);
+    expect(table.dataSource!.rows.map(({ currentData }) => currentData.rankOrder)).toEqual([1, 2]);
   });
 
   it('leads to the trip of a landing, or to a new one, once the edited row can be closed', async () => {

@@ -35,6 +35,7 @@ import { ObservedLocation } from '@trip/model/observed-location';
 import { Trip } from '@trip/model/trip';
 import { LandingService } from '@trip/services/landing.service';
 import { LandingValidatorService } from '@trip/validators/landing-validator.service';
+import { ListedLandings } from './listed-landings';
 
 /** What a landing opens in, as its program says; also a part of the address. */
 export type LandingEditor = 'landing' | 'control' | 'trip' | 'sampling';
@@ -79,7 +80,7 @@ export class LandingsTable extends BaseMeasurementsTable<Landing, LandingFilter>
 
   constructor() {
     const landings = inject(LandingService);
-    super(Landing, landings, inject(LandingValidatorService), {
+    super(Landing, new ListedLandings(landings), inject(LandingValidatorService), {
       dataServiceOptions: { saveOnlyDirtyRows: true, fetchPolicy: 'cache-and-network' },
       suppressErrors: inject(ENVIRONMENT).production,
       reservedStartColumns: [

@@ -7,6 +7,7 @@ import { provideIonicAngular } from '@ionic/angular/provide';
 import { provideTranslateService } from '@ngx-translate/core';
 import {
   BehaviorSubject,
+  merge,
   NEVER,
   Observable,
   of,
@@ -28,6 +29,7 @@ import { UsageMode } from '@core/settings/local-settings';
 import { LocalSettingsService } from '@core/settings/local-settings.service';
 import { UserEventService } from '@core/social/user-event.service';
 import { Outbox } from '@data/services/outbox';
+import { AggregatedLandingService } from '@observation/calendar/aggregated-landing.service';
 import { Program, ProgramSource } from '@referential/model/program';
 import { PersonService } from '@referential/services/person.service';
 import { ProgramRefService } from '@referential/services/program-ref.service';
@@ -119,6 +121,10 @@ describe('The page of an observed location', () => {
         },
         { provide: ObservedLocationService, useValue: service },
         { provide: LandingService, useValue: { watchAll: watchLandings } },
+        {
+          provide: AggregatedLandingService,
+          useValue: { watchAll: () => of({ data: [], total: 0 }) },
+        },
         { provide: LandingOfTrip, useValue: { findTripId } },
         {
           provide: ConfigService,
@@ -218,6 +224,16 @@ describe('The page of an observed location', () => {
     await settle();
     expect(listedParents()).toEqual([{ observedLocationId: 3 }]);
     expect([page.error, page.landingsTable!.allowRowDetail]).toEqual(['LOST', false]);
+  });
+
+  it('keeps its calendar, with unsaved days, when the program can not be read again', async () => {
+    const again = new Subject<Program>();
+    const page = await open({ record: VISIT, program: merge(program$, again) });
+    showProgram({ 'brenthal.observedLocation.aggregatedLandings.enable': 'true' });
+    await settle();
+    again.error({ message: 'LOST' });
+    await settle();
+    expect([page.error, page.aggregatedLandings]).toEqual(['LOST', true]);
   });
 
   it.each([

@@ -195,14 +195,14 @@ export class ObservedLocationPage extends AppRootDataEditor<ObservedLocation> im
     const parentId = await this.secure(event);
     if (isNil(parentId)) return;
     await this.whileLoading(async () => {
+      const place = this.landingsTable!.getMaxRankOrder() + 1;
       if (!this.addLandingUsingHistoryModal) {
-        const rankOrder = this.landingsTable!.getMaxRankOrder() + 1;
-        return this.openLanding(parentId, 'new', { rankOrder });
+        return this.openLanding(parentId, 'new', { rankOrder: place });
       }
       const vessel = await this.openSelectVesselModal();
       if (!vessel) return;
       const rankOrder = (await this.landingsTable!.getMaxRankOrderOnVessel(vessel)) + 1;
-      await this.openLanding(parentId, 'new', { vessel: vessel.id, rankOrder });
+      await this.openLanding(parentId, 'new', { vessel: vessel.id, rankOrder, place });
     });
   }
 
@@ -332,10 +332,10 @@ export class ObservedLocationPage extends AppRootDataEditor<ObservedLocation> im
     this.startListenProgramRemoteChanges(program);
   }
 
-  /** The landings are there all the same. */
+  /** The landings are there all the same. What a program that was read before has asked for stays. */
   protected override onProgramFailed(error: unknown): void {
     super.onProgramFailed(error);
-    this.showTable(false);
+    if (this.program?.label !== this.$programLabel.value) this.showTable(false);
   }
 
   /** A network that fails again at once must not take away the landings. */

@@ -13,15 +13,21 @@ export function byDate(a: Landing, b: Landing): number {
   return timeOf(a) - timeOf(b) || Math.abs(a.id ?? Infinity) - Math.abs(b.id ?? Infinity) || 0;
 }
 
-/** Numbers the landings of one page by their place among all landings of the list. */
+/**
+ * Numbers the landings of one page by their place among all landings of the list. New ones that wait to be sent stand on
+ * the first page, and come last.
+ */
 export function rankLandings(landings: Landing[], page: LandingPage): void {
   const { offset, total, sortBy, sortDirection } = page;
   const isAscending = !sortDirection || sortDirection === 'asc';
   const ordered = landings.toSorted(byDate);
-  if (!isAscending) ordered.reverse();
-  ordered.forEach((landing, index) => {
-    landing.rankOrder = isAscending ? offset + index + 1 : total - offset - index;
-  });
+  const onServer = ordered.filter(({ id }) => (id ?? -1) >= 0);
+  // Where all are on the device, none waits behind the others.
+  const sent = onServer.length ? onServer : ordered;
+  const waiting = ordered.filter((landing) => !sent.includes(landing));
+  const firstSent = isAscending ? offset : total - offset - landings.length;
+  sent.forEach((landing, index) => (landing.rankOrder = firstSent + index + 1));
+  waiting.forEach((landing, index) => (landing.rankOrder = total - waiting.length + index + 1));
   if (sortBy && sortBy !== 'rankOrder' && sortBy !== 'id') return;
   landings.sort((a, b) => (isAscending ? 1 : -1) * (a.rankOrder! - b.rankOrder!));
 }
