@@ -9,6 +9,8 @@ export interface Courier<R extends object = object> {
   prepare?(record: R): Promise<R>;
   /** Gives the record as the server has saved it. Each mutation names the owner in its context. */
   send(record: R, owner: string): Promise<R>;
+  /** Types of which several can be changed in one message. Answers in the same order. */
+  sendAll?(records: R[], owner: string): Promise<R[]>;
   /** A record of the server as it is there now, in the form in which records wait. */
   readStored(id: number): Promise<R | undefined>;
   /** Whether the server's record holds what was sent, and nothing else. */

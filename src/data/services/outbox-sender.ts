@@ -52,6 +52,22 @@ export class OutboxSender {
     return noted ? this.deliver(courier, noted) : this.send(courier, entryId);
   }
 
+  /** Changes in one message. What that leaves open, for whatever reason, can be sent by itself. */
+  async sendTogether(courier: Courier, entries: Waiting[]): Promise<void> {
+    const noted: Waiting[] = [];
+    for (const entry of entries) {
+      const current = await this.store.note(entry, entry.record, []);
+      if (current) noted.push(current);
+    }
+    if (!noted.length) return;
+    const records = noted.map(({ record }) => record);
+    const answers = await courier.sendAll!(records, noted[0].owner);
+    for (const [index, entry] of noted.entries()) {
+      const answer = toPlain(answers[index]) as Saved;
+      await this.store.settle(entry, answer, courier, ({ saves }) => saves === entry.saves);
+    }
+  }
+
   /** What preparing has found out goes into the record: the message is what its note tells of. */
   private async prepare(courier: Courier, entry: Waiting): Promise<Waiting | undefined> {
     const { record } = entry;

@@ -26,6 +26,12 @@ const FORM_PATIENCE_MS = 10_000;
 const SENDING_PATIENCE_MS = 120_000;
 const RETRY_MS = 60_000;
 
+/** What waits since a save, and what it has replaced. */
+interface Kept {
+  entry: Waiting;
+  before?: Waiting;
+}
+
 /** What came of a sending; neither when there was no answer. */
 interface Outcome {
   saved?: Saved;
@@ -72,9 +78,30 @@ export class Outbox {
     const courier = await this.findCourier(type);
     if (!courier) throw new Error(`[outbox] Nobody can send a ${type}`);
     const saved = (await this.store.isAvailable())
-      ? await this.keepAndSend(courier, toPlain(record))
+      ? await this.sendKept(await this.keep(courier, toPlain(record)))
       : await this.sendUnkept(courier, toPlain(record));
     return saved as Saved<R>;
+  }
+
+  /** Changes of several records of the server, which leave in one message. Refused, they leave one by one. */
+  async saveAll<R extends object>(type: string, records: R[]): Promise<Saved<R>[]> {
+    const courier = (await this.findCourier(type))!;
+    if (!(await this.store.isAvailable())) {
+      return (await courier.sendAll!(records, this.transport.owner())) as Saved<R>[];
+    }
+    const kept: Kept[] = [];
+    for (const record of records) kept.push(await this.keep(courier, toPlain(record)));
+    if (this.network.online) {
+      const entries = kept.map(({ entry }) => entry);
+      await this.inTurn(() => inTime(this.sender.sendTogether(courier, entries))).catch((error) =>
+        console.warn('[outbox] What was to leave together leaves one by one', error),
+      );
+    }
+    const results = await Promise.allSettled(kept.map((each) => this.sendKept(each)));
+    return results.map((result) => {
+      if (result.status === 'rejected') throw result.reason;
+      return result.value as Saved<R>;
+    });
   }
 
   /**
@@ -228,9 +255,11 @@ export class Outbox {
     }
   }
 
-  private async keepAndSend(courier: Courier, record: object): Promise<Saved> {
-    const parentOf = (current: object) => courier.parentOf(current);
-    const { entry, before } = await this.store.keep(courier.type, record, parentOf);
+  private keep(courier: Courier, record: object): Promise<Kept> {
+    return this.store.keep(courier.type, record, (current) => courier.parentOf(current));
+  }
+
+  private async sendKept({ entry, before }: Kept): Promise<Saved> {
     if (this.network.offline) return entry.record;
     const sending = this.inTurn(() => this.sendOne(entry));
     const outcome = await Promise.race([sending, sleep(FORM_PATIENCE_MS)]);

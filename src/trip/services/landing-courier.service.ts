@@ -104,6 +104,16 @@ export class LandingCourier implements Courier<LandingRecord> {
     return { ...data } as LandingRecord;
   }
 
+  async sendAll(records: LandingRecord[], owner: string): Promise<LandingRecord[]> {
+    const { data } = await this.graphql.mutate<{ data?: LandingSource[] | null }>({
+      mutation: LandingMutations.saveAll,
+      variables: { data: records.map((record) => toServer(toLanding(record))) },
+      context: { owner },
+      error: { code: TripErrorCodes.SAVE_LANDINGS_ERROR, message: 'LANDING.ERROR.SAVE_ALL_ERROR' },
+    });
+    return records.map(({ id }) => ({ ...data!.find((saved) => saved.id === id) }));
+  }
+
   nameOf(record: LandingRecord): string {
     const { vesselSnapshot } = record as LandingSource;
     return [vesselSnapshot?.exteriorMarking, vesselSnapshot?.name].filter(Boolean).join(' - ');
@@ -187,7 +197,7 @@ export function toLanding(record: LandingRecord): Landing {
   return new Landing().fromObject(record as LandingSource);
 }
 
-export function hashOf(landing: Landing): string {
+function hashOf(landing: Landing): string {
   const { rankOrder: _rank, rankOrderOnVessel: _onVessel, ...record } = toServer(landing);
   return contentHash(record, CHILDREN);
 }

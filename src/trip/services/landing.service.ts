@@ -52,7 +52,7 @@ import { Sample } from '@trip/model/sample';
 import { takeIds } from '@trip/model/take-ids';
 import { Trip } from '@trip/model/trip';
 import { TripErrorCodes } from '@trip/model/trip-error-codes';
-import { hashOf, LandingCourier, LandingRecord } from './landing-courier.service';
+import { LandingCourier, LandingRecord } from './landing-courier.service';
 import { LandingMutations, LandingQueries, LandingSubscriptions } from './landing.queries';
 
 export interface LandingListOptions extends EntityListOptions {
@@ -295,8 +295,7 @@ export class LandingService extends BaseRootDataService<Landing, LandingFilter> 
     if (isOnDevice(landing)) return this.saveLocally(landing, options);
     this.fillDefaultProperties(landing, options);
     return this.saveUnchecked(landing, async () => {
-      const record: LandingRecord = this.asObject(landing, SAVE_LOCALLY_AS_OBJECT_OPTIONS);
-      delete record['synchronizationStatus'];
+      const record = this.toRecord(landing);
       if (this.network.offline && landing.id! >= 0) record.before = await this.readBefore(landing);
       const saved = await this.outbox.save<LandingRecord>(Landing.TYPENAME, record);
       this.copyIdAndUpdateDate(saved as LandingSource, landing);
@@ -502,44 +501,22 @@ export class LandingService extends BaseRootDataService<Landing, LandingFilter> 
   }
 
   private async sendTogether(landings: Landing[], options?: LandingSaveOptions): Promise<void> {
-    const ids = landings.map(({ id }) => id!);
     for (const landing of landings) {
       this.fillDefaultProperties(landing, options);
       this.resetQualityProperties(landing);
       await this.courier.sendVessel(landing);
     }
-    const hashes = landings.map(hashOf);
-    await this.journal.send(
-      `${Landing.TYPENAME}:${ids.join()}`,
-      { ids, hashes },
-      async () => ((await this.haveArrived(ids, hashes)) ? ids : []),
-      async (twin) => {
-        if (isNil(twin)) return this.sendChanged(landings);
-        // An earlier try has reached the server, though its answer was lost.
-        for (const landing of landings) {
-          super.copyIdAndUpdateDate(await this.courier.read(landing.id!), landing);
-        }
-        return landings;
-      },
-      false,
+    const saved = await this.outbox.saveAll(
+      Landing.TYPENAME,
+      landings.map((landing) => this.toRecord(landing)),
     );
+    landings.forEach((landing, i) => this.copyIdAndUpdateDate(saved[i] as LandingSource, landing));
   }
 
-  private async sendChanged(landings: Landing[]): Promise<Landing[]> {
-    let answers: object[] = [];
-    await super.saveAll(landings, {
-      update: (_cache, { data }: { data?: LandingResult | null }) => (answers = data?.data ?? []),
-    });
-    await this.outbox.keepAnswers(Landing.TYPENAME, answers);
-    return landings;
-  }
-
-  private async haveArrived(ids: number[], hashes: string[]): Promise<boolean> {
-    for (const [index, id] of ids.entries()) {
-      const landing = await this.courier.read(id);
-      if (!landing || hashOf(landing) !== hashes[index]) return false;
-    }
-    return true;
+  private toRecord(landing: Landing): LandingRecord {
+    const record = this.asObject(landing, SAVE_LOCALLY_AS_OBJECT_OPTIONS);
+    delete record['synchronizationStatus'];
+    return record;
   }
 
   /** Beneath the parent that the filter names. A trip and an observed location can have the same number. */

@@ -231,6 +231,26 @@ describe('Observed locations and their landings', () => {
     }
   }, 60_000);
 
+  it.each([{ lostAnswers: ['saveLandings'] }, { failures: [{ operation: 'saveLandings' }] }])(
+    'arrive one by one when their common message fails: %o',
+    async (switches) => {
+      const record = await service.save(newRecord('2026-10-21'));
+      const saved = [6, 7].map((vesselId) => landings.save(newLanding(record, vesselId)));
+      const changed = (await Promise.all(saved)).map((landing) =>
+        Object.assign(landing, { comments: 'corrected' }),
+      );
+      await peer.set(switches);
+      await landings.saveAll(changed);
+      expect((await landingsOf(record)).map(({ comments }) => comments)).toEqual([
+        'corrected',
+        'corrected',
+      ]);
+      const waiting = await firstValueFrom(TestBed.inject(Outbox).watch('LandingVO'));
+      expect(waiting.filter(({ sent }) => !sent)).toEqual([]);
+    },
+    60_000,
+  );
+
   it('leave the device for the new day, though the application was closed before they had moved', async () => {
     await setOffline(true);
     const record = await service.save(newRecord('2026-10-08'));
