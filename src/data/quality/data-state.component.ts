@@ -61,7 +61,12 @@ import { ChildrenOfParent, WaitingRecords } from './waiting-records';
       /* The plain colours are too light for an icon of this size. */
       color: color-mix(in srgb, var(--state-color) 75%, #000);
     }
+    /* In the coloured toolbar of a page. */
+    :host(.on-page) .material-icons {
+      color: inherit;
+    }
     button {
+      color: inherit;
       display: inline-flex;
       align-items: center;
       justify-content: center;
@@ -73,6 +78,7 @@ import { ChildrenOfParent, WaitingRecords } from './waiting-records';
       cursor: pointer;
     }
   `,
+  host: { '[class.on-page]': '!!page()' },
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class DataStateComponent implements OnInit {

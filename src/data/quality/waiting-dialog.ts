@@ -96,7 +96,7 @@ export class WaitingDialog {
     });
     if (answer === 'take' && (await this.confirmTaking())) await this.giveWay(entry, page);
     if (answer !== 'send') return;
-    await this.outbox.replace(entry, stored);
+    await this.orTell(() => this.outbox.replace(entry, stored));
     await page?.reloadWithConfirmation();
   }
 

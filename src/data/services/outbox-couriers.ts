@@ -21,6 +21,8 @@ export interface Courier<R extends object = object> {
   findAlike?(record: R): Promise<number[]>;
   /** Types of which new records are sent. */
   delete?(id: number, owner: string): Promise<unknown>;
+  /** After a record has replaced that of the server: what lies beneath it may have to follow. */
+  afterReplacing?(sent: R): Promise<void>;
   /** How the user knows the record. */
   nameOf?(record: R): string;
 }

@@ -224,11 +224,13 @@ export class Outbox {
     return (await this.findCourier(type))?.readStored(record.id);
   }
 
-  /** Sends what waits over the state of the server that the user has seen, not over a later one. Never fails. */
+  /** Sends what waits over the state of the server that the user has seen, not over a later one. */
   async replace(entry: Waiting, seen: object): Promise<void> {
     const courier = (await this.findCourier(entry.type))!;
     await this.store.replace(entry, seen as Saved, courier);
     await this.sendWaiting(({ id }) => id === entry.id);
+    const sent = (await this.store.load(entry.id!))?.sent;
+    if (sent) await this.couriers.get(entry.type)?.afterReplacing?.(sent);
   }
 
   /** All that waits for the current user and server, also what was refused before. Never fails. */

@@ -25,6 +25,7 @@ import { RootEntityMutations } from './base-root-data.service';
 import { DeviceTrash } from './device-trash';
 import { Outbox } from './outbox';
 import { dateOf, numberOf, Waiting } from './outbox-waiting';
+import { refusalOf } from './refusal';
 import { DeleteOptions, RootDataSynchroService } from './root-data-synchro.service';
 import { numberKey, Numbers } from './sent-numbers';
 
@@ -183,7 +184,9 @@ export abstract class ParentDataService<
   protected override async beforeQualityChange(entity: T): Promise<void> {
     await this.outbox.sendAll();
     const [waiting] = await this.waitingFor(entity.id!);
-    if (waiting) throw waiting.error ?? { code: 0, message: 'QUALITY.ERROR.RECORDS_WAITING' };
+    const isExplained = waiting?.error && refusalOf(waiting.error) === 'other';
+    if (isExplained) throw waiting.error;
+    if (waiting) throw { code: 0, message: 'QUALITY.ERROR.RECORDS_WAITING' };
     // A page has the date from before its change was sent: the server would take it for an old state.
     const { id, updateDate } = entity;
     const current = await this.outbox.catchUp(this.typeName, { id, updateDate });

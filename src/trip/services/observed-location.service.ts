@@ -141,7 +141,8 @@ export class ObservedLocationService
       const saved = isNew ? await this.create(record, options) : await this.change(record);
       this.copyIdAndUpdateDate(saved, record);
     });
-    if (!isNew && this.network.online) await this.updateChildrenDate(record);
+    const isRefused = !!(await this.outbox.load(this.typeName, record.id!))?.error;
+    if (!isNew && !isRefused && this.network.online) await this.updateChildrenDate(record);
     return record;
   }
 
@@ -383,6 +384,7 @@ export class ObservedLocationService
       },
       takeNumbers: (source, saved) => ({ ...source, ...savedIdentityOf(saved as Saved) }),
       send: async (source, owner) => ({ ...(await this.send(toRecord(source), { owner })) }),
+      afterReplacing: (source) => this.updateChildrenDate(toRecord(source)),
       nameOf: (source) => toRecord(source).location?.name ?? String(source.id),
     };
   }

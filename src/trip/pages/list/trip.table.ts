@@ -148,11 +148,10 @@ export class TripTable extends AppRootTable<Trip, TripFilter> implements OnInit 
 
   async openTrashModal(_event?: Event): Promise<void> {
     console.debug('[trips] Opening trash modal...');
-    const { synchronizationStatus } = this;
     const modal = await openModal(
       this.modalCtrl,
       () => import('../trash/trip-trash.modal').then((m) => m.TripTrashModal),
-      { componentProps: { synchronizationStatus }, cssClass: 'modal-large' },
+      { cssClass: 'modal-large' },
     );
     await modal.onDidDismiss();
     // The first trip of the device may have been restored: a reload offers to show it.

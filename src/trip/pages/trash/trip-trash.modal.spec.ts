@@ -6,18 +6,16 @@ import { of } from 'rxjs';
 import { AccountService } from '@core/account/account.service';
 import { LocalSettingsService } from '@core/settings/local-settings.service';
 import { TrashRemoteService } from '@core/social/trash-remote.service';
-import { EntitiesStorage } from '@core/storage/entities-storage';
-import { SynchronizationStatus } from '@data/model/synchronization-status';
 import { Trip } from '@trip/model/trip';
 import { TripService } from '@trip/services/trip.service';
 import { TripTrashModal } from './trip-trash.modal';
 
 describe('TripTrashModal', () => {
-  const copyLocally = vi.fn(async (trip: Trip, _options?: object) => trip);
+  const copyLocally = vi.fn(async (trip: Trip) => trip);
   const load = vi.fn(async (_name: string, id: number): Promise<object | undefined> => ({ id }));
   let modal: TripTrashModal;
 
-  async function open(synchronizationStatus: SynchronizationStatus, ids: number[]): Promise<void> {
+  async function open(...ids: number[]): Promise<void> {
     const data = ids.map((id) => Trip.fromObject({ id }));
     TestBed.configureTestingModule({
       providers: [
@@ -25,7 +23,6 @@ describe('TripTrashModal', () => {
         provideTranslateService(),
         { provide: AccountService, useValue: { isAdmin: () => true } },
         { provide: AlertController, useValue: {} },
-        { provide: EntitiesStorage, useValue: {} },
         { provide: ModalController, useValue: {} },
         { provide: ToastController, useValue: {} },
         { provide: TrashRemoteService, useValue: { load } },
@@ -41,7 +38,6 @@ describe('TripTrashModal', () => {
     });
     const fixture = TestBed.createComponent(TripTrashModal);
     modal = fixture.componentInstance;
-    modal.synchronizationStatus = synchronizationStatus;
     vi.spyOn(modal, 'askRestoreConfirmation').mockResolvedValue(true);
     vi.spyOn(modal, 'showToast').mockResolvedValue();
     fixture.detectChanges();
@@ -59,27 +55,25 @@ describe('TripTrashModal', () => {
   });
 
   it('restores no trip twice when a second try follows a failure', async () => {
-    await open('DIRTY', [-1, -2, -3]);
+    await open(1, 2, 3);
     copyLocally.mockImplementationOnce(async (trip) => trip);
     copyLocally.mockRejectedValueOnce({ code: 1, message: 'refused' });
     expect(await restore()).toBe(false);
     expect(modal.error).toBe('refused');
-    expect(selectedIds()).toEqual([-2, -3]);
+    expect(selectedIds()).toEqual([2, 3]);
 
     expect(await restore()).toBe(true);
-    expect(copiedIds()).toEqual([-1, -2, -2, -3]);
-    expect(copyLocally.mock.lastCall?.[1]).toEqual({ deletedFromTrash: true });
+    expect(copiedIds()).toEqual([1, 2, 2, 3]);
   });
 
   it('tells when the server has thrown a trip away meanwhile', async () => {
-    await open('SYNC', [7, 8]);
+    await open(7, 8);
     load.mockResolvedValueOnce({ id: 7, comments: 'whole' }).mockResolvedValueOnce(undefined);
     expect(await restore()).toBe(false);
     expect(modal.error).toBe('ERROR.LOAD_TRASH_ENTITY_ERROR');
     expect(selectedIds()).toEqual([8]);
     expect(copyLocally).toHaveBeenCalledExactlyOnceWith(
       expect.objectContaining({ comments: 'whole' }),
-      { deletedFromTrash: false },
     );
   });
 });

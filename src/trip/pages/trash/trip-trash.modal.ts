@@ -7,13 +7,11 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { AccountService } from '@core/account/account.service';
 import { AppError, ErrorCodes, isNotNil, sleep } from '@core/functions';
 import { Alerts } from '@core/messages/alerts';
-import { EntitySource, EntityUtils, personsToString } from '@core/model';
+import { EntitySource, personsToString } from '@core/model';
 import { DateFormatPipe } from '@core/pipes/date.pipes';
 import { MathAbsPipe } from '@core/pipes/number.pipes';
 import { ReferentialToStringPipe } from '@core/pipes/referential-to-string.pipe';
 import { TrashRemoteService } from '@core/social/trash-remote.service';
-import { EntitiesStorage } from '@core/storage/entities-storage';
-import { SynchronizationStatus } from '@data/model/synchronization-status';
 import { AppTable, RESERVED_END_COLUMNS, RESERVED_START_COLUMNS } from '@shared/table/app-table';
 import { EntitiesTableDataSource } from '@shared/table/entities-table-data-source';
 import { TABLE_IMPORTS } from '@shared/table/table.imports';
@@ -27,7 +25,7 @@ const TOAST_DELAY_MS = 200;
 
 type Rows = readonly TableElement<Trip>[];
 
-/** Deleted trips, of the server or of this device. They come back as new trips of the device. */
+/** Trips that were deleted on the server. They come back as new trips of the device. */
 @Component({
   selector: 'app-trip-trash-modal',
   templateUrl: './trip-trash.modal.html',
@@ -53,8 +51,6 @@ type Rows = readonly TableElement<Trip>[];
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class TripTrashModal extends AppTable<Trip, TripFilter> implements OnInit {
-  /** "SYNC" for the trash of the server. */
-  @Input() synchronizationStatus?: SynchronizationStatus;
   /** By default for administrators. */
   @Input() showIdColumn?: boolean;
 
@@ -71,7 +67,6 @@ export class TripTrashModal extends AppTable<Trip, TripFilter> implements OnInit
 
   private readonly trips = inject(TripService);
   private readonly accounts = inject(AccountService);
-  private readonly entities = inject(EntitiesStorage);
   private readonly remoteTrash = inject(TrashRemoteService);
 
   constructor() {
@@ -99,19 +94,11 @@ export class TripTrashModal extends AppTable<Trip, TripFilter> implements OnInit
     this.defaultSortDirection = 'desc';
   }
 
-  get isOnlineMode(): boolean {
-    return this.synchronizationStatus === 'SYNC';
-  }
-  get isOfflineMode(): boolean {
-    return !this.isOnlineMode;
-  }
-
   override ngOnInit(): void {
     super.ngOnInit();
-    const isAdmin = this.accounts.isAdmin();
-    this.setShowColumn('id', this.showIdColumn ?? isAdmin);
-    this.canDelete = this.isOnlineMode && isAdmin;
-    this.filter = { synchronizationStatus: this.synchronizationStatus };
+    this.canDelete = this.accounts.isAdmin();
+    this.setShowColumn('id', this.showIdColumn ?? this.canDelete);
+    this.filter = { synchronizationStatus: 'SYNC' };
   }
 
   override getI18nColumnName(column: string): string {
@@ -140,7 +127,7 @@ export class TripTrashModal extends AppTable<Trip, TripFilter> implements OnInit
     if (!rows.length) return undefined;
     const isRestored = await this.whileLoading(async () => {
       for (const { currentData: trip } of rows) {
-        await this.copyToDevice(trip);
+        await this.trips.copyLocally(await this.loadWhole(trip.id!));
         this.unselect(trip);
       }
     });
@@ -148,15 +135,6 @@ export class TripTrashModal extends AppTable<Trip, TripFilter> implements OnInit
       void this.tell(`TRIP.TRASH.INFO.${rows.length > 1 ? 'MANY_TRIPS' : 'ONE_TRIP'}_RESTORED`);
     }
     return isRestored;
-  }
-
-  async cleanLocalTrash(_event?: Event, confirmed?: boolean): Promise<void> {
-    if (!confirmed && !(await this.askDeleteConfirmation())) return;
-    console.debug('[trip-trash] Cleaning the trash...');
-    const isCleaned = await this.whileLoading(() => this.entities.clearTrash(Trip.TYPENAME));
-    if (!isCleaned) return;
-    await this.close();
-    void this.tell('TRIP.TRASH.INFO.LOCAL_TRASH_CLEANED');
   }
 
   async cleanRemoteTrash(event: Event | undefined, rows: Rows): Promise<void> {
@@ -176,13 +154,6 @@ export class TripTrashModal extends AppTable<Trip, TripFilter> implements OnInit
 
   override cancel(): void {
     void this.close();
-  }
-
-  /** The trash of the device loses the trip, that of the server keeps it. */
-  private async copyToDevice(trip: Trip): Promise<void> {
-    const isLocal = EntityUtils.isLocal(trip);
-    const whole = isLocal ? trip : await this.loadWhole(trip.id!);
-    await this.trips.copyLocally(whole, { deletedFromTrash: isLocal });
   }
 
   private async loadWhole(id: number): Promise<Trip> {
