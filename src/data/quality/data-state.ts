@@ -28,7 +28,8 @@ const REFUSED: Readonly<Record<Refusal, DataState>> = {
   other: { icon: 'error', color: 'danger', text: 'QUALITY.REFUSED' },
 };
 
-export function waitingStateOf({ error }: Waiting): DataState {
+export function waitingStateOf({ error, alike }: Waiting): DataState {
+  if (alike?.length) return { icon: 'help', color: 'danger', text: 'QUALITY.LOOKS_ALIKE' };
   return error
     ? REFUSED[refusalOf(error)]
     : { icon: 'schedule_send', color: 'accent', text: 'QUALITY.WAITING' };

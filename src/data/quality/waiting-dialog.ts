@@ -26,10 +26,8 @@ interface Question {
   /** Markup. */
   message: string;
   /** Their texts by what they answer. */
-  answers: Partial<Record<Answer, string>>;
+  answers: Record<string, string>;
 }
-
-type Answer = 'delete' | 'retry' | 'take' | 'send' | 'give-up';
 
 const MOST_DIFFERENCES = 20;
 
@@ -47,7 +45,8 @@ export class WaitingDialog {
   async open(entry: Waiting, options: WaitingDialogOptions = {}): Promise<void> {
     const isOfServer = entry.record.id >= 0;
     const isConflict = !!entry.error && refusalOf(entry.error) !== 'other';
-    if (isOfServer && isConflict) await this.judge(entry, options.page);
+    if (entry.alike?.length) await this.askWhetherSame(entry, options.page);
+    else if (isOfServer && isConflict) await this.judge(entry, options.page);
     else await this.askWhetherToSend(entry, options);
   }
 
@@ -97,6 +96,27 @@ export class WaitingDialog {
     if (answer === 'take' && (await this.confirmTaking())) await this.giveWay(entry, page);
     if (answer !== 'send') return;
     await this.orTell(() => this.outbox.replace(entry, stored));
+    await page?.reloadWithConfirmation();
+  }
+
+  /** The answer to a new record was lost, and the server has one that others have changed or added. */
+  private async askWhetherSame(entry: Waiting, page?: EditedPage): Promise<void> {
+    const alike = entry.alike!;
+    const texts = alike.map((stored) => this.describe(entry, stored as PlainObject));
+    const choices = alike.map((_stored, index) => {
+      const number = alike.length > 1 ? ` (${index + 1})` : '';
+      return [`same-${index}`, this.text('QUALITY.BTN_THE_SAME') + number];
+    });
+    const answer = await this.ask(entry, {
+      message: `<p>${this.text('QUALITY.LOOKS_ALIKE_HELP')}</p>${(await Promise.all(texts)).join('')}`,
+      answers: { ...Object.fromEntries(choices), another: 'QUALITY.BTN_ANOTHER_ONE' },
+    });
+    if (!answer) return;
+    await this.orTell(() =>
+      answer === 'another'
+        ? this.outbox.isAnother(entry)
+        : this.outbox.isSame(entry, alike[Number(answer.slice('same-'.length))]),
+    );
     await page?.reloadWithConfirmation();
   }
 
@@ -167,7 +187,7 @@ export class WaitingDialog {
     }
   }
 
-  private async ask(entry: Waiting, { message, answers }: Question): Promise<Answer | undefined> {
+  private async ask(entry: Waiting, { message, answers }: Question): Promise<string | undefined> {
     const alert = await this.alertCtrl.create({
       header: this.text(waitingStateOf(entry).text),
       subHeader: await this.outbox.nameOf(entry),
@@ -180,7 +200,7 @@ export class WaitingDialog {
     });
     await alert.present();
     const { role } = await alert.onDidDismiss();
-    return role && role in answers ? (role as Answer) : undefined;
+    return role && role in answers ? role : undefined;
   }
 
   private text(key: string, params?: object): string {

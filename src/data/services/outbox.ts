@@ -54,11 +54,11 @@ export class Outbox {
   private readonly messages = inject(OutboxMessages);
   private readonly loaders = inject(COURIER_LOADERS);
   private readonly trash = inject(DeviceTrash);
+  private readonly busyMs = inject(BUSY_MS);
 
   private readonly conflicts = new Subject<Waiting>();
   /** A page has saved a record that goes on waiting, since others have changed it meanwhile. */
   readonly onConflict: Observable<Waiting> = this.conflicts;
-  private readonly busyMs = inject(BUSY_MS);
 
   private readonly couriers = new Map<string, Courier>();
   private readonly underWay = new Map<string, Promise<unknown>>();
