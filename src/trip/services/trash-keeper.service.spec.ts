@@ -1,0 +1,131 @@
+import { TestBed } from '@angular/core/testing';
+import { firstValueFrom } from 'rxjs';
+import { APP_COURIERS, APP_TRASH_KEEPER } from '@app/app-couriers';
+import { EntitySource } from '@core/model';
+import { NetworkService } from '@core/network/network.service';
+import { EntitiesStorage } from '@core/storage/entities-storage';
+import { FakeStorage } from '@core/storage/fake-storage';
+import { DeviceTrash, TRASH_KEEPER } from '@data/services/device-trash';
+import { Outbox } from '@data/services/outbox';
+import { COURIER_LOADERS } from '@data/services/outbox-couriers';
+import { PeerFixture } from '@referential/services/peer-fixture';
+import { Landing } from '@trip/model/landing';
+import { ObservedLocation } from '@trip/model/observed-location';
+import { Operation, OperationSource } from '@trip/model/operation';
+import { Trip } from '@trip/model/trip';
+import { LandingService } from './landing.service';
+import { ObservedLocationService } from './observed-location.service';
+import { OperationService } from './operation.service';
+import { TripService } from './trip.service';
+
+describe('The trash of the device', () => {
+  let peer: PeerFixture;
+
+  beforeAll(async () => (peer = await PeerFixture.start()), 60_000);
+  afterAll(() => peer.close());
+
+  beforeEach(async () => {
+    for (const level of ['info', 'warn', 'debug', 'error'] as const) {
+      vi.spyOn(console, level).mockImplementation(() => undefined);
+    }
+    await peer.open('user@example.org', new FakeStorage(), [
+      { provide: COURIER_LOADERS, useValue: APP_COURIERS },
+      { provide: TRASH_KEEPER, useValue: APP_TRASH_KEEPER },
+    ]);
+    await TestBed.inject(EntitiesStorage).start();
+  }, 60_000);
+
+  const setOffline = (value: boolean) => TestBed.inject(NetworkService).setForceOffline(value);
+  const trashed = () => firstValueFrom(TestBed.inject(DeviceTrash).watch());
+  async function restoreFirst(): Promise<void> {
+    const [first] = await trashed();
+    await TestBed.inject(DeviceTrash).restore(first);
+  }
+
+  const newTrip = () =>
+    Trip.fromObject({
+      program: { id: 1, label: 'SEA-OBS' },
+      vesselSnapshot: { id: 2, name: 'Albatros' },
+      departureDateTime: '2026-11-01T04:00:00.000Z',
+      departureLocation: { id: 17 },
+      gears: [1, 2].map((rankOrder) => ({ rankOrder, gear: { id: 1, label: 'OTB' } })),
+    } as EntitySource<Trip>);
+
+  const newOperation = (trip: Trip) =>
+    Operation.fromObject({
+      tripId: trip.id,
+      startDateTime: '2026-11-01T05:00:00.000Z',
+      endDateTime: '2026-11-01T06:00:00.000Z',
+      physicalGear: trip.gears![1],
+      metier: { id: 1 },
+      comments: 'mine',
+    } as unknown as OperationSource);
+
+  const operationsOf = async ({ id }: Trip) => {
+    const list = TestBed.inject(OperationService).watchAllByTrip({ tripId: id });
+    const { data } = await firstValueFrom(list);
+    return data.map(({ comments, physicalGear }) => `${comments} ${physicalGear?.rankOrder}`);
+  };
+
+  it.each(['device', 'server'])(
+    'gives an operation back to its trip on the %s, with its gear',
+    async (place) => {
+      const trips = TestBed.inject(TripService);
+      const operations = TestBed.inject(OperationService);
+      const trip = await (place === 'device'
+        ? trips.saveLocally(newTrip())
+        : trips.save(newTrip()));
+      await setOffline(true);
+      await operations.delete(await operations.save(newOperation(trip)));
+      expect(await trashed()).toMatchObject([
+        { type: 'OperationVO', note: { parent: { vesselSnapshot: { name: /./ } } } },
+      ]);
+      await restoreFirst();
+      expect(await trashed()).toEqual([]);
+      expect(await operationsOf(trip)).toEqual(['mine 2']);
+      await setOffline(false);
+      if (place === 'device') return;
+      await TestBed.inject(Outbox).sendAll();
+      const { data } = await operations.loadAllByTrip({ tripId: trip.id });
+      expect(data.map(({ comments }) => comments)).toEqual(['mine']);
+    },
+    60_000,
+  );
+
+  it('keeps an operation whose trip is gone, and says why', async () => {
+    const trips = TestBed.inject(TripService);
+    const operations = TestBed.inject(OperationService);
+    const trip = await trips.saveLocally(newTrip());
+    await operations.delete(await operations.save(newOperation(trip)));
+    await trips.deleteAllLocally([trip], { trash: false });
+    await expect(restoreFirst()).rejects.toMatchObject({ message: 'TRASH.PARENT_GONE' });
+    expect(await trashed()).toHaveLength(1);
+  }, 60_000);
+
+  it('gives an observed location back with its landings', async () => {
+    const visits = TestBed.inject(ObservedLocationService);
+    const landings = TestBed.inject(LandingService);
+    const visit = await visits.saveLocally(
+      ObservedLocation.fromObject({
+        program: { id: 1, label: 'PORT-VISITS' },
+        location: { id: 17, label: 'FRLRT', name: 'Lorient' },
+        startDateTime: '2026-11-01T04:00:00.000Z',
+      } as EntitySource<ObservedLocation>),
+    );
+    await landings.save(
+      Landing.fromObject({
+        observedLocationId: visit.id,
+        vesselSnapshot: { id: 2 },
+        comments: 'mine',
+      } as EntitySource<Landing>),
+    );
+    await visits.deleteAllLocally([visit]);
+    await restoreFirst();
+    const { data } = await firstValueFrom(
+      visits.watchAllLocally(0, 20, null, null, { synchronizationStatus: 'DIRTY' } as never),
+    );
+    expect(data).toMatchObject([{ location: { name: 'Lorient' } }]);
+    const found = await landings.loadAllByObservedLocation({ observedLocationId: data[0].id });
+    expect(found.data.map(({ comments }) => comments)).toEqual(['mine']);
+  }, 60_000);
+});
