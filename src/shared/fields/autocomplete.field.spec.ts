@@ -2,6 +2,7 @@ import { ChangeDetectionStrategy, Component, signal } from '@angular/core';
 import { ComponentFixture, TestBed } from '@angular/core/testing';
 import { FormControl, ReactiveFormsModule } from '@angular/forms';
 import { provideTranslateService } from '@ngx-translate/core';
+import { SuggestResult } from '@core/form/autocomplete-field-config';
 import { DeviceKeyboard } from '@core/device/device-keyboard';
 import { PlatformService } from '@core/platform/platform.service';
 import { MatAutocompleteField } from './autocomplete.field';
@@ -18,6 +19,7 @@ const SPECIES = [COD, HAKE];
       debounceTime="0"
       [formControl]="control"
       [config]="{ suggestFn, attributes: ['label', 'name'] }"
+      [mobile]="mobile()"
       [required]="required()"
     />
   `,
@@ -25,10 +27,11 @@ const SPECIES = [COD, HAKE];
 class Host {
   readonly control = new FormControl<unknown>(null);
   readonly required = signal(false);
+  readonly mobile = signal(false);
   found: unknown[] = SPECIES;
   fails = false;
 
-  readonly suggestFn = vi.fn(async (value: unknown) => {
+  readonly suggestFn = vi.fn(async (value: unknown): Promise<SuggestResult<unknown>> => {
     if (this.fails) throw { code: 12, message: 'OPEN_IN_OTHER_TAB' };
     return typeof value === 'string' && value !== '*'
       ? this.found.filter((item) => (item as typeof COD).label.startsWith(value))
@@ -180,4 +183,18 @@ it('gives no blank text to the form', async () => {
   type('C');
   type('');
   expect(host.control.value).toBeNull();
+});
+
+it('says on a phone that its list is cut, and leads to the search', async () => {
+  host.suggestFn.mockResolvedValue({ data: SPECIES, total: 52 });
+  host.mobile.set(true);
+  await settle();
+  fixture.nativeElement.querySelector('.mat-mdc-select-trigger').click();
+  await settle();
+  await settle();
+  const more = document.querySelector<HTMLElement>('.mat-mdc-select-panel button')!;
+  expect(more.textContent).toContain('COMMON.UNLISTED_RESULTS');
+  more.click();
+  await settle();
+  expect(document.activeElement).toBe(fixture.nativeElement.querySelector('input'));
 });

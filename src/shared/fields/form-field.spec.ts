@@ -79,7 +79,7 @@ it('leaves a click on an empty number to the browser, which opens the keyboard',
 it.each<[FormFieldType, string, unknown, object | null]>([
   ['double', '1,5', 1.5, null],
   ['double', '1,5,2', 3, { pattern: true }],
-  ['integer', '1.5', 3, { pattern: true }],
+  ['integer', '1.5', 3, { integer: true }],
   ['integer', '-4', -4, null],
   ['integer', '', null, null],
 ])('a %s typed as "%s" gives %o and %o', async (fieldType, text, value, errors) => {

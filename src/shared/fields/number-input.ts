@@ -41,8 +41,10 @@ export class NumberInput extends TextFieldBase<number> {
   protected read(): Reading<number> {
     const text = this.inputElement.value.trim().replace(',', '.');
     if (!text) return { value: null };
-    const pattern = this.appNumber() === 'integer' ? /^-?\d+$/ : /^-?(\d+\.?\d*|\.\d+)$/;
-    return pattern.test(text) ? { value: Number(text) } : { errors: { pattern: true } };
+    const isInteger = this.appNumber() === 'integer';
+    const pattern = isInteger ? /^-?\d+$/ : /^-?(\d+\.?\d*|\.\d+)$/;
+    if (pattern.test(text)) return { value: Number(text) };
+    return { errors: { [isInteger ? 'integer' : 'pattern']: true } };
   }
 
   protected onKeydown(event: KeyboardEvent): void {

@@ -76,6 +76,11 @@ export abstract class SuggestingFieldBase<T> extends ReferenceFieldBase<T> {
     return this.showsAll() && this.showsPanel();
   }
 
+  /** Results that the service has left out. */
+  protected get unlistedCount(): number {
+    return this.itemCount - (this.found()?.items?.length ?? 0);
+  }
+
   /** The text that waits to be searched, or whose suggestions are on their way. */
   protected get isWaiting(): boolean {
     const { value, items } = this.found() ?? {};
