@@ -146,4 +146,24 @@ describe('The table of sampled individuals', () => {
     await table.save();
     expect(table.value![0].measurementValues).toMatchObject({ [LENGTH]: '31' });
   });
+
+  it('tells two weights apart by their full names, and leaves the other names short', async () => {
+    const names = { 1: ['Weight', 'whole'], 10: ['Weight', 'gutted'], 2: ['Length', 'total'] };
+    table.pmfms = Object.entries(names).map(([id, [name, part]]) =>
+      DenormalizedPmfmStrategy.fromObject({
+        id: Number(id),
+        type: 'double',
+        name,
+        completeName: `${name} - ${part}`,
+      } as never),
+    );
+    await vi.waitFor(() => expect(table.shownPmfms).toHaveLength(3));
+    await fixture.whenStable();
+    const headers = [...fixture.nativeElement.querySelectorAll('th')].map((header: HTMLElement) =>
+      header.textContent!.trim(),
+    );
+    expect(headers).toEqual(
+      expect.arrayContaining(['Weight - whole', 'Weight - gutted', 'Length']),
+    );
+  });
 });

@@ -10,7 +10,9 @@ import { filterNotNil, isNotEmptyArray, isNotNil } from '@core/functions';
 import { ReferentialRef } from '@core/model';
 import { TranslateContextPipe } from '@core/pipes/translate.pipes';
 import { PmfmColumnComponent } from '@data/measurement/pmfm-column.component';
+import { PmfmNamePipe } from '@data/measurement/pmfm.pipes';
 import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
+import { getPmfmName } from '@referential/model/pmfm-name';
 import { TaxonUtils } from '@referential/model/taxon';
 import { PmfmFilter, PmfmService } from '@referential/services/pmfm.service';
 import { ErrorTextPipe } from '@shared/fields/error-text.pipe';
@@ -59,6 +61,7 @@ export class SamplingSamplesTable extends SamplesTable {
     comments: this.inlineEdition ? 'hidden-xs hidden-sm' : '',
   };
   private readonly pmfmService = inject(PmfmService);
+  private readonly pmfmNames = inject(PmfmNamePipe);
   /** All others were typed, and may stand on a bag already. */
   private readonly generatedLabels = new Set<string>();
 
@@ -78,6 +81,11 @@ export class SamplingSamplesTable extends SamplesTable {
   }
   get pmfmGroups(): PmfmIdsByGroup | null {
     return this.$pmfmGroups.value;
+  }
+
+  /** On a phone it would leave no room for the others. */
+  protected get labelClass(): string {
+    return this.useSticky && this.inlineEdition ? 'label stays' : 'label';
   }
 
   /** One cell for each column that is not measured, and one for each group. */
@@ -143,6 +151,18 @@ export class SamplingSamplesTable extends SamplesTable {
       ...this.measurementsDataService.pmfms,
       ...added.filter(isNotNil).map((pmfm) => DenormalizedPmfmStrategy.fromPmfm(pmfm)),
     ];
+  }
+
+  /** Two weights of a fish are told apart by what was weighed, and how. */
+  protected nameOf(pmfm: DenormalizedPmfmStrategy): string {
+    const names = this.shownPmfms.map((shown) => getPmfmName(shown));
+    const name = getPmfmName(pmfm);
+    return this.pmfmNames.transform(pmfm, {
+      i18nPrefix: this.i18nColumnPrefix,
+      i18nContext: this.i18nColumnSuffix,
+      withDetails: names.indexOf(name) !== names.lastIndexOf(name),
+      withUnit: false,
+    });
   }
 
   trackColumnDef(_index: number, { key }: PmfmGroupColumn): string {
