@@ -58,6 +58,20 @@ test('a first check of the login that fails leaves nobody a visitor', async ({ p
   await expect(logoutButton(page)).toBeVisible();
 });
 
+test('a user whom the server no longer knows leaves the page, and reads why', async ({
+  page,
+  peer,
+  control,
+}) => {
+  await login(page, peer.accounts[2], peer.password);
+  await page.goto('/trips');
+  await control.set({ failures: [{ operation: 'Account', code: 404, message: 'No such user' }] });
+  await page.reload();
+  await expect(page.getByText('The server asks you to log in again.')).toBeVisible();
+  await expect(page).toHaveURL('/');
+  await expect(page.getByRole('button', { name: 'Log In' })).toBeVisible();
+});
+
 test('a portal that answers in the place of the server ends no login', async ({ page, peer }) => {
   await login(page, peer.accounts[3], peer.password);
   await expect.poll(() => stored(page, 'configuration')).toMatchObject({ label: /./ });

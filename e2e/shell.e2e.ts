@@ -77,14 +77,18 @@ for (const [profile, own, others] of [
   });
 }
 
-test('speaks the chosen language, also after a reload', async ({ page }) => {
+test('speaks the chosen language, also after a reload', async ({ page, peer, control }) => {
+  await login(page, peer.accounts[2], peer.password);
   await page.goto('/');
   await page.getByRole('button', { name: 'Choose the language' }).click();
   await page.getByText('Français').click();
-  await expect(welcome(page).getByRole('button', { name: 'Se connecter' })).toBeVisible();
+  const logout = welcome(page).getByRole('button', { name: 'Déconnecter ce compte' });
+  await expect(logout).toBeVisible();
   await page.waitForTimeout(2500); // settings are written once nothing has changed for a while
+  const requests = (await control.log('Account')).length;
   await page.reload();
-  await expect(welcome(page).getByRole('button', { name: 'Se connecter' })).toBeVisible();
+  await expect.poll(() => control.log('Account')).toHaveLength(requests + 1);
+  await expect(logout).toBeVisible();
 });
 
 test.describe('on a phone', () => {

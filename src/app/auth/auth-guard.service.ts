@@ -1,6 +1,7 @@
 import { inject, Injectable } from '@angular/core';
 import { ActivatedRouteSnapshot, CanActivate, Router, UrlTree } from '@angular/router';
 import { ModalController } from '@ionic/angular/modal-controller';
+import { firstValueFrom } from 'rxjs';
 import { openModal } from '@app/open-modal';
 import { AccountService } from '@core/account/account.service';
 import { ENVIRONMENT } from '@core/config/environment';
@@ -15,7 +16,9 @@ export class AuthGuardService implements CanActivate {
   private readonly debug = !inject(ENVIRONMENT).production;
 
   constructor() {
-    this.accountService.onEndedElsewhere.subscribe(({ byAnother }) => this.leavePage(byAnother));
+    this.accountService.onEndedElsewhere.subscribe(({ byAnother = false }) =>
+      this.leavePage(byAnother),
+    );
   }
 
   async canActivate(route: ActivatedRouteSnapshot): Promise<boolean | UrlTree> {
@@ -53,6 +56,11 @@ export class AuthGuardService implements CanActivate {
    * saved in the wrong name.
    */
   private async leavePage(byAnother: boolean): Promise<void> {
+    // A page that is still opening was allowed to the former user, or its guard is asking for the login.
+    while (this.router.currentNavigation()) {
+      await firstValueFrom(this.router.events);
+      if (!byAnother && this.accountService.isLogin()) return;
+    }
     if (!isGuarded(this.router.routerState.snapshot.root)) return;
     const info = byAnother ? CHANGES_SETTLED : ONLY_UNCHANGED;
     await this.router.navigateByUrl('/', { info, replaceUrl: true });

@@ -115,7 +115,8 @@ describe('SettingsPage', () => {
   });
 
   it('shows and stores the preferences of the user, and brings back those of the device', async () => {
-    await open();
+    await open({ ...SETTINGS, accountInheritance: false });
+    page.setAccountInheritance(true);
     expect(shown()).toEqual(['fr', 'DD', false]);
     page.setAccountInheritance(false);
     expect(shown()).toEqual(['en', 'DDMM', true]);
@@ -124,13 +125,21 @@ describe('SettingsPage', () => {
     expect(record).toMatchObject({ accountInheritance: true, locale: 'fr', latLongFormat: 'DD' });
   });
 
+  it('leaves the language that the user has chosen on the home page', async () => {
+    await open();
+    expect(shown()).toEqual(['en', 'DD', false]);
+    edit('usageMode', 'FIELD');
+    await page.save();
+    expect(record.locale).toBe('en');
+  });
+
   it('lets a user whose login is restored meanwhile stop following the preferences', async () => {
     const user = account;
     account = undefined;
     const opening = open();
     account = user;
     await opening;
-    expect([page.isLogin(), ...shown()]).toEqual([true, 'fr', 'DD', false]);
+    expect([page.isLogin(), ...shown()]).toEqual([true, 'en', 'DD', false]);
   });
 
   it('keeps the chosen language through a failed save and a login', async () => {

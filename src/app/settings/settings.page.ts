@@ -173,16 +173,9 @@ export class SettingsPage extends FormPage<LocalSettings> {
 
   /** The form's value, and the user's preferences where the device follows them. */
   getValue(): Partial<LocalSettings> {
-    const value = this.getJsonValueToSave();
-    const { settings } = this.accountService.account ?? {};
-    if (!settings || !this.accountInheritance) return value;
-    const { locale, latLongFormat } = settings;
-    console.debug('[settings] Applying account inheritance', { locale, latLongFormat });
-    return {
-      ...value,
-      ...(locale ? { locale } : {}),
-      ...(latLongFormat ? { latLongFormat } : {}),
-    };
+    const inherited = this.getInheritedValues();
+    if (inherited) console.debug('[settings] Applying account inheritance', inherited);
+    return { ...this.getJsonValueToSave(), ...inherited };
   }
 
   getJsonValueToSave(): Partial<LocalSettings> {
@@ -256,17 +249,22 @@ export class SettingsPage extends FormPage<LocalSettings> {
 
   /** What the device takes over from the user is shown, and can't be edited. */
   private updateInheritedFields(): void {
-    const { account } = this.accountService;
+    const inherited = this.getInheritedValues();
+    if (inherited) this.form.patchValue(inherited);
     for (const name of INHERITED_FIELDS) {
       const control = this.form.controls[name];
-      if (!account || !this.accountInheritance) {
-        control.enable();
-        continue;
-      }
-      const value = account.settings?.[name];
-      if (value) control.setValue(value);
-      control.disable();
+      if (inherited) control.disable();
+      else control.enable();
     }
     this.markForCheck();
+  }
+
+  /** A device that follows its user already may have got another language on the home page since. */
+  private getInheritedValues(): Partial<LocalSettings> | undefined {
+    const { settings } = this.accountService.account ?? {};
+    if (!settings || !this.accountInheritance) return undefined;
+    const latLongFormat = settings.latLongFormat || this.data.latLongFormat;
+    const locale = !this.data.accountInheritance && settings.locale;
+    return { latLongFormat, locale: locale || this.settings.locale };
   }
 }

@@ -173,7 +173,7 @@ describe('AccountService', () => {
     await second.service.ready();
     expect(second.service.isLogin() && second.service.isAuth()).toBe(true);
     expect(second.events).toEqual(['login']);
-    expect(second.server.names()).toEqual(['Auth']);
+    expect(second.server.names()).toEqual(['Auth', 'Account']);
     expect(second.server.token).toBe(first.server.token);
   });
 
@@ -252,7 +252,7 @@ describe('AccountService', () => {
       expect(notifications.observed).toBe(false); // the server would refuse, and so end the login
       await connect();
       expect(notifications.observed).toBe(true);
-      expect(server.names()).toEqual(['Auth']);
+      expect(server.names()).toEqual(['Auth', 'Account']);
       expect(server.token).toMatch(JANE_KEY);
       expect(events).toEqual(['login', 'login', 'login']); // restored, logged in, authenticated
     });
@@ -308,7 +308,7 @@ describe('AccountService', () => {
         run.server.names();
         await vi.advanceTimersByTimeAsync(10_000);
         await vi.waitFor(() => expect(run.events).toEqual(['restored', 'login', 'login']));
-        expect(run.server.names()).toEqual(['Auth']);
+        expect(run.server.names()).toEqual(['Auth', 'Account']);
       } finally {
         vi.useRealTimers();
       }
@@ -508,12 +508,29 @@ describe('AccountService', () => {
       expect(account.lastName).toBe('Doe');
     });
 
+    it('brings the rights that were changed while the application was closed', async () => {
+      const storage = await loggedInDevice();
+      const run = start(storage);
+      run.server.account!['profiles'] = ['SUPERVISOR'];
+      run.server.account!['department'] = { id: 4 };
+      await run.service.restored();
+      expect(run.service.department?.id).toBe(3);
+      await vi.waitFor(() => expect(run.events).toEqual(['login', 'login']));
+      expect([run.service.isSupervisor(), run.service.department?.id]).toEqual([true, 4]);
+
+      const other = start(storage);
+      other.server.failures['Account'] = UNREACHABLE;
+      await other.service.ready();
+      expect([other.service.isSupervisor(), other.events]).toEqual([true, ['login']]);
+    });
+
     it('ends the login when the server no longer knows the user', async () => {
       const { service, server, events } = start(new FakeStorage());
+      service.onEndedElsewhere.subscribe(({ byServer }) => events.push(`by server: ${byServer}`));
       await service.login(JANE);
       server.notifications = throwError(() => ({ code: 10, message: 'x', serverCode: 404 }));
       service.listenChanges();
-      await vi.waitFor(() => expect(events).toEqual(['login', 'logout']));
+      await vi.waitFor(() => expect(events).toEqual(['login', 'logout', 'by server: true']));
     });
   });
 

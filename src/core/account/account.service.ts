@@ -114,7 +114,7 @@ export class AccountService extends AccountRequests {
 
   private readonly loginEvents = new Subject<Account>();
   private readonly logoutEvents = new Subject<void>();
-  private readonly endings = new Subject<{ byAnother: boolean }>();
+  private readonly endings = new Subject<{ byAnother?: boolean; byServer?: boolean }>();
   private readonly keepingFailures = new Subject<void>();
   private readonly tokenChanges = new BehaviorSubject<string | null>(null);
   private readonly basicChanges = new BehaviorSubject<string | null>(null);
@@ -122,7 +122,7 @@ export class AccountService extends AccountRequests {
 
   readonly onLogin: Observable<Account> = this.loginEvents.asObservable();
   readonly onLogout: Observable<void> = this.logoutEvents.asObservable();
-  /** Another tab has ended the login of this one; `byAnother` when somebody else has logged in since. */
+  /** The server or another tab has ended the login of this one; `byAnother` when somebody else has logged in since. */
   readonly onEndedElsewhere = this.endings.asObservable();
   /** The device has no room for the login: it lasts as long as the page. */
   readonly onNotKept = this.keepingFailures.asObservable();
@@ -375,17 +375,8 @@ export class AccountService extends AccountRequests {
 
   /** Only a server that no longer knows the user ends the login. */
   async refresh(): Promise<Account> {
-    const { data } = this;
-    if (!data.pubkey) throw new Error(NOT_LOGGED);
-    if (this.network.offline) throw new Error('Cannot check account in offline mode');
-    try {
-      await this.loadData();
-      await this.saveLocally();
-      return this.publishLogin();
-    } catch (error) {
-      if (this.data === data && isAccountGone(error)) await this.logout();
-      throw error;
-    }
+    await this.reload();
+    return this.publishLogin();
   }
 
   /** Listens while the client has credentials: after a login without network the server would refuse the user. */
@@ -571,6 +562,35 @@ export class AccountService extends AccountRequests {
     if (this.isLogin() && this.network.online && !data[used]) await this.reauthenticate();
   }
 
+  private async reload(): Promise<Account> {
+    const { data } = this;
+    if (!data.pubkey) throw new Error(NOT_LOGGED);
+    if (this.network.offline) throw new Error('Cannot check account in offline mode');
+    try {
+      const account = await this.loadData();
+      await this.saveLocally();
+      return account;
+    } catch (error) {
+      if (this.data === data && isAccountGone(error)) await this.endByServer();
+      throw error;
+    }
+  }
+
+  /** An administrator may have changed them since the device has stored the account. */
+  private takeNewRights(): void {
+    const known = JSON.stringify(this.data.account.asObject());
+    this.reload()
+      .then((account) => {
+        if (JSON.stringify(account.asObject()) !== known) this.publishLogin();
+      })
+      .catch((error) => console.warn('[account] Cannot refresh the account', error));
+  }
+
+  private async endByServer(): Promise<void> {
+    await this.logout();
+    this.endings.next({ byServer: true });
+  }
+
   private async useKeys(username: string, password: string): Promise<LoginState> {
     const data = new LoginState();
     data.peerUrl = this.peerUrl;
@@ -620,14 +640,15 @@ export class AccountService extends AccountRequests {
     try {
       const isKnownHere = !!data.authToken || !!data.authBasic;
       await this.authenticateAs(data);
-      if (!isKnownHere) await this.adoptAccount(data);
+      if (isKnownHere) this.takeNewRights();
+      else await this.adoptAccount(data);
       return true;
     } catch (error) {
       if (this.data !== data) return false;
       console.error('[account] Authentication failed', error);
       const hasOfflineData = this.settings.hasOfflineFeature();
       if (error instanceof MissingCredentialsError || (isRefusal(error) && !hasOfflineData)) {
-        await this.logout();
+        await this.endByServer();
         return false;
       }
       if (hasOfflineData) {
@@ -644,7 +665,6 @@ export class AccountService extends AccountRequests {
   private async adoptAccount(data: LoginState): Promise<void> {
     try {
       await this.loadData({ fetchPolicy: 'no-cache' });
-      data.person = undefined;
     } catch (error) {
       data.authToken = null; // the next check asks for the account again
       throw error;
@@ -687,6 +707,7 @@ export class AccountService extends AccountRequests {
   private hold(account: Account): Account {
     const { data } = this;
     if (account !== data.account) data.account.fromObject(account);
+    data.person = undefined;
     const { settings } = data.account;
     settings.locale ||= this.settings.locale;
     settings.latLongFormat ||= this.settings.latLongFormat ?? 'DDMM';
@@ -751,7 +772,7 @@ export class AccountService extends AccountRequests {
       return;
     }
     console.info('[account] The server no longer knows the user: forced to log out');
-    this.logout().catch((reason) => console.error('[account] Cannot log out', reason));
+    this.endByServer().catch((reason) => console.error('[account] Cannot log out', reason));
   }
 
   private hasStatus(statusIds: (number | undefined)[]): boolean {

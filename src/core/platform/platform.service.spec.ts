@@ -68,7 +68,10 @@ describe('PlatformService', () => {
           outdateOfflineFeatures: () => done.push('outdated'),
         }),
         provide(NetworkService, { ready, onNetworkStatusChanges: status, onPeerChanges: peers }),
-        provide(AccountService, Object.assign(accounts, { onLogin: login, onNotKept: EMPTY })),
+        provide(
+          AccountService,
+          Object.assign(accounts, { onLogin: login, onNotKept: EMPTY, onEndedElsewhere: EMPTY }),
+        ),
         provide(ConfigService, { config }),
         provide(AudioProvider, { ready, playStartupSound: async () => done.push('sound') }),
         provide(DeviceSplashScreen, { hide: async () => done.push('splash hidden') }),
@@ -137,13 +140,19 @@ describe('PlatformService', () => {
     ]);
   });
 
-  it('takes the language of the account only when the settings say so', async () => {
+  it('takes the language of the account only when the settings say so, and once', async () => {
     TestBed.inject(PlatformService);
-    login.next({ settings: { locale: 'fr' } });
-    expect(settings.settings.locale).toBeUndefined();
+    const loginAs = (pubkey: string, locale: string) => {
+      login.next({ pubkey, settings: { locale } });
+      return settings.settings.locale;
+    };
+    expect(loginAs('jane', 'fr')).toBeUndefined();
     settings.settings.accountInheritance = true;
-    login.next({ settings: { locale: 'fr' } });
-    expect(settings.settings.locale).toBe('fr');
+    expect(loginAs('jane', 'fr')).toBe('fr');
+    settings.apply({ locale: 'en' }); // chosen on the home page
+    expect(loginAs('jane', 'fr')).toBe('en');
+    expect(loginAs('jane', 'en-US')).toBe('en-US');
+    expect(loginAs('joe', 'fr')).toBe('fr');
   });
 
   it('keeps the message of a quick data recovery long enough to be read', async () => {

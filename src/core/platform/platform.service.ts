@@ -2,7 +2,7 @@ import { inject, Injectable } from '@angular/core';
 import { Platform } from '@ionic/angular/platform';
 import { ToastController } from '@ionic/angular/toast-controller';
 import { TranslateService } from '@ngx-translate/core';
-import { filter } from 'rxjs';
+import { filter, map, merge } from 'rxjs';
 import { Account } from '@core/account/account';
 import { AccountService, AuthTokenType } from '@core/account/account.service';
 import { ConfigService } from '@core/config/config.service';
@@ -61,13 +61,14 @@ export class PlatformService {
     this.followLanguage();
     this.network.onPeerChanges.subscribe((url) => void this.usePeer(url));
     showMigrationToasts(this.storage.onMigration, (options) => this.showToast(options));
-    this.accounts.onNotKept.subscribe(() => {
-      void this.showToast({
-        message: 'ERROR.LOGIN_NOT_KEPT',
-        type: 'warning',
-        duration: 0,
-        showCloseButton: true,
-      });
+    merge(
+      this.accounts.onNotKept.pipe(map(() => 'ERROR.LOGIN_NOT_KEPT')),
+      this.accounts.onEndedElsewhere.pipe(
+        filter(({ byServer }) => !!byServer),
+        map(() => 'ERROR.LOGIN_ENDED'),
+      ),
+    ).subscribe((message) => {
+      void this.showToast({ message, type: 'warning', duration: 0, showCloseButton: true });
     });
     void this.start();
   }
@@ -209,9 +210,11 @@ export class PlatformService {
     if (locale && locale !== this.translate.getCurrentLang()) this.translate.use(locale);
   }
 
-  private inheritLanguage({ settings }: Account): void {
-    const locale = settings?.locale;
-    if (locale && locale !== this.settings.locale) void this.settings.apply({ locale });
+  /** Once for each language of an account: the user may have chosen another one on this device since. */
+  private inheritLanguage({ pubkey, settings: { locale } }: Account): void {
+    const inheritedLocale = `${pubkey} ${locale}`;
+    if (!locale || inheritedLocale === this.settings.settings.inheritedLocale) return;
+    void this.settings.apply({ locale, inheritedLocale });
   }
 
   /** What was kept or imported of another server no longer holds. */

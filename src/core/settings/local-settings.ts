@@ -36,6 +36,8 @@ export type PageSettings = Record<string, unknown>;
 export interface LocalSettings {
   accountInheritance?: boolean;
   locale?: string;
+  /** The account whose language was taken over last, and that language. */
+  inheritedLocale?: string;
   latLongFormat?: LatLongFormat;
   pageHistoryMaxSize?: number;
   usageMode?: UsageMode;
