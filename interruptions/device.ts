@@ -1,0 +1,205 @@
+import { BrowserContext, chromium, Page, Request, Route } from '@playwright/test';
+import { cp, mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Cut } from './steps';
+import type { DeviceComponent } from './main';
+
+type Device = Omit<DeviceComponent, 'constructor'>;
+declare const device: Device;
+type Calls = {
+  [K in keyof Device]: Device[K] extends (...args: infer A) => infer R ? [A, R] : never;
+};
+
+/** Longer than any form waits. */
+const PATIENCE_MS = 30_000;
+
+/** A browser with what it stores, which survives when it is killed. Its messages to the server can be cut off. */
+export class BrowserOfUser {
+  private readonly folder = mkdtemp(join(tmpdir(), 'brenthal-interruptions-'));
+  private readonly files = new Map<string, Promise<{ body: Buffer; contentType: string }>>();
+  private context?: BrowserContext;
+  private pid = 0;
+  private tabs: (Page | undefined)[] = [];
+  private isOffline = false;
+  private cut?: Cut;
+  private messages = 0;
+  /** What was cut off, and messages with which the server is busy still. */
+  private pending: Promise<unknown>[] = [];
+
+  constructor(
+    private readonly url: string,
+    private readonly user: { username: string; password: string },
+  ) {}
+
+  /** Logs in, and takes along what work without network needs: what each journey begins with. */
+  async prepare(): Promise<string> {
+    await this.call('prepare', []);
+    await this.context!.close();
+    return this.folder;
+  }
+
+  /** Begins anew with what another one has prepared. */
+  async reset(prepared: string): Promise<void> {
+    await this.kill();
+    this.cut = undefined;
+    this.isOffline = false;
+    await rm(await this.folder, { recursive: true, force: true });
+    await cp(prepared, await this.folder, { recursive: true });
+  }
+
+  /** Calls the application, which is started before if it has ended. Fails when it ends meanwhile. */
+  async call<K extends keyof Calls>(
+    name: K,
+    args: Calls[K][0],
+    tab = 0,
+  ): Promise<Awaited<Calls[K][1]>> {
+    const page = await this.tab(tab);
+    const call = page.evaluate(
+      async ([method, given]) => {
+        try {
+          return await (device[method] as (...all: unknown[]) => unknown)(...given);
+        } catch (error) {
+          // The application's own errors are plain objects, which would arrive without their content.
+          throw error instanceof Error ? error : new Error(JSON.stringify(error));
+        }
+      },
+      [name, args] as const,
+    );
+    const silence = new Promise<never>((_, reject) => {
+      setTimeout(() => reject(new Error(`No end of "${name}"`)), PATIENCE_MS).unref();
+    });
+    return (await Promise.race([call, silence])) as Awaited<Calls[K][1]>;
+  }
+
+  isOpen(tab = 0): boolean {
+    return !!this.tabs[tab] && !this.tabs[tab].isClosed();
+  }
+
+  async setOffline(isOffline: boolean): Promise<void> {
+    this.isOffline = isOffline;
+    await this.context?.setOffline(isOffline);
+  }
+
+  /** The cut hits one of the next messages, or else what follows them. Gives whether there was anything to hit. */
+  async cutDuring(cut: Cut | undefined, work: () => Promise<void>): Promise<boolean> {
+    this.cut = cut;
+    this.messages = 0;
+    await work();
+    const isLate = !!this.cut && cut!.then !== 'goes on';
+    if (isLate) await this.end(cut!);
+    const wasHit = !!cut && (isLate || !this.cut);
+    this.cut = undefined;
+    return wasHit;
+  }
+
+  /** The server has done all that it was sent. */
+  async settled(): Promise<void> {
+    while (this.pending.length) await this.pending.pop();
+  }
+
+  async closePages(): Promise<void> {
+    await Promise.all(this.tabs.map((page) => page?.close()));
+    this.tabs = [];
+  }
+
+  async close(): Promise<void> {
+    await this.context?.close();
+    await rm(await this.folder, { recursive: true, force: true });
+  }
+
+  private async open(): Promise<BrowserContext> {
+    if (this.context) return this.context;
+    const context = await chromium.launchPersistentContext(await this.folder, {
+      executablePath: process.env['CHROMIUM_PATH'],
+    });
+    this.context = context;
+    await context.setOffline(this.isOffline);
+    await context.route(`${this.url}/**`, (route, request) => this.answer(route, request));
+    const session = await context.browser()!.newBrowserCDPSession();
+    const { processInfo } = await session.send('SystemInfo.getProcessInfo');
+    this.pid = processInfo.find(({ type }) => type === 'browser')!.id;
+    return context;
+  }
+
+  private async tab(index: number): Promise<Page> {
+    if (this.isOpen(index)) return this.tabs[index]!;
+    const context = await this.open();
+    const page = await context.newPage();
+    this.tabs[index] = page;
+    await page.goto(this.url);
+    await page.waitForFunction(() => 'device' in window);
+    await page.evaluate((user) => device.start(user), this.user);
+    return page;
+  }
+
+  private async kill(): Promise<void> {
+    const { context } = this;
+    if (!context) return;
+    const closed = new Promise((resolve) => context.once('close', resolve));
+    process.kill(this.pid, 'SIGKILL');
+    await closed;
+    this.context = undefined;
+    this.tabs = [];
+  }
+
+  private async end({ then, ms }: Cut): Promise<void> {
+    if (then === 'goes on') return;
+    await new Promise((resolve) => setTimeout(resolve, ms));
+    if (then === 'loses the network') await this.setOffline(true);
+    else if (then === 'is killed') await this.kill();
+    else await this.closePages();
+  }
+
+  /** The application itself is on the device, so it comes without network, too. */
+  private async answer(route: Route, request: Request): Promise<void> {
+    const path = new URL(request.url()).pathname;
+    const isFile = !/^\/(graphql|api)/.test(path);
+    if (isFile) return route.fulfill(await this.readFile(path)).catch(ignore);
+    if (this.isOffline) return route.abort('internetdisconnected').catch(ignore);
+    const isMessage = /"query":"mutation (Save(?!User)|Delete|Control|Terminate)/i.test(
+      request.postData() ?? '',
+    );
+    const { cut } = this;
+    if (!isMessage || !cut || ++this.messages !== cut.message)
+      return route.continue().catch(ignore);
+    this.cut = undefined;
+    const hit = this.hit(cut, route, request);
+    this.pending.push(hit);
+    return hit;
+  }
+
+  private async hit(cut: Cut, route: Route, request: Request): Promise<void> {
+    const forward = () =>
+      fetch(request.url(), {
+        method: 'POST',
+        headers: { ...request.headers(), connection: 'close' },
+        body: request.postData(),
+      }).then(async (answer) => ({ status: answer.status, body: await answer.text() }));
+    if (cut.fate === 'arrives late') {
+      const wait = new Promise((resolve) => setTimeout(resolve, cut.busyMs));
+      this.pending.push(wait.then(forward));
+    }
+    const answer =
+      cut.fate === 'is answered' || cut.fate === 'arrives' ? await forward() : undefined;
+    if (answer && cut.fate === 'is answered') {
+      await route.fulfill({ ...answer, contentType: 'application/json' }).catch(ignore);
+    }
+    // Killed, it hears of nothing any more.
+    await this.end(cut);
+    await route.abort('connectionreset').catch(ignore);
+  }
+
+  private readFile(path: string): Promise<{ body: Buffer; contentType: string }> {
+    const read = async () => {
+      const answer = await fetch(this.url + path);
+      const body = Buffer.from(await answer.arrayBuffer());
+      return { body, contentType: answer.headers.get('content-type') ?? '' };
+    };
+    if (!this.files.has(path)) this.files.set(path, read());
+    return this.files.get(path)!;
+  }
+}
+
+/** The page that asked is gone. */
+function ignore(): void {}
