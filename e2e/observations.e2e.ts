@@ -13,6 +13,14 @@ const NEWEST_LANDINGS = `{
   }
 }`;
 
+const LANDINGS_OF_VISIT = `{
+  landings(filter: { observedLocationId: 3 }, size: 100) {
+    id updateDate dateTime comments observedLocationId measurementValues rankOrder
+    program { id label } vesselSnapshot { id name } location { id label }
+  }
+}`;
+const SAVE_LANDING = `mutation ($data: LandingVOInput!) { saveLanding(landing: $data) { id } }`;
+
 interface SentLanding {
   dateTime: string;
   location: { label: string };
@@ -55,6 +63,38 @@ test('a visit is saved before landings are added, and takes them along to anothe
   const landings = await client.read<SentLanding[]>(LANDINGS);
   expect(landings).toHaveLength(60);
   expect(new Set(landings.map(({ location }) => location.label))).toEqual(new Set(['FRLOC']));
+});
+
+test('a landing whose answer was lost leaves the corrections of a desk to the judgement of its user', async ({
+  page,
+  peer,
+  control,
+}) => {
+  const desk = await TestClient.login(peer.url, peer.accounts[1]);
+  const readNew = async () =>
+    (await desk.read<{ id: number }[]>(LANDINGS_OF_VISIT)).filter(({ id }) => id > lastId);
+  let lastId = 0;
+  lastId = Math.max(...(await readNew()).map(({ id }) => id));
+  await login(page, peer.accounts[1], peer.password);
+  await page.goto('/observations/3?tab=1');
+  await page.getByRole('button', { name: 'Add' }).click();
+  await tab(page, 'Search').click();
+  await page.getByRole('cell', { name: 'Hegoa', exact: true }).click();
+  await page.getByLabel('Weight').fill('120');
+  await control.set({ lostAnswers: ['saveLanding'] });
+  await save(page).click();
+  await expect(page).toHaveURL(/\/landing\/-\d+/);
+  const [made] = await readNew();
+  await desk.send(SAVE_LANDING, { data: { ...made, comments: 'Corrected at the desk' } });
+
+  await page.goto('/observations/3?tab=1');
+  await page.getByRole('button', { name: 'Looks like one on the server' }).click();
+  const question = page.getByRole('alertdialog');
+  await expect(question.getByText('Corrected at the desk')).toBeVisible();
+  expect(await readNew()).toMatchObject([{ comments: 'Corrected at the desk' }]);
+  await question.getByRole('button', { name: 'The same' }).click();
+  await expect(page.getByRole('button', { name: 'Looks like one on the server' })).toHaveCount(0);
+  await expect.poll(readNew).toMatchObject([{ id: made.id }]);
 });
 
 test.describe('without network', () => {
