@@ -88,12 +88,12 @@ test('a landing whose answer was lost leaves the corrections of a desk to the ju
   await desk.send(SAVE_LANDING, { data: { ...made, comments: 'Corrected at the desk' } });
 
   await page.goto('/observations/3?tab=1');
-  await page.getByRole('button', { name: 'Looks like one on the server' }).click();
+  await page.getByRole('button', { name: 'Looks like one that is there' }).click();
   const question = page.getByRole('alertdialog');
   await expect(question.getByText('Corrected at the desk')).toBeVisible();
   expect(await readNew()).toMatchObject([{ comments: 'Corrected at the desk' }]);
   await question.getByRole('button', { name: 'The same' }).click();
-  await expect(page.getByRole('button', { name: 'Looks like one on the server' })).toHaveCount(0);
+  await expect(page.getByRole('button', { name: 'Looks like one that is there' })).toHaveCount(0);
   await expect.poll(readNew).toMatchObject([{ id: made.id }]);
 });
 
