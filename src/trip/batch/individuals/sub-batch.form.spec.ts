@@ -123,6 +123,7 @@ describe('The form of an individual', () => {
     await open(individual(3, { measurementValues: LANDED }), { isNew: true });
     const element: HTMLElement = fixture.nativeElement;
     const add = element.querySelector<HTMLElement>('.end ion-button')!;
+    measure(LENGTH).markAsTouched();
     add.click();
     expect(element.querySelector('app-pmfm-field input[inputmode]')).toBe(document.activeElement);
     expect(measure(LENGTH).touched).toBe(false);

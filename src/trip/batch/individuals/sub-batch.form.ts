@@ -260,6 +260,8 @@ export class SubBatchForm extends MeasurementValuesForm<SubBatch> implements OnI
   /** The last choice on a button has added the former individual already: who taps "Add" after it wants to go on. */
   override doSubmit(event?: Event): void | Promise<void> {
     if (!this.isNew || this.dirty || this.valid) return super.doSubmit(event);
+    // The tap has taken the focus from a field that was left empty.
+    this.markAsUntouched();
     this.focusFirstEmptyInput();
   }
 
