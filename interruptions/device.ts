@@ -112,6 +112,8 @@ export class BrowserOfUser {
     if (this.context) return this.context;
     const context = await chromium.launchPersistentContext(await this.folder, {
       executablePath: process.env['CHROMIUM_PATH'],
+      handleSIGINT: false,
+      handleSIGTERM: false,
     });
     this.context = context;
     await context.setOffline(this.isOffline);
@@ -143,9 +145,10 @@ export class BrowserOfUser {
     this.tabs = [];
   }
 
-  private async end({ then, ms }: Cut): Promise<void> {
+  private async end({ then, ms }: Cut, beforeClosing?: () => Promise<void>): Promise<void> {
     if (then === 'goes on') return;
     await new Promise((resolve) => setTimeout(resolve, ms));
+    void beforeClosing?.();
     if (then === 'loses the network') await this.setOffline(true);
     else if (then === 'is killed') await this.kill();
     else await this.closePages();
@@ -185,9 +188,10 @@ export class BrowserOfUser {
     if (answer && cut.fate === 'is answered') {
       await route.fulfill({ ...answer, contentType: 'application/json' }).catch(ignore);
     }
-    // Killed, it hears of nothing any more.
-    await this.end(cut);
-    await route.abort('connectionreset').catch(ignore);
+    const abort = () => route.abort('connectionreset').catch(ignore);
+    // A page that is closed would let its message go.
+    await this.end(cut, cut.then === 'is closed' ? abort : undefined);
+    await abort();
   }
 
   private readFile(path: string): Promise<{ body: Buffer; contentType: string }> {

@@ -18,7 +18,9 @@ const { values } = parseArgs({
   },
 });
 const busyMs = Number(values.busy);
-const wantedCuts = Number(values.cuts);
+let wantedCuts = Number(values.cuts);
+// Ended early, it tells what it has found so far.
+for (const signal of ['SIGINT', 'SIGTERM'] as const) process.once(signal, () => (wantedCuts = 0));
 
 /** The shortest way to a difference. */
 interface Way {
@@ -67,6 +69,7 @@ function kindOf(differences: string[]): string {
 async function shorten(browser: BrowserOfUser, steps: Step[], kind: string): Promise<Step[]> {
   let shortest = steps;
   const tryWith = async (fewer: Step[]) => {
+    if (!wantedCuts) return;
     const { differences } = await live(browser, fewer);
     if (kindOf(differences) === kind) shortest = fewer;
   };
