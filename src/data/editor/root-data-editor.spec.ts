@@ -157,7 +157,7 @@ describe('The page of a root record', () => {
     page.form.controls['comments'].setValue('Fog');
     page.form.markAsDirty();
     service.save.mockRejectedValueOnce({ code: 520, message: 'LOCKED' });
-    service.haul = Object.assign(service.haul, { validationDate: dayjs() });
+    service.haul = Object.assign(service.haul.clone(), { validationDate: dayjs() });
     expect(await page.save()).toBe(false);
     await vi.waitFor(() => expect(page.enabled).toBe(false));
     expect(page.error).toBe('QUALITY.ERROR.VALIDATED');

@@ -181,7 +181,8 @@ export abstract class AppRootDataEditor<T extends RootDataEntity>
 
   protected override async onRemoteChange(change: T): Promise<void> {
     const { data } = this;
-    if (!data || !this.dirty || !change.validationDate) return super.onRemoteChange(change);
+    const isClosed = !data?.validationDate && !!change.validationDate;
+    if (!data || !this.dirty || !isClosed) return super.onRemoteChange(change);
     data.validationDate = change.validationDate;
     this.closeValidated();
   }

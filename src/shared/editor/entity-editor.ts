@@ -547,6 +547,7 @@ export abstract class AppEntityEditor<T extends Entity>
     service: Pick<EditorDataService<ParentRecord>, 'load' | 'listenChanges'>,
   ): void {
     this.parentChanges?.unsubscribe();
+    this.readParent = undefined;
     const { id } = parent;
     if (isNil(id) || id < 0) return;
     const follow = (latest: ParentRecord | null | undefined) => this.onParentChange(parent, latest);
