@@ -36,6 +36,20 @@ async function deleteRow(page: Page, text: string): Promise<void> {
   await expect(rows(page).filter({ hasText: text })).toHaveCount(0);
 }
 
+async function restoreFromDevice(page: Page, text: string): Promise<void> {
+  await page.getByRole('button', { name: 'Options' }).click();
+  await page.getByRole('menuitem', { name: 'Trash of this device' }).click();
+  const modal = page.locator('app-device-trash-modal');
+  await modal
+    .getByRole('listitem')
+    .filter({ hasText: text })
+    .getByRole('button', { name: 'Restore' })
+    .click();
+  await expect(modal.getByText('The trash is empty.')).toBeVisible();
+  await modal.getByRole('button', { name: 'Close' }).click();
+  await expect(modal).toHaveCount(0);
+}
+
 async function restoreFromTrash(page: Page, text: string): Promise<void> {
   await page.getByRole('button', { name: 'Options' }).click();
   await page.getByRole('menuitem', { name: /trash/i }).click();
@@ -55,7 +69,7 @@ test('brings a deleted trip back, twice, and sends it whole', async ({ page, pee
   await restoreFromTrash(page, 'Belle Étoile');
   await showTripsOfDevice(page);
   await deleteRow(page, 'Belle Étoile');
-  await restoreFromTrash(page, 'Belle Étoile');
+  await restoreFromDevice(page, 'Belle Étoile');
   await expect(rows(page)).toHaveCount(1);
 
   // As its own page completes it.

@@ -1,0 +1,87 @@
+import { Browser, Page, Request } from '@playwright/test';
+import { expect, login, PHONE, test } from './fixtures';
+import { Peer } from './peer';
+
+const comments = (page: Page) => page.getByRole('textbox', { name: 'Comments' }).first();
+const save = (page: Page) => page.getByRole('button', { name: 'Save', exact: true }).first();
+const sign = (page: Page, name: string) => page.getByRole('button', { name }).first();
+
+async function write(page: Page, text: string): Promise<void> {
+  await comments(page).fill(text);
+  await save(page).click();
+}
+
+const isMutation = (request: Request) => /mutation/.test(request.postData() ?? '');
+
+/** Somebody at a desk. */
+async function openDesk(browser: Browser, peer: Peer, path: string): Promise<Page> {
+  const context = await browser.newContext({ viewport: { width: 1280, height: 800 } });
+  const desk = await context.newPage();
+  await login(desk, peer.accounts[0], peer.password, peer.url);
+  await desk.goto(peer.url + path);
+  return desk;
+}
+
+/** Changes the record on a phone without network, and meanwhile at a desk. */
+async function changeTwice(page: Page, desk: Page): Promise<void> {
+  await expect(comments(page)).toBeEnabled();
+  await page.context().setOffline(true);
+  await write(page, 'At sea');
+  await expect(sign(page, 'Waits on this device')).toBeVisible();
+  const saved = desk.waitForResponse((response) => isMutation(response.request()));
+  await write(desk, 'At the desk');
+  await saved;
+  await page.context().setOffline(false);
+  await sign(page, 'Waits on this device').click();
+  await page.getByRole('button', { name: 'Send again' }).click();
+  await expect(sign(page, 'Changed elsewhere')).toBeVisible({ timeout: 20_000 });
+}
+
+test.use(PHONE);
+
+test('sends a change over that of a desk, once its user has seen what differs', async ({
+  page,
+  browser,
+  peer,
+}) => {
+  const desk = await openDesk(browser, peer, '/trips/8?tab=2');
+  await desk.locator('app-operations-table tr.mat-mdc-row').first().click();
+  await expect(desk).toHaveURL(/\/operation\/\d+/);
+  await login(page, peer.accounts[0], peer.password);
+  await page.goto(desk.url());
+  await changeTwice(page, desk);
+
+  // A save of the open page leads there as well.
+  await write(page, 'At sea, again');
+  const dialog = page.getByRole('alertdialog');
+  await expect(dialog).toContainText(/Comments\s*Mine: At sea, again\s*Server: At the desk/);
+  await dialog.getByRole('button', { name: 'Send mine' }).click();
+  await expect(sign(page, 'Changed elsewhere')).toHaveCount(0);
+  await desk.reload();
+  await expect(comments(desk)).toHaveValue('At sea, again');
+  await desk.context().close();
+});
+
+test("takes the server's text, and leaves the other one to be read", async ({
+  page,
+  browser,
+  peer,
+}) => {
+  const desk = await openDesk(browser, peer, '/observations/1?tab=0');
+  await login(page, peer.accounts[0], peer.password);
+  await page.goto('/observations/1?tab=0');
+  await changeTwice(page, desk);
+  await desk.context().close();
+
+  await sign(page, 'Changed elsewhere').click();
+  await page.getByRole('button', { name: "Take the server's" }).click();
+  await page.getByRole('button', { name: /continue/ }).click();
+  await expect(comments(page)).toHaveValue('At the desk');
+  await page.goto('/observations');
+  await page.getByRole('button', { name: 'Options' }).click();
+  await page.getByRole('menuitem', { name: 'Trash of this device' }).click();
+  await page.getByRole('button', { name: 'Read' }).click();
+  const trash = page.locator('app-device-trash-modal');
+  await expect(trash).toContainText('At sea');
+  await expect(trash.getByRole('button', { name: 'Restore' })).toHaveCount(0);
+});
