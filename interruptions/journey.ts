@@ -180,7 +180,7 @@ export class Journey {
       const found = holding(title);
       if (found.length > 1) differences.push(`doubled: ${kind} ${letter}`);
       if (this.isDeleted(letter)) continue;
-      const isPromised = this.promised.some(({ word }) => word === title);
+      const isPromised = this.promised.some(({ of }) => of === letter);
       if (!found.length && isPromised) differences.push(`lost: ${kind} ${letter}`);
       if (!found.length) continue;
       if (!found[0].isWhole) differences.push(`incomplete: ${kind} ${letter}`);

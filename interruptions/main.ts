@@ -130,7 +130,9 @@ const PAGES: Record<Kind, Page> = {
       newTrip(record, {
         program: (visit as ObservedLocation).program,
         observedLocationId: visit!.id,
-        landing: record.landingId ? { id: record.landingId } : undefined,
+        landing: { id: record.landingId, rankOrderOnVessel: 1 },
+        // What is above it has to be sent first.
+        synchronizationStatus: visit!.id! < 0 || (record.landingId ?? 0) < 0 ? 'DIRTY' : undefined,
         operationGroups: [
           {
             rankOrderOnPeriod: 1,

@@ -5,6 +5,7 @@ import { Desk } from './desk';
 import { BrowserOfUser } from './device';
 import { journeyOf, Step, textOf } from './steps';
 import { Journey } from './journey';
+import { KNOWN_WAYS } from './ways';
 
 const { values } = parseArgs({
   options: {
@@ -42,6 +43,10 @@ const desk = new Desk(await TestClient.login(peer.url, peer.accounts[0]));
 const user = { username: peer.accounts[1], password: peer.password };
 const firstBrowser = new BrowserOfUser(peer.url, user);
 const prepared = await firstBrowser.prepare();
+
+function stepsOf(journey: number): Step[] {
+  return KNOWN_WAYS[journey] ?? journeyOf(Number(values.seed) * 100_000 + journey, busyMs);
+}
 
 async function live(
   browser: BrowserOfUser,
@@ -86,7 +91,7 @@ async function work(): Promise<void> {
   try {
     while (cuts < wantedCuts) {
       const number = journeys++;
-      const steps = journeyOf(Number(values.seed) * 100_000 + number, busyMs);
+      const steps = stepsOf(number);
       const journey = await live(browser, steps);
       cuts += journey.cuts;
       if (journey.differences.length) await note(browser, journey, steps, number);
@@ -120,7 +125,7 @@ function tell(kind: string, { steps, journeys: numbers }: Way): void {
 
 try {
   if (values.journey) {
-    const steps = journeyOf(Number(values.seed) * 100_000 + Number(values.journey), busyMs);
+    const steps = stepsOf(Number(values.journey));
     const browser = new BrowserOfUser(peer.url, user);
     const start = Date.now();
     const { differences } = await live(browser, steps, (text) =>
