@@ -73,7 +73,6 @@ test('a trip is recorded without network, survives a restart, and reaches the se
   await page.locator('ion-modal').getByRole('button', { name: 'Validate' }).click();
   await page.getByRole('button', { name: 'Complete input' }).click();
   await page.getByRole('button', { name: 'Synchronize' }).click();
-  await page.getByRole('button', { name: 'Retry' }).click();
   await expect(page).toHaveURL(/\/trips\/\d+/);
   const client = await TestClient.login(peer.url, peer.accounts[0]);
   const trips = await client.read<{ comments?: string }[]>(TRIPS);

@@ -32,7 +32,7 @@ import { LatLongFormat } from '@core/config/environment';
 import { FileService } from '@core/device/file.service';
 import { FetchPolicy } from '@core/graphql/graphql-options';
 import { ConnectionSequence } from '@core/network/connection-sequence';
-import { NetworkService } from '@core/network/network.service';
+import { ForceOfflineOptions, NetworkService } from '@core/network/network.service';
 import { UsageMode } from '@core/settings/local-settings';
 import { FormFieldDefinition } from '@core/form/form-field-definition';
 import { Account } from './account';
@@ -234,7 +234,7 @@ export class AccountService extends AccountRequests {
       this.reset();
       throw error;
     }
-    if (offline) this.workOffline();
+    if (offline) this.workOffline({ untilAnswer: this.network.offline });
     return this.publishLogin();
   }
 
@@ -653,7 +653,7 @@ export class AccountService extends AccountRequests {
       }
       if (hasOfflineData) {
         console.warn('[account] Unable to authenticate on pod: forcing offline mode');
-        this.workOffline();
+        this.workOffline({ untilAnswer: true });
         return true;
       }
       this.goOnUnchecked(data);
@@ -680,10 +680,10 @@ export class AccountService extends AccountRequests {
     }, CHECK_AGAIN_MS);
   }
 
-  private workOffline(): void {
+  private workOffline(options: ForceOfflineOptions): void {
     console.info(`[account] Logged in {${this.data.pubkey?.substring(0, 8)}}, offline: true`);
     this.network
-      .setForceOffline(true, { showToast: false })
+      .setForceOffline(true, { showToast: false, ...options })
       .catch((error) => console.error('[account] Cannot work offline', error));
   }
 

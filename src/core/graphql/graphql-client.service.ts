@@ -221,7 +221,7 @@ export abstract class GraphqlClientService {
   /** A failed request may be the server's end or only the request's: the server's own answer tells. */
   private async checkPeer(): Promise<void> {
     if (this.network.offline || (await this.network.checkPeerAlive())) return;
-    await this.network.setForceOffline(true, { showToast: true });
+    await this.network.setForceOffline(true, { showToast: true, untilAnswer: true });
   }
 
   private onNetworkLost(): void {

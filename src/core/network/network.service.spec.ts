@@ -125,14 +125,14 @@ describe('NetworkService', () => {
     });
 
     it.each([
-      ['silent', {}, undefined, []],
-      ['too old', { peerMinVersion: '2.1.0' }, '2.0.0', ['NETWORK.ERROR.NOT_COMPATIBLE_PEER']],
+      ['silent', {}, undefined, undefined],
+      ['too old', { peerMinVersion: '2.1.0' }, '2.0.0', 'NETWORK.ERROR.NOT_COMPATIBLE_PEER'],
     ])('refuses a server that is %s', async (_fault, environment, version, shown) => {
       connection.environment = environment;
       await goOffline();
       if (!version) connection.servers.clear();
       expect(await network.tryOnline({ showLoadingToast: false })).toBe(false);
-      expect(messages()).toEqual(shown);
+      expect(messages().at(-1)).toBe(shown);
       expect(network.offline).toBe(true);
     });
 
@@ -179,10 +179,30 @@ describe('NetworkService', () => {
     await network.start();
     connection.servers.clear();
     await network.checkPeerAlive();
-    await network.setForceOffline(true);
+    await network.setForceOffline(true, { untilAnswer: true });
     connection.servers.set('http://node', '2.0.0');
     await vi.advanceTimersByTimeAsync(300_000);
     expect(network.online).toBe(true);
+  });
+
+  it('leaves a user offline who has chosen so', async () => {
+    create();
+    await network.start();
+    await network.setForceOffline(true);
+    await vi.advanceTimersByTimeAsync(600_000);
+    expect(network.offline).toBe(true);
+    expect(await network.tryOnline({ showLoadingToast: false })).toBe(true);
+  });
+
+  it('refuses a server that is too old as soon as it answers', async () => {
+    connection.environment = { peerMinVersion: '2.1.0' };
+    create();
+    await network.start();
+    await vi.waitFor(() => expect(network.offline).toBe(true));
+    expect(messages()[0]).toBe('NETWORK.ERROR.NOT_COMPATIBLE_PEER');
+    connection.servers.set('http://node', '2.1.0');
+    await vi.advanceTimersByTimeAsync(600_000);
+    expect(connection.probes).toBe(3);
   });
 
   it('leaves a phone offline until its user asks', async () => {

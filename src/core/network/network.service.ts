@@ -34,6 +34,12 @@ export interface TryOnlineOptions {
   showOfflineToast?: boolean;
 }
 
+export interface ForceOfflineOptions {
+  showToast?: boolean;
+  /** Not the user's choice but the server's fault: it ends when the server answers again. */
+  untilAnswer?: boolean;
+}
+
 export interface ShowOfflineToastOptions {
   message?: string;
   showRetryButton?: boolean;
@@ -64,6 +70,7 @@ export class NetworkService {
   private isStarted = false;
   private pendingStart?: Promise<void>;
   private forcedOffline = false;
+  private isOfflineChosen = false;
   private deviceType?: ConnectionType;
   private deviceChanges?: Subscription;
   private refreshTimer?: Subscription;
@@ -220,7 +227,7 @@ export class NetworkService {
   }
 
   /** Leaving the mode connects anew. */
-  async setForceOffline(value = true, options?: { showToast?: boolean }): Promise<void> {
+  async setForceOffline(value = true, options?: ForceOfflineOptions): Promise<void> {
     if (value === this.forcedOffline) return;
     this.applyForceOffline(value, options);
     if (!value && this.isDeviceConnected) await this.restart();
@@ -325,6 +332,7 @@ export class NetworkService {
 
   /** For the whole life of the application: a device that is disconnected must be able to tell when it is back. */
   private async followDevice(): Promise<void> {
+    await this.settings.ready(); // with the language of the first message
     this.deviceChanges ??= this.device
       .changes()
       .subscribe((type) => void this.onDeviceConnectionChanged(type));
@@ -332,7 +340,8 @@ export class NetworkService {
   }
 
   private async connectTo(chosen?: Peer): Promise<Peer> {
-    const peer = chosen ?? (await this.finder.find((peer) => this.checkPeerAlive(peer)));
+    const isAlive = (peer: Peer) => this.getNodeInfo(peer).catch(() => undefined);
+    const peer = chosen ?? (await this.finder.find(isAlive));
     this.currentPeer = peer;
     this.isStarted = this.isDeviceConnected;
     this.starts.next(peer);
@@ -341,6 +350,8 @@ export class NetworkService {
     this.startRefreshTimer();
     // The device may have lost or found its connection meanwhile.
     this.isStarted = this.isDeviceConnected;
+    const isNew = this.lastProbe?.url !== peer.url;
+    if (isNew && this.environment.peerMinVersion) void this.refresh();
     return peer;
   }
 
@@ -358,9 +369,10 @@ export class NetworkService {
     this.halt();
   }
 
-  private applyForceOffline(value: boolean, options?: { showToast?: boolean }): void {
+  private applyForceOffline(value: boolean, options?: ForceOfflineOptions): void {
     const previousType = this.connectionType;
     this.forcedOffline = value;
+    this.isOfflineChosen = value && !options?.untilAnswer;
     const { connectionType } = this;
     if (connectionType === previousType) return;
     this.announceStatus(connectionType);
@@ -398,7 +410,7 @@ export class NetworkService {
 
   /** On a phone nothing is asked while offline. A peer that has never answered changes nothing. */
   private async refresh(): Promise<void> {
-    if (this.mobile && this.offline) return;
+    if (this.isOfflineChosen || (this.mobile && this.offline)) return;
     console.info('[network] Checking connection to pod...');
     const before = this.lastProbe;
     const nodeInfo = await this.checkPeerAlive();
@@ -409,7 +421,7 @@ export class NetworkService {
       this.applyForceOffline(false);
       await this.restart();
     } else if (!isUsable && this.online) {
-      this.applyForceOffline(true);
+      this.applyForceOffline(true, { untilAnswer: true });
       this.halt();
     }
   }

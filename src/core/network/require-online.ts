@@ -2,7 +2,17 @@ import { NetworkService } from '@core/network/network.service';
 
 /** For what only a server can do: tries to reach it again, and fails when that is in vain. */
 export async function requireOnline(network: NetworkService): Promise<void> {
-  if (network.online) return;
-  await network.tryOnline({ showLoadingToast: false, showOnlineToast: false });
-  if (network.offline) throw { message: 'ERROR.NETWORK_REQUIRED' };
+  if (!(await isReachable(network))) throw { message: 'ERROR.NETWORK_REQUIRED' };
+}
+
+/** The same for a tap: false when the user has been told. The action can be tried again from the message. */
+export async function goOnline(network: NetworkService, action: () => unknown): Promise<boolean> {
+  const isOnline = await isReachable(network);
+  if (!isOnline) void network.showOfflineToast({ onRetrySuccess: () => void action() });
+  return isOnline;
+}
+
+async function isReachable(network: NetworkService): Promise<boolean> {
+  if (network.offline) await network.tryOnline({ showLoadingToast: false, showOnlineToast: false });
+  return !network.offline;
 }

@@ -29,6 +29,7 @@ import { plainReasonOf } from '@core/messages/plain-reason';
 import { ShowToastOptions, Toasts } from '@core/messages/toasts';
 import { DataEntity, ReferentialRef, SAVE_LOCALLY_AS_OBJECT_OPTIONS, StatusIds } from '@core/model';
 import { NetworkService } from '@core/network/network.service';
+import { goOnline } from '@core/network/require-online';
 import { DateFormatPipe } from '@core/pipes/date.pipes';
 import { UsageMode } from '@core/settings/local-settings';
 import { LocalSettingsService } from '@core/settings/local-settings.service';
@@ -164,12 +165,8 @@ export class EntityQualityForm<T extends RootDataEntity> implements OnInit {
   /** Sends a record of the device. The page then goes on with that of the server. */
   async synchronize(event?: Event): Promise<void> {
     if (isNil(this.data?.id) || this.data.id >= 0) throw new Error('Need a local trip');
-    if (this.network.offline) {
-      const onRetrySuccess = () => void this.synchronize();
-      void this.network.showOfflineToast({ showRetryButton: true, onRetrySuccess });
-      return;
-    }
     await this.act(async () => {
+      if (!(await goOnline(this.network, () => this.synchronize()))) return;
       if (!(await this.findNoError()) || event?.defaultPrevented) return;
       console.info('[quality] Synchronizing entity...');
       const path = location.pathname;

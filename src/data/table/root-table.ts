@@ -16,6 +16,7 @@ import { isNotNil, JobOptions, ObjectUtils } from '@core/functions';
 import { plainReasonOf } from '@core/messages/plain-reason';
 import { EntityUtils, personToString, StatusIds } from '@core/model';
 import { ConnectionType, NetworkService } from '@core/network/network.service';
+import { goOnline } from '@core/network/require-online';
 import { EntitiesStorage } from '@core/storage/entities-storage';
 import { RootDataEntity } from '@data/model/root-data-entity';
 import { RootFilter } from '@data/model/root-filter';
@@ -185,9 +186,8 @@ export abstract class AppRootTable<T extends RootDataEntity, F extends RootFilte
 
   async setSynchronizationStatus(status: SynchronizationStatus): Promise<void> {
     if (!status) return;
-    if (status === 'SYNC' && !this.requireNetwork(() => this.setSynchronizationStatus(status))) {
-      return;
-    }
+    const retry = () => this.setSynchronizationStatus(status);
+    if (status === 'SYNC' && !(await goOnline(this.network, retry))) return;
     this.chosenStatus = status;
     this.showChosenStatus();
     this.storeFilter();
@@ -216,12 +216,13 @@ export abstract class AppRootTable<T extends RootDataEntity, F extends RootFilte
     options?: PrepareOfflineOptions,
   ): Promise<boolean | undefined> {
     if (this.importing) return undefined;
-    if (!this.requireNetwork(() => this.prepareOfflineMode(undefined, options))) return undefined;
     this.importing = true;
     this.$importProgression.next(0);
     this.resetError();
     this.markForCheck();
+    const retry = () => this.prepareOfflineMode(undefined, options);
     try {
+      if (!(await goOnline(this.network, retry))) return undefined;
       await this.runImport();
       this.hasOfflineData = true;
       this.showUpdateOfflineFeature = false;
@@ -359,16 +360,6 @@ export abstract class AppRootTable<T extends RootDataEntity, F extends RootFilte
     this.markForCheck();
   }
 
-  /** False: there is no network, and the user can try again from the message. */
-  private requireNetwork(retry: () => unknown): boolean {
-    if (this.network.online) return true;
-    void this.network.showOfflineToast({
-      showRetryButton: true,
-      onRetrySuccess: () => void retry(),
-    });
-    return false;
-  }
-
   private async runImport(): Promise<void> {
     const progression = this.dataService.executeImport(this.importOptions).pipe(
       throttleTime(PROGRESS_PERIOD_MS, asyncScheduler, { leading: true, trailing: true }),
@@ -400,9 +391,10 @@ export abstract class AppRootTable<T extends RootDataEntity, F extends RootFilte
     const dirty = steps.terminate ? this.selectedIds('DIRTY') : [];
     const ready = steps.synchronize ? this.selectedIds('READY_TO_SYNC') : [];
     if (!this.canSend || dirty.length + ready.length === 0) return;
-    if (!this.requireNetwork(() => this.sendSelection(steps))) return;
     this.markAsLoading();
     this.resetError();
+    if (!(await goOnline(this.network, () => this.sendSelection(steps))))
+      return this.markAsLoaded();
     const terminated = await this.sender.terminate(dirty, this.i18nColumnPrefix);
     if (steps.synchronize) await this.sender.synchronize([...ready, ...terminated]);
     this.selection.clear();
