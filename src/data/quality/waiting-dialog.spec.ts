@@ -1,0 +1,75 @@
+import { TestBed } from '@angular/core/testing';
+import { AlertController } from '@ionic/angular/alert-controller';
+import { provideTranslateService } from '@ngx-translate/core';
+import { AppError } from '@core/functions';
+import { NetworkService } from '@core/network/network.service';
+import { DeviceTrash } from '@data/services/device-trash';
+import { Outbox, Waiting } from '@data/services/outbox';
+import type { EditedPage } from '@shared/editor/edited-page';
+import { RecordTexts } from './record-texts';
+import { WaitingDialog } from './waiting-dialog';
+
+describe('WaitingDialog', () => {
+  const changed: AppError = { code: 521, message: 'Changed' };
+  const validated: AppError = { code: 520, message: 'Validated' };
+  const refused: AppError = { code: 400, message: 'Too late' };
+  const trash = { delete: vi.fn(), findParent: async () => undefined };
+  const page = { delete: vi.fn(), reloadWithConfirmation: vi.fn() };
+  let offered: (string | undefined)[];
+
+  /** Answers each question of the dialog in turn. */
+  async function open(entry: Partial<Waiting>, answers: string[], isOnPage = false): Promise<void> {
+    offered = [];
+    const create = async ({ buttons }: { buttons: { role: string }[] }) => {
+      offered.push(buttons.map(({ role }) => role).join(' '));
+      const role = answers.shift() ?? 'cancel';
+      return { present: async () => undefined, onDidDismiss: async () => ({ role }) };
+    };
+    const waiting = { type: 'HaulVO', owner: '', ...entry } as Waiting;
+    const outbox = {
+      nameOf: async () => 'Haul',
+      load: async () => waiting,
+      readStored: async () => ({ id: 7, updateDate: '2027-01-02T08:00:00Z' }),
+      sendAll: async () => undefined,
+    };
+    TestBed.configureTestingModule({
+      providers: [
+        provideTranslateService(),
+        { provide: AlertController, useValue: { create } },
+        { provide: DeviceTrash, useValue: trash },
+        { provide: NetworkService, useValue: { offline: false } },
+        { provide: Outbox, useValue: outbox },
+        { provide: RecordTexts, useValue: { compare: async () => [] } },
+      ],
+    });
+    const options = { page: isOnPage ? (page as unknown as EditedPage) : undefined };
+    await TestBed.inject(WaitingDialog).open(waiting, options);
+  }
+
+  beforeEach(() => vi.clearAllMocks());
+
+  it.each<[string, Partial<Waiting>, string]>([
+    ['waits', { record: { id: 7 } }, 'cancel give-up retry'],
+    ['is new', { record: { id: -1 } }, 'cancel delete retry'],
+    ['was refused', { record: { id: 7 }, error: refused }, 'cancel give-up retry'],
+    ['was changed elsewhere', { record: { id: 7 }, error: changed }, 'cancel send take'],
+    ['was validated', { record: { id: 7 }, error: validated }, 'cancel take'],
+    ['looks alike', { record: { id: -1 }, alike: [{ id: 7 }] }, 'cancel same-0 another'],
+  ])('offers what can be done with a record that %s', async (_, entry, roles) => {
+    await open(entry, []);
+    expect(offered).toEqual([roles]);
+  });
+
+  it('deletes what the server never had as its page does, and from a list after a question', async () => {
+    const record = { id: -1 };
+    await open({ record }, ['delete'], true);
+    expect(page.delete).toHaveBeenCalledOnce();
+    expect(trash.delete).not.toHaveBeenCalled();
+    TestBed.resetTestingModule();
+    await open({ record }, ['delete', 'cancel']);
+    expect(trash.delete).not.toHaveBeenCalled();
+    TestBed.resetTestingModule();
+    await open({ record }, ['delete', 'confirm']);
+    expect(trash.delete).toHaveBeenCalledWith('HaulVO', record);
+  });
+});
