@@ -52,7 +52,7 @@ async function restoreFromDevice(page: Page, text: string): Promise<void> {
 
 async function restoreFromTrash(page: Page, text: string): Promise<void> {
   await page.getByRole('button', { name: 'Options' }).click();
-  await page.getByRole('menuitem', { name: /trash/i }).click();
+  await page.getByRole('menuitem', { name: 'Open the trash' }).click();
   await trash(page).getByRole('row').filter({ hasText: text }).click();
   await trash(page).getByRole('toolbar').getByRole('button', { name: 'Restore' }).click();
   await page.getByRole('button', { name: /continue/ }).click();
