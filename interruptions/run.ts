@@ -5,7 +5,7 @@ import { Desk } from './desk';
 import { BrowserOfUser } from './device';
 import { journeyOf, Step, textOf } from './steps';
 import { Journey } from './journey';
-import { KNOWN_WAYS } from './ways';
+import { knownWays } from './ways';
 
 const { values } = parseArgs({
   options: {
@@ -19,9 +19,7 @@ const { values } = parseArgs({
   },
 });
 const busyMs = Number(values.busy);
-let wantedCuts = Number(values.cuts);
-// Ended early, it tells what it has found so far.
-for (const signal of ['SIGINT', 'SIGTERM'] as const) process.once(signal, () => (wantedCuts = 0));
+const wantedCuts = Number(values.cuts);
 
 /** The shortest way to a difference. */
 interface Way {
@@ -45,7 +43,7 @@ const firstBrowser = new BrowserOfUser(peer.url, user);
 const prepared = await firstBrowser.prepare();
 
 function stepsOf(journey: number): Step[] {
-  return KNOWN_WAYS[journey] ?? journeyOf(Number(values.seed) * 100_000 + journey, busyMs);
+  return knownWays(busyMs)[journey] ?? journeyOf(Number(values.seed) * 100_000 + journey, busyMs);
 }
 
 async function live(
@@ -74,7 +72,6 @@ function kindOf(differences: string[]): string {
 async function shorten(browser: BrowserOfUser, steps: Step[], kind: string): Promise<Step[]> {
   let shortest = steps;
   const tryWith = async (fewer: Step[]) => {
-    if (!wantedCuts) return;
     const { differences } = await live(browser, fewer);
     if (kindOf(differences) === kind) shortest = fewer;
   };
@@ -123,6 +120,25 @@ function tell(kind: string, { steps, journeys: numbers }: Way): void {
   steps.forEach((step, i) => console.log(`  ${i + 1}. ${textOf(step)}`));
 }
 
+function summarise(): void {
+  const sorted = [...findings].sort(([, a], [, b]) => b.journeys.length - a.journeys.length);
+  for (const [kind, { journeys: found, ways }] of sorted) {
+    console.log(`\n==== ${found.length} journeys`);
+    ways.forEach((way) => tell(kind, way));
+  }
+  const count = sorted.reduce((sum, [, found]) => sum + found.journeys.length, 0);
+  console.log(`\n${cuts} cuts in ${journeys} journeys, ${count} of them with a difference`);
+}
+
+// Ended early, it tells what it has found so far.
+for (const signal of ['SIGINT', 'SIGTERM'] as const) {
+  process.once(signal, () => {
+    summarise();
+    void peer.close();
+    process.exit(1);
+  });
+}
+
 try {
   if (values.journey) {
     const steps = stepsOf(Number(values.journey));
@@ -135,13 +151,7 @@ try {
     await browser.close();
   } else {
     await Promise.all(Array.from({ length: Number(values.workers) }, work));
-    const sorted = [...findings].sort(([, a], [, b]) => b.journeys.length - a.journeys.length);
-    for (const [kind, { journeys: found, ways }] of sorted) {
-      console.log(`\n==== ${found.length} journeys`);
-      ways.forEach((way) => tell(kind, way));
-    }
-    const count = sorted.reduce((sum, [, found]) => sum + found.journeys.length, 0);
-    console.log(`\n${cuts} cuts in ${journeys} journeys, ${count} of them with a difference`);
+    summarise();
   }
 } finally {
   await Promise.all([firstBrowser.close(), peer.close()]);
