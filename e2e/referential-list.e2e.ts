@@ -89,6 +89,26 @@ test('opens a row of a long list in line with the headers, which stay in sight',
   expect(Math.abs(name!.x - (await header.boundingBox())!.x)).toBeLessThan(16);
 });
 
+test('leads back to the field for which a save is refused', async ({ page }) => {
+  await page.goto('/referential/list?entity=Location');
+  const rows = page.locator('tr.mat-mdc-row');
+  for (const [edited, left] of [
+    [rows.last(), rows.first()],
+    [rows.first(), rows.last()],
+  ]) {
+    await edited.getByRole('cell').nth(3).click();
+    const name = page.getByPlaceholder('Name');
+    const before = await name.inputValue();
+    await name.fill('');
+    await left.scrollIntoViewIfNeeded();
+    await expect(name).not.toBeInViewport();
+    await page.keyboard.press('Control+s');
+    await expect(page.getByText('Value required')).toBeInViewport({ ratio: 1 });
+    await name.click({ trial: true, timeout: 1000 });
+    await name.fill(before);
+  }
+});
+
 test('finds what was typed when Enter follows at once', async ({ page }) => {
   await page.goto('/referential/list?entity=Gear');
   await page.getByRole('button', { name: 'Filter' }).click();

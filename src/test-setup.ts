@@ -4,3 +4,6 @@ import 'fake-indexeddb/auto';
 vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 });
 const { waitFor } = vi;
 vi.waitFor = (callback, options = 20_000) => waitFor(callback, options);
+
+// Here nothing is laid out, and so nothing scrolls.
+Element.prototype.scrollIntoView = () => undefined;

@@ -229,11 +229,6 @@ export abstract class BaseMeasurementsTable<T extends MeasuredEntity, F = unknow
     return [...super.getRequiredColumns(), ...this.shownPmfms.map(columnOf)];
   }
 
-  override async openSelectColumnsModal(event?: Event): Promise<void> {
-    await super.openSelectColumnsModal(event);
-    this.updateColumns();
-  }
-
   override getI18nColumnName(column: string): string {
     const pmfm = this.shownPmfms.find((shown) => columnOf(shown) === column);
     return (pmfm && getPmfmName(pmfm)) || super.getI18nColumnName(column);

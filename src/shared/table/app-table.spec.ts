@@ -606,8 +606,9 @@ describe('AppTable', () => {
     }));
     const { table } = await show();
     table.setShowColumn('label', false);
+    table.setShowColumn('actions', false);
     await table.openSelectColumnsModal();
-    expect(table.displayedColumns).not.toContain('label');
+    expect(table.displayedColumns).toEqual(['select', 'id', 'gearClass']);
     expect(pages['displayColumns']).toEqual(['label', 'gearClass']);
   });
 

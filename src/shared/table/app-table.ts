@@ -1,15 +1,24 @@
-import { afterNextRender, Directive, EventEmitter, Input, Output } from '@angular/core';
+import {
+  afterNextRender,
+  Directive,
+  ElementRef,
+  EventEmitter,
+  inject,
+  Input,
+  Output,
+} from '@angular/core';
 import { AppFormUtils } from '@core/form/app-form-utils';
 import { createPromiseEventEmitter, emitPromiseEvent, PromiseEvent } from '@core/functions';
 import { Alerts } from '@core/messages/alerts';
 import { Entity } from '@core/model';
+import { showInvalidField } from '@shared/forms/show-invalid-field';
 import { CellValueListeners } from './cell-value-listeners';
-import { TableAction, TableBase } from './table-base';
+import { PagedTable, TableAction } from './paged-table';
 import { NEW_ROW_ID, TableElement } from './table-element';
 import { tableError } from './table-error';
 
 export * from './table-columns';
-export type { TableAction } from './table-base';
+export type { TableAction } from './paged-table';
 
 export interface OpenRowEvent<T> {
   id: number | undefined;
@@ -32,7 +41,7 @@ export interface BeforeSaveAnswer {
  * own.
  */
 @Directive()
-export abstract class AppTable<T extends Entity, F = unknown> extends TableBase<T, F> {
+export abstract class AppTable<T extends Entity, F = unknown> extends PagedTable<T, F> {
   /** False: rows can't be opened, and no new one is created by detail. */
   @Input() allowRowDetail = true;
 
@@ -50,6 +59,7 @@ export abstract class AppTable<T extends Entity, F = unknown> extends TableBase<
   @Output() readonly onBeforeSave: EventEmitter<PromiseEvent<BeforeSaveAnswer, BeforeSaveDetail>> =
     createPromiseEventEmitter();
 
+  private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly cellListeners = new CellValueListeners();
 
   override ngOnDestroy(): void {
@@ -309,6 +319,7 @@ export abstract class AppTable<T extends Entity, F = unknown> extends TableBase<
     } else if (this.debug) AppFormUtils.logFormErrors(form, '[table]');
     AppFormUtils.markAsTouched(form);
     this.markForCheck();
+    afterNextRender(() => showInvalidField(this.element), { injector: this.injector });
   }
 
   private async saveRows(): Promise<boolean> {

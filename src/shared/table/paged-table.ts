@@ -1,8 +1,6 @@
 import { SelectionModel } from '@angular/cdk/collections';
-import { Location } from '@angular/common';
 import {
   AfterViewInit,
-  ChangeDetectorRef,
   Directive,
   EventEmitter,
   inject,
@@ -11,16 +9,12 @@ import {
   OnDestroy,
   OnInit,
   Output,
-  reflectComponentType,
-  Type,
   ViewChild,
 } from '@angular/core';
 import { MatPaginator } from '@angular/material/paginator';
-import { MatSort, MatSortable, SortDirection } from '@angular/material/sort';
 import { MatTable } from '@angular/material/table';
 import { ActivatedRoute, Router } from '@angular/router';
-import { AlertController, ModalController, Platform, ToastController } from '@ionic/angular';
-import { TranslateService } from '@ngx-translate/core';
+import { AlertController, Platform, ToastController } from '@ionic/angular';
 import {
   BehaviorSubject,
   catchError,
@@ -38,18 +32,11 @@ import {
 } from 'rxjs';
 import { ChildForm, FormUpdateOptions } from '@core/form/child-form';
 import { AppFormUtils } from '@core/form/app-form-utils';
-import {
-  AppError,
-  changeCaseToUnderscore,
-  isNil,
-  messageOf,
-  startsWithUpperCase,
-} from '@core/functions';
+import { AppError, isNil, messageOf, startsWithUpperCase } from '@core/functions';
 import { LoadResult } from '@core/functions/load-result';
 import { MessageParams } from '@core/messages/message-params';
 import { ShowToastOptions, ToastResult, Toasts } from '@core/messages/toasts';
 import { Entity } from '@core/model';
-import { LocalSettingsService } from '@core/settings/local-settings.service';
 import { MatAutocompleteFieldConfigHolder } from '@shared/fields/autocomplete-config-holder';
 import {
   MatAutocompleteFieldAddOptions,
@@ -57,17 +44,9 @@ import {
 } from '@core/form/autocomplete-field-config';
 import { EntitiesTableDataSource } from './entities-table-data-source';
 import { PageMemory } from './page-memory';
-import { TableSelectColumnsModal } from './select-columns.modal';
-import {
-  ColumnItem,
-  DEFAULT_PAGE_SIZE,
-  DEFAULT_PAGE_SIZE_OPTIONS,
-  DISPLAY_COLUMNS_SETTING_KEY,
-  isReservedColumn,
-  SORTED_COLUMN_SETTING_KEY,
-  withReservedColumns,
-} from './table-columns';
+import { DEFAULT_PAGE_SIZE, DEFAULT_PAGE_SIZE_OPTIONS } from './table-columns';
 import { NEW_ROW_ID, TableElement } from './table-element';
+import { TableWithColumns } from './table-with-columns';
 
 /** What a table does after saving what is pending. A change of page counts as a sort. */
 export type TableAction = 'delete' | 'filter' | 'sort';
@@ -77,30 +56,19 @@ const IDLE_DELAY_MS = 250;
 /** A table may stand in a part of the template that is drawn later. */
 const TEMPLATE_CHECK_DELAY_MS = 500;
 
-/**
- * The half of `AppTable` that shows rows: columns chosen by the user, paging and sorting, loading, and the state that
- * parents read.
- */
+/** The part of `AppTable` that shows its rows, page by page: loading, filter, and the state that parents read. */
 @Directive()
-export abstract class TableBase<T extends Entity, F = unknown>
+export abstract class PagedTable<T extends Entity, F = unknown>
+  extends TableWithColumns
   implements ChildForm, OnInit, AfterViewInit, OnDestroy
 {
   protected readonly injector = inject(Injector);
   protected readonly route = inject(ActivatedRoute);
   protected readonly router = inject(Router);
-  protected readonly location = inject(Location);
   protected readonly platform = inject(Platform);
-  protected readonly settings = inject(LocalSettingsService);
-  protected readonly translate = inject(TranslateService);
   protected readonly alertCtrl = inject(AlertController);
   protected readonly toastCtrl = inject(ToastController);
-  protected readonly cd = inject(ChangeDetectorRef);
-  readonly modalCtrl = inject(ModalController);
 
-  /** Prefix of the translation keys of the column headers. */
-  @Input() i18nColumnPrefix = 'COMMON.';
-  /** Context in which the headers are translated. */
-  @Input() i18nColumnSuffix?: string;
   /** Load once at the start, instead of waiting for a refresh. */
   @Input() autoLoad = true;
   @Input() readOnly = false;
@@ -114,8 +82,6 @@ export abstract class TableBase<T extends Entity, F = unknown>
   @Input() saveBeforeSort?: boolean;
   @Input() saveBeforeFilter?: boolean;
   @Input() debug = false;
-  @Input() defaultSortBy = '';
-  @Input() defaultSortDirection: SortDirection = '';
   /** -1: all rows on one page. */
   @Input() defaultPageSize = DEFAULT_PAGE_SIZE;
   @Input() defaultPageSizeOptions: readonly number[] = DEFAULT_PAGE_SIZE_OPTIONS;
@@ -130,9 +96,6 @@ export abstract class TableBase<T extends Entity, F = unknown>
   private resting = false;
   readonly selection = new SelectionModel<TableElement<T>>(true, []);
   readonly mobile = this.platform.is('mobile');
-  displayedColumns: string[] = [];
-  /** Hidden by the program and not by the user. */
-  excludesColumns: string[] = [];
   totalRowCount = 0;
   visibleRowCount = 0;
   /** The row being edited. */
@@ -143,8 +106,6 @@ export abstract class TableBase<T extends Entity, F = unknown>
   error: string | null = null;
   errorParams?: MessageParams;
 
-  protected initialized = false;
-
   @ViewChild(MatTable) private readonly matTable?: MatTable<TableElement<T>>;
 
   private readonly pageMemory = inject(PageMemory);
@@ -154,38 +115,24 @@ export abstract class TableBase<T extends Entity, F = unknown>
       this.settings.getFieldDisplayAttributes(field, attributes),
   });
   private readonly firstLoad$ = new Subject<void>();
-  private readonly sort$ = new BehaviorSubject<MatSort | undefined>(undefined);
   private readonly paginator$ = new BehaviorSubject<MatPaginator | undefined>(undefined);
   private busySubscription?: Subscription;
   private currentDataSource?: EntitiesTableDataSource<T, F> | null;
   private currentFilter?: F | null;
-  private currentSettingsId = '';
-  /** The table's own sort, while the one that the user has chosen takes its place. */
-  private declaredSort?: { by: string; direction: SortDirection };
   private unsavedChanges = false;
   private active = true;
   private pageIndex = 0;
 
   constructor(
-    public columns: string[],
+    columns: string[],
     dataSource?: EntitiesTableDataSource<T, F> | null,
     filter?: F | null,
   ) {
+    super(columns);
     this.currentDataSource = dataSource;
     this.currentFilter = filter;
     // The table of the template calls it without its owner.
     this.trackByFn = this.trackByFn.bind(this);
-  }
-
-  @ViewChild(MatSort)
-  set sort(sort: MatSort | undefined) {
-    if (sort === this.sort) return;
-    this.sort$.next(sort);
-    // Its headers have just been drawn.
-    if (sort && this.disabled) queueMicrotask(() => (sort.disabled = this.disabled));
-  }
-  get sort(): MatSort | undefined {
-    return this.sort$.value;
   }
 
   @ViewChild(MatPaginator)
@@ -213,18 +160,6 @@ export abstract class TableBase<T extends Entity, F = unknown>
   }
   get filter(): F | null | undefined {
     return this.currentFilter;
-  }
-
-  /** Key of the settings kept for this table. With another one, the user's choices under it hold from the next load. */
-  set settingsId(id: string) {
-    if (id === this.settingsId) return;
-    this.currentSettingsId = id;
-    if (!this.initialized) return;
-    this.updateColumns();
-    this.restoreSort();
-  }
-  get settingsId(): string {
-    return this.currentSettingsId;
   }
 
   @Input()
@@ -279,15 +214,6 @@ export abstract class TableBase<T extends Entity, F = unknown>
     return this.pageIndex * this.pageSize;
   }
 
-  get sortActive(): string | undefined {
-    return (this.sort ? this.sort.active : this.defaultSortBy) || undefined;
-  }
-  get sortDirection(): SortDirection | undefined {
-    const direction = this.sort ? this.sort.direction : this.defaultSortDirection;
-    if (!direction) return undefined;
-    return direction === 'desc' ? 'desc' : 'asc';
-  }
-
   get autocompleteFields(): Record<string, MatAutocompleteFieldConfig> {
     return this.autocomplete.fields;
   }
@@ -299,9 +225,7 @@ export abstract class TableBase<T extends Entity, F = unknown>
     this.saveBeforeDelete ??= !this.readOnly;
     this.saveBeforeSort ??= !this.readOnly;
     this.saveBeforeFilter ??= !this.readOnly;
-    this.currentSettingsId ||= this.generateTableId();
-    this.displayedColumns = this.getDisplayColumns();
-    this.restoreSort();
+    this.restoreColumns();
     if (this.hasAddress) {
       this.pageSize = this.pageMemory.find(this.settingsId)?.pageSize ?? this.defaultPageSize;
     }
@@ -381,13 +305,6 @@ export abstract class TableBase<T extends Entity, F = unknown>
     this.enableSort();
     this.redraw(options);
   }
-  enableSort(): void {
-    if (this.sort) this.sort.disabled = false;
-  }
-  disableSort(): void {
-    if (this.sort) this.sort.disabled = true;
-  }
-
   setDatasource(dataSource: EntitiesTableDataSource<T, F>): void {
     if (this.currentDataSource) throw new Error('[table] dataSource already set !');
     this.currentDataSource = dataSource;
@@ -421,99 +338,6 @@ export abstract class TableBase<T extends Entity, F = unknown>
     if (options.emitEvent !== true) return;
     this.showPage(this.recallPageIndex());
     this.onRefresh.emit();
-  }
-
-  getDisplayColumns(): string[] {
-    const userColumns = this.getUserColumns();
-    if (!userColumns) return this.columns.filter((column) => this.getShowColumn(column));
-    const chosen = userColumns.filter((column) => this.columns.includes(column));
-    const columns = [...new Set([...chosen, ...this.getRequiredColumns()])].filter(
-      (column) => this.columns.includes(column) && !isReservedColumn(column),
-    );
-    return withReservedColumns(this.columns, columns).filter((column) =>
-      this.getShowColumn(column),
-    );
-  }
-
-  updateColumns(): void {
-    this.displayedColumns = this.getDisplayColumns();
-    if (!this.loading) this.markForCheck();
-  }
-
-  /** Those that the user has chosen, if ever. */
-  getUserColumns(): string[] | undefined {
-    return this.settings.getPageSettings<string[]>(this.settingsId, DISPLAY_COLUMNS_SETTING_KEY);
-  }
-
-  getRequiredColumns(): string[] {
-    return ['id'];
-  }
-
-  getShowColumn(column: string): boolean {
-    return !this.excludesColumns.includes(column);
-  }
-  setShowColumn(column: string, show: boolean, options?: FormUpdateOptions): void {
-    if (show === this.getShowColumn(column)) return;
-    this.excludesColumns = show
-      ? this.excludesColumns.filter((excluded) => excluded !== column)
-      : [...this.excludesColumns, column];
-    if (options?.emitEvent !== false && this.displayedColumns.length) this.updateColumns();
-  }
-
-  /** The sort that the user chose last, else the one that the table declares, else by identifier. */
-  getSortedColumn(): MatSortable {
-    const start = this.defaultSortDirection || 'asc';
-    return this.getStoredSort() ?? { id: this.defaultSortBy || 'id', start, disableClear: false };
-  }
-
-  /** What the user can choose from. */
-  getCurrentColumns(): ColumnItem[] {
-    const columns = new Set([...this.displayedColumns, ...this.columns]);
-    const required = this.getRequiredColumns();
-    return [...columns]
-      .filter((column) => !isReservedColumn(column) && this.getShowColumn(column))
-      .map((name) => ({
-        name,
-        label: this.getI18nColumnName(name),
-        visible: this.displayedColumns.includes(name),
-        canHide: !required.includes(name),
-      }));
-  }
-
-  async openSelectColumnsModal(_event?: Event): Promise<void> {
-    const modal = await this.modalCtrl.create({
-      component: TableSelectColumnsModal,
-      componentProps: { columns: this.getCurrentColumns() },
-      htmlAttributes: { 'aria-label': this.translate.instant('COMMON.DISPLAYED_COLUMNS') },
-    });
-    await modal.present();
-    const { data } = await modal.onDidDismiss<ColumnItem[]>();
-    if (!data) return;
-    const chosen = data
-      .filter(({ visible, canHide }) => visible || canHide === false)
-      .map(({ name }) => name);
-    this.displayedColumns = withReservedColumns(this.columns, chosen);
-    this.markForCheck();
-    await this.settings.savePageSetting(
-      this.settingsId,
-      this.withExcludedColumns(chosen),
-      DISPLAY_COLUMNS_SETTING_KEY,
-    );
-    // A choice made once and for all must not be lost by closing the application right after it.
-    await this.settings.persistLocally(true);
-  }
-
-  getI18nColumnName(column: string): string {
-    return this.i18nColumnPrefix + changeCaseToUnderscore<never>(column).toUpperCase();
-  }
-
-  /** The same for all records of a page, new ones too, and in every build. */
-  generateTableId(): string {
-    const path = this.location
-      .path(true)
-      .split('?')[0]
-      .replace(/\/(-?\d+|new(?=\/|$))/g, '_id');
-    return `${path}_${reflectComponentType(this.constructor as Type<unknown>)?.selector}`;
   }
 
   /** Keeps a subscription until the table is destroyed. */
@@ -559,10 +383,6 @@ export abstract class TableBase<T extends Entity, F = unknown>
     return this.unsavedChanges || this.editedForm?.dirty === true;
   }
 
-  markForCheck(): void {
-    this.cd.markForCheck();
-  }
-
   protected redraw(options?: FormUpdateOptions): void {
     if (options?.emitEvent !== false) this.markForCheck();
   }
@@ -574,28 +394,6 @@ export abstract class TableBase<T extends Entity, F = unknown>
     this.error = text;
     this.errorParams = params;
     this.markForCheck();
-  }
-
-  /** Whether the user can have sorted by it. */
-  protected hasColumn(name: string): boolean {
-    return this.columns.includes(name);
-  }
-
-  /** Without a sort chosen or declared, the service's own order holds. */
-  protected restoreSort(): void {
-    this.defaultSortBy = this.declaredSort?.by ?? this.defaultSortBy;
-    this.defaultSortDirection = this.declaredSort?.direction ?? this.defaultSortDirection;
-    const declared = { by: this.defaultSortBy, direction: this.defaultSortDirection };
-    this.declaredSort = this.getStoredSort() && declared;
-    if (declared.by || this.declaredSort) {
-      const { id, start } = this.getSortedColumn();
-      this.defaultSortBy = id;
-      this.defaultSortDirection = start;
-    }
-    if (!this.sort) return;
-    this.sort.active = this.defaultSortBy;
-    this.sort.direction = this.defaultSortDirection;
-    this.sort._stateChanges.next();
   }
 
   /** Counts again after rows were added or removed here. */
@@ -628,27 +426,6 @@ export abstract class TableBase<T extends Entity, F = unknown>
     if (unsaved === this.unsavedChanges) return;
     this.unsavedChanges = unsaved;
     this.redraw(options);
-  }
-
-  /** Columns that only the program hides for now were not offered, and keep their places. */
-  private withExcludedColumns(chosen: string[]): string[] {
-    const columns = [...chosen];
-    (this.getUserColumns() ?? this.columns)
-      .filter((column) => !isReservedColumn(column))
-      .forEach((column, index) => {
-        if (!this.getShowColumn(column)) columns.splice(index, 0, column);
-      });
-    return columns;
-  }
-
-  private getStoredSort(): MatSortable | undefined {
-    const stored = this.settings.getPageSettings<string>(
-      this.settingsId,
-      SORTED_COLUMN_SETTING_KEY,
-    );
-    const parts = stored?.split(':') ?? [];
-    if (parts.length !== 2 || !this.hasColumn(parts[0])) return undefined;
-    return { id: parts[0], start: parts[1] === 'desc' ? 'desc' : 'asc', disableClear: false };
   }
 
   private followRefreshes(): void {
@@ -752,11 +529,5 @@ export abstract class TableBase<T extends Entity, F = unknown>
     if (sorted) this.storeSort();
     this.onSort.emit();
     this.onRefresh.emit();
-  }
-
-  private storeSort(): void {
-    // The column as the user sees it: `sortActive` may give the name that the service has for it.
-    const value = `${this.sort?.active}:${this.sortDirection ?? 'asc'}`;
-    void this.settings.savePageSetting(this.settingsId, value, SORTED_COLUMN_SETTING_KEY);
   }
 }
