@@ -182,8 +182,10 @@ export class PmfmPage extends ReferentialEditor<Pmfm> implements OnInit {
     const { DISABLE, ENABLE, TEMPORARY } = StatusIds;
     const statusIds = [DISABLE, ENABLE, TEMPORARY];
     const filter = { entityName: 'Fraction', id: value.id, levelId, statusIds };
+    // The device has no fractions: offline, none would be right.
+    const options = { fetchPolicy: 'network-only' } as const;
     try {
-      const { data } = await this.referentialRefs.loadAll(0, 1, null, null, filter);
+      const { data } = await this.referentialRefs.loadAll(0, 1, null, null, filter, options);
       return data.length ? null : { entity: true };
     } catch (error) {
       console.error('[pmfm] Could not check the fraction', error);

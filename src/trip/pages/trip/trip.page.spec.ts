@@ -222,6 +222,18 @@ describe('TripPage', () => {
     expect(page.showGearTable).toBe(true);
   });
 
+  it('offers the gears of a new trip again once the program that was given up is chosen again', async () => {
+    const page = await open();
+    const tabs = [];
+    for (const program of [{ id: 1, label: 'SEA' }, null, { id: 1, label: 'SEA' }]) {
+      if (program) page.form.patchValue({ program });
+      else await page.reload();
+      await settle();
+      tabs.push(page.showGearTable);
+    }
+    expect(tabs).toEqual([true, false, true]);
+  });
+
   it('opens no operation of a trip whose changes are given up before it exists', async () => {
     const page = await open();
     comment(page, 'Calm sea');

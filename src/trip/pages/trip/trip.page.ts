@@ -91,7 +91,6 @@ export class TripPage extends TripEditor {
   @ViewChild('operationsTable', { static: true }) readonly operationsTable!: OperationsTable;
 
   showSaleForm = false;
-  showGearTable = false;
   showOperationTable = false;
   showMap = false;
 
@@ -102,6 +101,10 @@ export class TripPage extends TripEditor {
     super(3);
     this.defaultBackHref = '/trips';
     addIcons({ informationCircle, navigate, settings });
+  }
+
+  get showGearTable(): boolean {
+    return isNotNil(this.data?.id) || isNotNilOrBlank(this.form.controls['program'].value?.label);
   }
 
   protected get isGeneralTabInvalid(): boolean {
@@ -248,8 +251,7 @@ export class TripPage extends TripEditor {
   }
 
   /** Gears depend on the program, operations on the gears. */
-  protected updateTabsState({ id, gears }: Trip): void {
-    this.showGearTable = isNotNil(id) || isNotNilOrBlank(this.$programLabel.value);
+  protected updateTabsState({ gears }: Trip): void {
     this.showOperationTable ||= this.showGearTable && isNotEmptyArray(gears);
     this.markForCheck();
   }
