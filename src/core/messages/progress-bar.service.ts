@@ -3,7 +3,7 @@ import { Observable, Subject } from 'rxjs';
 
 export type ProgressMode = 'query' | 'none';
 
-/** Counts the requests that are running: the toolbars show their progress bar by it. */
+/** Counts the requests and saves that are running: the toolbars show their progress bar by it. */
 @Injectable({ providedIn: 'root' })
 export class ProgressBarService {
   private readonly changes = new Subject<ProgressMode>();

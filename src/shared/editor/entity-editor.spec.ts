@@ -327,10 +327,16 @@ describe('AppEntityEditor', () => {
 
   it('saves nothing that is invalid, and shows where', async () => {
     const page = await open('/trips/5?tab=1');
+    page.error = 'Refused before';
     page.type('');
 
     expect(await page.save()).toBe(false);
-    expect(page).toMatchObject({ selectedTabIndex: 0, submitted: true, enabled: true });
+    expect(page).toMatchObject({
+      selectedTabIndex: 0,
+      submitted: true,
+      enabled: true,
+      error: null,
+    });
     expect(page.form.get('name')?.touched).toBe(true);
     expect(service.trips.get(5)?.name).toBe('Spring');
   });

@@ -21,6 +21,7 @@ import {
 import { Alerts } from '@core/messages/alerts';
 import { escapeMessageParams } from '@core/messages/message-params';
 import { plainReasonOf } from '@core/messages/plain-reason';
+import { ProgressBarService } from '@core/messages/progress-bar.service';
 import { Entity, EntitySource } from '@core/model/entity';
 import { ConnectionSequence } from '@core/network/connection-sequence';
 import { DateFormatPipe } from '@core/pipes/date.pipes';
@@ -30,6 +31,7 @@ import { LocalSettingsService } from '@core/settings/local-settings.service';
 import { PageHistoryOptions } from '@core/settings/page-history';
 import { EntitiesStorage } from '@core/storage/entities-storage';
 import { overlayForm } from '@shared/forms/overlay-form';
+import { showInvalidField } from '@shared/forms/show-invalid-field';
 import { CHANGES_SETTLED } from '@shared/routing/unsaved-changes.guard';
 import { AppTabEditor, AppTabEditorOptions } from './tab-editor';
 
@@ -70,8 +72,6 @@ const DETAILS_MAX_LENGTH = 70;
 const DELETE_DELAY = 500;
 /** The tab has to be there first. */
 const TAB_DELAY = 300;
-/** At once, and only when it is needed: scrolling closes the list of suggestions that the user may have opened since. */
-const IN_SIGHT: ScrollIntoViewOptions = { block: 'nearest', behavior: 'instant' };
 
 /**
  * Base of pages that edit one entity: loads it by the route, shows, saves and deletes it, follows its changes on the
@@ -114,6 +114,7 @@ export abstract class AppEntityEditor<T extends Entity>
   private nextAttempt?: Subscription;
   /** Those under way, from the user's wish to the new title of the page. */
   private readonly saves = new Set<Promise<boolean>>();
+  private readonly progress = inject(ProgressBarService);
 
   abstract get form(): FormGroup;
   protected abstract registerForms(): void;
@@ -381,7 +382,11 @@ export abstract class AppEntityEditor<T extends Entity>
 
   /** Who leaves the page during this save waits for it, and isn't asked what to do with the changes. */
   protected awaitBeforeLeave(saving: Promise<boolean>): Promise<boolean> {
-    const save = saving.finally(() => this.saves.delete(save));
+    this.progress.increase();
+    const save = saving.finally(() => {
+      this.progress.decrease();
+      this.saves.delete(save);
+    });
     this.saves.add(save);
     return save;
   }
@@ -677,16 +682,13 @@ export abstract class AppEntityEditor<T extends Entity>
   }
 
   private showInvalidFields(): void {
+    this.error = null;
     this.markAsTouched({ emitEvent: true });
     this.logFormErrors();
     this.openFirstInvalidTab();
     this.submitted = true;
     this.markForCheck();
-    // On a phone, the first of them may be far from the button.
-    this.later(
-      () => this.element.querySelector('.mat-form-field-invalid')?.scrollIntoView(IN_SIGHT),
-      TAB_DELAY,
-    );
+    this.later(() => showInvalidField(this.element), TAB_DELAY);
   }
 
   private showFailure(error: unknown): void {
@@ -756,10 +758,10 @@ function isRecord(value: unknown): value is Record<string, unknown> {
   return typeof value === 'object' && value !== null;
 }
 
-/** A small line below the message, left out on phones. */
+/** Smaller, below the message. Phones have no room for technical details. */
 function describe(details: unknown, translate: TranslateService): string {
   if (details instanceof MarkupDetails) {
-    return `<br/><small class="hidden-xs hidden-sm">${details.message}</small>`;
+    return `<br/><small>${details.message}</small>`;
   }
   const reason = isRecord(details) && details['message'] ? details['message'] : details;
   if (typeof reason !== 'string' || !reason) return '';

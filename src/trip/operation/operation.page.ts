@@ -151,10 +151,12 @@ export class OperationPage extends AppEntityEditor<Operation> implements OnInit 
     if (!this.trip?.validationDate) super.enable(options);
   }
 
-  override async save(event?: Event, options?: DataServiceOptions): Promise<boolean> {
+  override save(event?: Event, options?: DataServiceOptions): Promise<boolean> {
     // Without the program's options, the individuals would not be counted.
-    await this.programKnown();
-    return super.save(event, { ...this.saveOptions, ...options } as DataServiceOptions);
+    const saving = this.programKnown().then(() =>
+      super.save(event, { ...this.saveOptions, ...options } as DataServiceOptions),
+    );
+    return this.awaitBeforeLeave(saving);
   }
 
   override async updateView(data: Operation | null, options?: UpdateViewOptions): Promise<void> {
