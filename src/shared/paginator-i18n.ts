@@ -1,32 +1,23 @@
 import { Directive, inject, Injectable } from '@angular/core';
-import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { MatPaginator, MatPaginatorIntl } from '@angular/material/paginator';
-import { TranslateService } from '@ngx-translate/core';
+import { translateLabels } from './kit-labels';
 
 /** The paginators' labels, in the language of the user. */
 @Injectable()
 export class MatPaginatorI18n extends MatPaginatorIntl {
-  private readonly translate = inject(TranslateService, { optional: true });
-  private of = 'of';
+  of = 'of';
 
   constructor() {
     super();
     this.itemsPerPageLabel = 'Items per page';
-    this.translate
-      ?.stream([
-        'COMMON.PAGINATOR.ITEMS_PER_PAGE',
-        'COMMON.PAGINATOR.NEXT_PAGE',
-        'COMMON.PAGINATOR.PREVIOUS_PAGE',
-        'COMMON.PAGINATOR.OF',
-      ])
-      .pipe(takeUntilDestroyed())
-      .subscribe((texts: Record<string, string>) => {
-        this.itemsPerPageLabel = texts['COMMON.PAGINATOR.ITEMS_PER_PAGE'];
-        this.nextPageLabel = texts['COMMON.PAGINATOR.NEXT_PAGE'];
-        this.previousPageLabel = texts['COMMON.PAGINATOR.PREVIOUS_PAGE'];
-        this.of = texts['COMMON.PAGINATOR.OF'];
-        this.changes.next();
-      });
+    translateLabels(this, {
+      itemsPerPageLabel: 'COMMON.PAGINATOR.ITEMS_PER_PAGE',
+      firstPageLabel: 'COMMON.PAGINATOR.FIRST_PAGE',
+      previousPageLabel: 'COMMON.PAGINATOR.PREVIOUS_PAGE',
+      nextPageLabel: 'COMMON.PAGINATOR.NEXT_PAGE',
+      lastPageLabel: 'COMMON.PAGINATOR.LAST_PAGE',
+      of: 'COMMON.PAGINATOR.OF',
+    });
   }
 
   override getRangeLabel = (page: number, pageSize: number, length: number): string => {

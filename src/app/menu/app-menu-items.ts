@@ -5,7 +5,7 @@ const TRIPS: MenuItem = {
   path: '/trips',
   icon: 'navigate',
   profile: 'USER',
-  ifProperty: 'brenthal.trip.enable',
+  unlessOff: 'brenthal.trip.enable',
 };
 
 const OBSERVED_LOCATIONS: MenuItem = {
@@ -14,7 +14,7 @@ const OBSERVED_LOCATIONS: MenuItem = {
   path: '/observations',
   matIcon: 'verified_user',
   profile: 'USER',
-  ifProperty: 'brenthal.observedLocation.enable',
+  unlessOff: 'brenthal.observedLocation.enable',
 };
 
 /** The application's menu. An area enters it when its pages exist. */

@@ -33,6 +33,9 @@ describe('MenuItems', () => {
     [{ ifProperty: 'a' }, nobody, undefined, false],
     [{ ifProperty: 'a' }, nobody, { a: 'TRUE' }, false],
     [{ ifProperty: 'a' }, nobody, { a: 'true' }, true],
+    [{ unlessOff: 'a' }, nobody, undefined, false],
+    [{ unlessOff: 'a' }, nobody, {}, true],
+    [{ unlessOff: 'a' }, nobody, { a: 'false' }, false],
     [{ action: 'logout' }, nobody, {}, false],
     [{ action: 'logout' }, accountsOf('GUEST'), {}, true],
   ])('%o (case %#) is shown: %4$s', (item, accounts, properties, isVisible) => {

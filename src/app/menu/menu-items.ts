@@ -24,6 +24,8 @@ export interface MenuItem {
   exactProfile?: UserProfile;
   /** Option of the server's configuration that must be "true". */
   ifProperty?: string;
+  /** Option of the server's configuration that hides the entry when it is "false". */
+  unlessOff?: string;
 }
 
 export interface MenuItemOptions {
@@ -45,7 +47,7 @@ export class MenuItems {
       if (debug) console.debug(reason);
       return false;
     };
-    const { title, path, action, profile, exactProfile, ifProperty } = item;
+    const { title, path, action, profile, exactProfile, ifProperty, unlessOff } = item;
     if (profile) {
       if (!accountService.isLogin() || !accountService.hasMinProfile(profile)) {
         return hide(
@@ -61,6 +63,10 @@ export class MenuItems {
     if (action === 'logout' && !accountService.isLogin()) return false;
     if (ifProperty && config?.properties[ifProperty] !== 'true') {
       return hide(`[menu] Config property '${ifProperty}' not 'true' for ${path}`);
+    }
+    // Not shown for a moment before the configuration is there.
+    if (unlessOff && (!config || config.properties[unlessOff] === 'false')) {
+      return hide(`${logPrefix} Config property '${unlessOff}' hides ${path}`);
     }
     return true;
   }

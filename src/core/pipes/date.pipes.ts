@@ -1,7 +1,9 @@
 import { inject, Injectable, Pipe, PipeTransform } from '@angular/core';
+import { toSignal } from '@angular/core/rxjs-interop';
 import { TranslateService } from '@ngx-translate/core';
 import dayjs from 'dayjs';
 import { DurationUnitType } from 'dayjs/plugin/duration';
+import { interval } from 'rxjs';
 import { DateValue, formatDate, fromDateISOString, toDuration } from '@core/functions';
 
 type OptionalDate = DateValue | null | undefined;
@@ -32,9 +34,20 @@ function patternKey(options?: DateFormatOptions): string {
 }
 
 @Injectable({ providedIn: 'root' })
-@Pipe({ name: 'dateFromNow' })
+class Clock {
+  readonly minute = toSignal(interval(60_000));
+}
+
+/** "2 hours ago": ages while it is shown, and follows the language. */
+@Injectable({ providedIn: 'root' })
+@Pipe({ name: 'dateFromNow', pure: false })
 export class DateFromNowPipe implements PipeTransform {
+  private readonly translate = inject(TranslateService);
+  private readonly clock = inject(Clock);
+
   transform(value: OptionalDate, options?: { withoutSuffix?: boolean }): string {
+    this.clock.minute();
+    this.translate.currentLang();
     const date = fromDateISOString(value);
     return date?.isValid() ? date.locale(dayjs.locale()).fromNow(options?.withoutSuffix) : '';
   }

@@ -1,4 +1,5 @@
-import { Injectable, Pipe, PipeTransform } from '@angular/core';
+import { inject, Injectable, Pipe, PipeTransform } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
 import { isNil, isString } from '@core/functions';
 
 @Injectable({ providedIn: 'root' })
@@ -25,12 +26,16 @@ export class OddPipe implements PipeTransform {
   }
 }
 
-/** In the way of the device's language, with at most three decimals. */
+/** In the language of the interface. */
 @Injectable({ providedIn: 'root' })
 @Pipe({ name: 'numberFormat' })
 export class NumberFormatPipe implements PipeTransform {
-  transform(value: number | string | null | undefined): string {
+  private readonly translate = inject(TranslateService);
+
+  transform(value: number | string | null | undefined, maximumFractionDigits = 3): string {
     if (isNil(value)) return '';
-    return isString(value) ? value : value.toLocaleString(undefined, { maximumFractionDigits: 3 });
+    if (isString(value)) return value;
+    const language = this.translate.getCurrentLang()?.replace('_', '-');
+    return value.toLocaleString(language, { maximumFractionDigits });
   }
 }

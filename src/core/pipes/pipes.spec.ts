@@ -1,11 +1,13 @@
+import { ChangeDetectionStrategy, Component } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { provideTranslateService, TranslateService } from '@ngx-translate/core';
 import dayjs from 'dayjs';
 import { firstValueFrom } from 'rxjs';
 import { ArrayPluckPipe, IsArrayLengthPipe } from './array.pipes';
-import { DateDiffDurationPipe, DateFormatPipe, DurationPipe } from './date.pipes';
+import { DateDiffDurationPipe, DateFormatPipe, DateFromNowPipe, DurationPipe } from './date.pipes';
 import { HighlightPipe } from './highlight.pipe';
 import { MapGetPipe } from './map.pipes';
+import { NumberFormatPipe } from './number.pipes';
 import { TranslateContextService } from './translate-context.service';
 import { TranslateHtmlPipe } from './translate.pipes';
 
@@ -19,6 +21,15 @@ function translations(texts: Record<string, string>, language = 'en') {
   translate.setTranslation(language, texts);
   translate.use(language);
 }
+
+it('writes numbers in the language of the interface', () => {
+  const pipe = TestBed.inject(NumberFormatPipe);
+  const write = (language: string) => {
+    translations({}, language);
+    return pipe.transform(1234.5678).replace(/\s/g, ' ');
+  };
+  expect(['fr', 'en', 'fr_FR'].map(write)).toEqual(['1 234,568', '1,234.568', '1 234,568']);
+});
 
 describe('dates', () => {
   const patterns = {
@@ -37,6 +48,28 @@ describe('dates', () => {
     expect(pipe.transform(date, { time: true, seconds: true })).toBe('04/03/2021 08:05:09');
     expect(pipe.transform(date, { pattern: 'YYYY' })).toBe('2021');
     expect(pipe.transform(null)).toBe('');
+  });
+
+  it('of a moment ago age while they are shown', async () => {
+    vi.useFakeTimers({ toFake: ['setInterval', 'Date'] });
+    try {
+      @Component({
+        template: '{{ date | dateFromNow }}',
+        imports: [DateFromNowPipe],
+        changeDetection: ChangeDetectionStrategy.OnPush,
+      })
+      class Page {
+        readonly date = dayjs();
+      }
+      const page = TestBed.createComponent(Page);
+      await page.whenStable();
+      expect(page.nativeElement.textContent).toBe('a few seconds ago');
+      vi.advanceTimersByTime(180_000);
+      await page.whenStable();
+      expect(page.nativeElement.textContent).toBe('3 minutes ago');
+    } finally {
+      vi.useRealTimers();
+    }
   });
 
   it.each([

@@ -13,6 +13,7 @@ import { openModal } from '@app/open-modal';
 import { escapeHtml, isNil, isNumber, toInt } from '@core/functions';
 import { Toasts } from '@core/messages/toasts';
 import { StatusIds } from '@core/model';
+import { NumberFormatPipe } from '@core/pipes/number.pipes';
 import { ExtractionCriteriaForm } from '@extraction/criteria/extraction-criteria.form';
 import { ExtractionUtils } from '@extraction/criteria/extraction-utils';
 import { ExtractionAbstractPage } from '@extraction/extraction-abstract.page';
@@ -82,6 +83,7 @@ export class ExtractionMapPage extends ExtractionAbstractPage<AggregationType, M
   private readonly products = inject(AggregationService);
   private readonly data = inject(MapDataService);
   private readonly toasts = inject(ToastController);
+  private readonly numbers = inject(NumberFormatPipe);
 
   protected readonly fadeInAnimation = fadeInAnimation;
   protected readonly fadeInOutAnimation = fadeInOutAnimation;
@@ -159,7 +161,8 @@ export class ExtractionMapPage extends ExtractionAbstractPage<AggregationType, M
     const strata = this.shownStrata();
     const largest = strata ? getLargestValue(this.cells(), strata) : 0;
     const options = this.legendOptions();
-    return createLegendScale({ ...options, max: options.max ?? toLegendMax(largest) });
+    const max = options.max ?? toLegendMax(largest);
+    return createLegendScale({ ...options, max }, (bound) => this.numbers.transform(bound));
   });
   protected readonly getColor = computed(() => {
     const scale = this.legendScale();

@@ -35,7 +35,8 @@ import { ProductsTable } from './products/products.table';
   selector: 'app-landed-catch',
   templateUrl: './landed-catch.component.html',
   styles: `
-    .labelled {
+    form {
+      max-width: 480px;
       padding: 8px 16px 0;
     }
   `,

@@ -4,12 +4,14 @@ import {
   computed,
   effect,
   ElementRef,
+  inject,
   input,
   output,
   signal,
   untracked,
   viewChild,
 } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
 import {
   ActiveElement,
   ArcElement,
@@ -74,11 +76,13 @@ export class ChartComponent {
   readonly title = input('');
   readonly picked = output<ChartClick>();
 
+  private readonly translate = inject(TranslateService);
   private readonly canvas = viewChild.required<ElementRef<HTMLCanvasElement>>('canvas');
   private readonly chart = signal<Chart<ChartType, number[], string> | undefined>(undefined);
   private readonly options = computed<ChartOptions<ChartType>>(() => ({
     responsive: true,
     maintainAspectRatio: false,
+    locale: this.translate.currentLang()?.replace('_', '-'),
     onClick: (event, elements) => this.onClick(event, elements),
     scales: this.type() === 'bar' ? { y: toAxis(this.axisType(), this.range()) } : {},
   }));

@@ -1,6 +1,5 @@
 import { TestBed } from '@angular/core/testing';
 import { provideTranslateService } from '@ngx-translate/core';
-import { AccountService } from '@core/account/account.service';
 import { Cell } from '@extraction/model/cell';
 import { CellDetailsComponent } from './cell-details.component';
 
@@ -11,7 +10,7 @@ it.each([
   ['landings', 'Landings (kg)', null, 'Landings Square: 48.0 -6.5'],
 ])('tells the value of "%s", called "%s": %s', (aggColumnName, name, value, text) => {
   TestBed.configureTestingModule({
-    providers: [provideTranslateService(), { provide: AccountService, useValue: {} }],
+    providers: [provideTranslateService()],
   });
   const fixture = TestBed.createComponent(CellDetailsComponent);
   const properties = { square: '48.0 -6.5', [aggColumnName]: value };

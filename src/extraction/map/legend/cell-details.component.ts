@@ -6,10 +6,10 @@ import {
   IonCardSubtitle,
   IonCardTitle,
 } from '@ionic/angular';
-import { AccountService } from '@core/account/account.service';
 import { isNilOrBlank, toFloat } from '@core/functions';
 import { UnitLabel, UnitLabelPatterns } from '@core/model/model-constants';
 import { DurationPipe } from '@core/pipes/date.pipes';
+import { NumberFormatPipe } from '@core/pipes/number.pipes';
 import { Cell } from '@extraction/model/cell';
 import { CellValue } from '@extraction/model/extraction-column';
 
@@ -59,9 +59,7 @@ export class CellDetailsComponent {
   readonly columnNames = input.required<Map<string, string>>();
 
   private readonly duration = inject(DurationPipe);
-  private readonly locale = (
-    inject(AccountService).account?.settings?.locale ?? 'en-US'
-  ).replaceAll('_', '-');
+  private readonly numbers = inject(NumberFormatPipe);
 
   protected readonly title = computed(() => {
     const column = this.aggColumnName();
@@ -94,6 +92,6 @@ export class CellDetailsComponent {
 
   private floatToLocaleString(value: CellValue | undefined): string | undefined {
     if (isNilOrBlank(value)) return undefined;
-    return parseFloat(String(value)).toLocaleString(this.locale, { maximumFractionDigits: 2 });
+    return this.numbers.transform(parseFloat(String(value)), 2);
   }
 }

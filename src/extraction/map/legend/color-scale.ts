@@ -11,6 +11,8 @@ export interface ScaleOptions extends Omit<GradientOptions, 'format'> {
   max?: number;
   /** The last colour is for values from the maximum on. */
   upperMax?: boolean;
+  /** How the labels write a number. */
+  toText?: (bound: number) => string;
 }
 
 export interface LegendItem {
@@ -48,11 +50,13 @@ export class ColorScale {
   readonly legend: { items: LegendItem[] };
   /** Where each class begins. */
   private readonly bounds: number[];
+  private readonly toText: (bound: number) => string;
 
   constructor(
     readonly colorArray: string[],
-    { min, max, upperMax }: ScaleOptions = {},
+    { min, max, upperMax, toText = String }: ScaleOptions = {},
   ) {
+    this.toText = toText;
     const classCount = upperMax ? colorArray.length - 1 : colorArray.length;
     this.min = min || 0;
     this.max = max || classCount;
@@ -74,10 +78,10 @@ export class ColorScale {
   }
 
   private getLabel(index: number): string {
-    const [start, end] = this.bounds.slice(index, index + 2);
+    const [start, end] = this.bounds.slice(index, index + 2).map((bound) => this.toText(bound));
     if (end === undefined) return ` >= ${start}`;
     // The first class also has what lies below the scale.
-    if (index === 0 && this.min > 0) return ` < ${end.toLocaleString()}`;
-    return `${start.toLocaleString()} - ${end.toLocaleString()}`;
+    if (index === 0 && this.min > 0) return ` < ${end}`;
+    return `${start} - ${end}`;
   }
 }

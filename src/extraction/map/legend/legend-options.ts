@@ -1,5 +1,5 @@
 import { Color } from './color';
-import { ColorScale } from './color-scale';
+import { ColorScale, ScaleOptions } from './color-scale';
 
 /** What the user can choose of a legend. */
 export interface LegendOptions {
@@ -24,7 +24,10 @@ export function toLegendMax(largestValue: number): number {
   return Math.max(MAX_CLASSES, Math.round(largestValue + 0.5));
 }
 
-export function createLegendScale(options: LegendOptions): ColorScale {
+export function createLegendScale(
+  options: LegendOptions,
+  toText?: ScaleOptions['toText'],
+): ColorScale {
   const { min, max = 1000 } = options;
   const endColor = Color.parseRgba(options.endColor);
   const count = Math.max(2, Math.min(Math.floor(max - min), MAX_CLASSES));
@@ -34,5 +37,6 @@ export function createLegendScale(options: LegendOptions): ColorScale {
     opacity: endColor?.opacity,
     startColor: Color.parseRgba(options.startColor)?.rgb,
     endColor: endColor?.rgb,
+    toText,
   });
 }

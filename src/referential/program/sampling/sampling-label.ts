@@ -1,7 +1,7 @@
 import { inject, Injectable, signal } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { AbstractControl, ValidationErrors } from '@angular/forms';
-import { Subject, switchMap } from 'rxjs';
+import { from, map, Observable, of, Subject, switchMap } from 'rxjs';
 import { isNil, isNilOrBlank, isNotNil } from '@core/functions';
 import { uniqueValidator } from '@referential/form/unique.validator';
 import { Strategy } from '@referential/model/strategy';
@@ -96,8 +96,8 @@ export class SamplingLabel {
     return isNotNil(this.strategy.id) && value === this.strategy.label;
   }
 
-  private async check(control: AbstractControl): Promise<ValidationErrors | null> {
-    if (this.isStored(control)) return null;
+  private check(control: AbstractControl): Observable<ValidationErrors | null> {
+    if (this.isStored(control)) return of(null);
     const { id, programId } = this.strategy;
     const options = {
       programId,
@@ -106,7 +106,9 @@ export class SamplingLabel {
     } as const;
     const checkUnique = uniqueValidator((code) => this.strategies.existsByLabel(code, options));
     const hasNumber = !String(control.value).includes(NO_NUMBER);
-    return (await checkUnique(control)) ?? (hasNumber ? null : { zero: true });
+    return from(checkUnique(control)).pipe(
+      map((errors) => errors ?? (hasNumber ? null : { zero: true })),
+    );
   }
 }
 

@@ -231,7 +231,7 @@ describe('The form of a sampling strategy', () => {
     await show({ programId: 2 });
     existsByLabel.mockResolvedValue(exists);
     form.controls.label.setValue(code);
-    await settle();
+    await vi.waitFor(() => expect(form.controls.label.pending).toBe(false));
     expect(Object.keys(form.controls.label.errors ?? {})).toEqual([error]);
   });
 
