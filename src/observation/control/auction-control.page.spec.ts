@@ -97,6 +97,18 @@ describe('The page of an auction control', () => {
     expect(savedSpecies()).toEqual([SOLE.id, SOLE.id]);
   });
 
+  it('forgets a species that is half typed in a checkpoint when one is chosen for all', async () => {
+    const page = await open(checkpoints(HAKE, SOLE));
+    const { samplesTable } = page;
+    samplesTable.clickRow(undefined, samplesTable.dataSource!.rows[0]);
+    await settle();
+    samplesTable.editedRow!.validator!.controls['taxonGroup'].setValue('hak');
+    page.taxonGroupControl.markAsDirty();
+    page.taxonGroupControl.setValue(new TaxonGroup(SOLE));
+    expect(await page.save()).toBe(true);
+    expect(savedSpecies()).toEqual([SOLE.id, SOLE.id]);
+  });
+
   it('shows and saves the percentages of the species that is chosen, also of checkpoints that nobody opens', async () => {
     const [checkpoint] = checkpoints(HAKE);
     const counted = { [PmfmIds.SAMPLE_INDIV_COUNT]: '10', [PmfmIds.DIRTY_INDIV_COUNT]: '5' };

@@ -347,8 +347,8 @@ export class AuctionControlPage extends LandingPage {
     const { samplesTable, taxonGroupControl } = this;
     if (taxonGroupControl.dirty) this.markAsDirty();
     if (taxonGroupControl.invalid) return;
-    samplesTable.defaultTaxonGroup = taxonGroup;
     samplesTable.showTaxonGroupColumn = !taxonGroup;
+    samplesTable.defaultTaxonGroup = taxonGroup;
     if (taxonGroup) this.showSamplesTable = true;
     this.markForCheck();
   }

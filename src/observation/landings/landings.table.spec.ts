@@ -26,6 +26,7 @@ describe('LandingsTable', () => {
     name: 'Weight',
     isMandatory: true,
   });
+  const OBSERVER = { id: 3, lastName: 'Tregear' };
   const landing = (id: number, more: object) =>
     Landing.fromObject({
       id,
@@ -40,7 +41,10 @@ describe('LandingsTable', () => {
   const saveAll = vi.fn();
 
   async function open({ pageSize = 20 } = {}) {
-    const data = [landing(1, { tripId: 30 }), landing(2, { rankOrder: 7, rankOrderOnVessel: 2 })];
+    const data = [
+      landing(1, { tripId: 30 }),
+      landing(2, { rankOrder: 7, rankOrderOnVessel: 2, observers: [OBSERVER] }),
+    ];
     TestBed.configureTestingModule({
       providers: [
         provideRouter([]),
@@ -86,20 +90,21 @@ describe('LandingsTable', () => {
     vi.spyOn(console, 'warn').mockReturnValue();
   });
 
-  it('saves the stored number of a landing, and shows its place in the list', async () => {
+  it('saves the stored number and the observers of a landing, and shows its place in the list', async () => {
     const table = await open();
-    const saved: (number | undefined)[] = [];
+    const saved: unknown[] = [];
     saveAll.mockImplementation(async (landings: Landing[]) => {
-      saved.push(...landings.map(({ rankOrder }) => rankOrder));
+      saved.push(...landings.map(({ rankOrder, observers }) => [rankOrder, observers?.[0].id]));
       return landings;
     });
     const [, second] = table.dataSource!.rows;
+    expect(second.currentData.observers).toMatchObject([OBSERVER]);
     table.clickRow(undefined, second);
     const weight = second.validator!.get('measurementValues.5')!;
     weight.setValue(13);
     weight.markAsDirty();
     await table.save();
-    expect(saved).toEqual([7]);
+    expect(saved).toEqual([[7, OBSERVER.id]]);
     expect(table.dataSource!.rows.map(({ currentData }) => currentData.rankOrder)).toEqual([1, 2]);
   });
 

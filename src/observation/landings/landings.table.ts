@@ -8,6 +8,7 @@ import {
   OnInit,
   Output,
 } from '@angular/core';
+import { FormControl, FormGroup } from '@angular/forms';
 import { MatIconButton } from '@angular/material/button';
 import { IonIcon } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
@@ -16,7 +17,7 @@ import { addIcons } from 'ionicons';
 import { boat } from 'ionicons/icons';
 import { ENVIRONMENT } from '@core/config/environment';
 import { isNil, isNotNil } from '@core/functions';
-import { personsToString, personToString } from '@core/model';
+import { Person, personsToString, personToString } from '@core/model';
 import { AcquisitionLevelCodes } from '@core/model/model-constants';
 import { NetworkService } from '@core/network/network.service';
 import { DateFormatPipe } from '@core/pipes/date.pipes';
@@ -221,6 +222,13 @@ export class LandingsTable extends BaseMeasurementsTable<Landing, LandingFilter>
 
   override generateTableId(): string {
     return super.generateTableId() + this.name;
+  }
+
+  /** A row shows what its form holds, and nobody edits the observers here. */
+  override getRowValidator(): FormGroup | null {
+    const form = super.getRowValidator();
+    form?.addControl('observers', new FormControl<Person[] | null>(null));
+    return form;
   }
 
   /** Lists the landings of this record, read anew: what was edited is saved by now, or given up. */

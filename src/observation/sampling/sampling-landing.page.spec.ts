@@ -3,8 +3,10 @@ import { Router } from '@angular/router';
 import { NEVER, of } from 'rxjs';
 import { sleep } from '@core/functions';
 import { PmfmIds } from '@core/model/model-constants';
+import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
 import { Strategy } from '@referential/model/strategy';
 import { PmfmService } from '@referential/services/pmfm.service';
+import { ProgramRefService } from '@referential/services/program-ref.service';
 import { SamplingStrategyService } from '@referential/services/sampling-strategy.service';
 import { StrategyRefService } from '@referential/services/strategy-ref.service';
 import { Landing } from '@trip/model/landing';
@@ -23,7 +25,10 @@ const loadEffort = vi.fn<() => Promise<object | undefined>>();
 
 beforeEach(() => loadEffort.mockResolvedValue({ expectedEffort: 3 }));
 
-async function open(samples: object[]): Promise<SamplingLandingPage> {
+async function open(
+  samples: object[],
+  programs?: Partial<ProgramRefService>,
+): Promise<SamplingLandingPage> {
   TestBed.configureTestingModule({
     providers: [
       ...provideLandingPage({
@@ -39,6 +44,7 @@ async function open(samples: object[]): Promise<SamplingLandingPage> {
         },
         properties: { 'brenthal.landing.strategy.enable': 'true' },
         save,
+        programs,
       }),
       {
         provide: StrategyRefService,
@@ -75,6 +81,17 @@ it('saves samples with the species of a strategy that has not come yet, but for 
   expect(await page.save()).toBe(true);
   const samples = save.mock.lastCall![0].samples!;
   expect(samples.map(({ taxonName }) => taxonName?.id)).toEqual([SOLE.id, COD.id]);
+});
+
+it('saves a landing though its program measures something on it that this page does not show', async () => {
+  const weight = DenormalizedPmfmStrategy.fromObject({
+    id: 5,
+    type: 'double',
+    isMandatory: true,
+  } as never);
+  const page = await open([], { loadProgramPmfms: async () => [weight] });
+  page.form.controls['comments'].markAsDirty();
+  expect(await page.save()).toBe(true);
 });
 
 it('names the species in the labels, which go on over all vessels of the visit', async () => {

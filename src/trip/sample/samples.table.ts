@@ -19,6 +19,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import dayjs, { Dayjs } from 'dayjs';
 import { Subscription } from 'rxjs';
 import { openModal } from '@app/open-modal';
+import { FormUpdateOptions } from '@core/form/child-form';
 import {
   escapeHtmlParameters,
   isNil,
@@ -217,6 +218,13 @@ export class SamplesTable
     // It follows the number, which a sample gets anew when it comes into the table.
     if (!this.showLabelColumn) sample.label = `${this.acquisitionLevel}#${sample.rankOrder}`;
     Object.assign(sample, this.missingDefaults(sample));
+  }
+
+  /** A column takes along what is half typed in it: unseen, it would keep the row from being saved. */
+  override setShowColumn(column: string, show: boolean, options?: FormUpdateOptions): void {
+    super.setShowColumn(column, show, options);
+    const control = this.editedRow?.validator?.get(column);
+    if (!show && control?.hasError('entity')) control.setValue(null);
   }
 
   /** A refused row may lack something in a column that is hidden: nothing else would tell. */
