@@ -411,7 +411,7 @@ export abstract class AppEntityEditor<T extends Entity>
       // Before the page is disabled: a disabled table saves none of its rows.
       const data = await this.getValue();
       this.disable();
-      const saved = await this.requireService().save(data, options);
+      const saved = await this.requireService().save(data, this.getSaveOptions(options));
       this.keepIdentity(saved);
       await this.onEntitySaved(saved);
       await this.updateView(saved, options);
@@ -597,6 +597,11 @@ export abstract class AppEntityEditor<T extends Entity>
    */
   protected async getJsonValueToSave(): Promise<EntitySource<T>> {
     return overlayForm(this.data, this.form) as EntitySource<T>;
+  }
+
+  /** Asked for once the value to save has been gathered. */
+  protected getSaveOptions(options?: DataServiceOptions): DataServiceOptions | undefined {
+    return options;
   }
 
   protected async getValue(): Promise<T> {

@@ -1,7 +1,7 @@
 import { ComponentFixture, TestBed } from '@angular/core/testing';
 import { Params, Router } from '@angular/router';
 import { ModalController } from '@ionic/angular';
-import { EMPTY } from 'rxjs';
+import { EMPTY, Subject } from 'rxjs';
 import { sleep } from '@core/functions';
 import { EntitySource } from '@core/model';
 import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
@@ -57,6 +57,7 @@ const withMandatoryBait: TripPageOptions['loadPmfms'] = async (_program, options
 describe('The page of a landed trip', () => {
   let service: TripServiceFixture;
   let fixture: ComponentFixture<LandedTripPage>;
+  let portChanges: Subject<object>;
 
   async function open(
     trip: EntitySource<Trip> | undefined,
@@ -77,7 +78,10 @@ describe('The page of a landed trip', () => {
         { provide: ModalController, useValue: {} },
         {
           provide: ObservedLocationService,
-          useValue: { load: async (id: number) => ObservedLocation.fromObject({ id, ...port }) },
+          useValue: {
+            load: async (id: number) => ObservedLocation.fromObject({ id, ...port }),
+            listenChanges: () => portChanges,
+          },
         },
       ],
     });
@@ -104,6 +108,7 @@ describe('The page of a landed trip', () => {
 
   beforeEach(() => {
     service = new TripServiceFixture();
+    portChanges = new Subject();
     vi.spyOn(console, 'error').mockReturnValue();
     vi.spyOn(console, 'warn').mockReturnValue();
   });
@@ -243,6 +248,22 @@ describe('The page of a landed trip', () => {
     const page = await open(TRIP, { params: { observedLocationId: '-2', tripId: '3' } });
     expect(page.defaultBackHref).toBe('/observations/6?tab=1');
   });
+
+  it.each([
+    ['stored', TRIP],
+    ['new', undefined],
+  ])(
+    'closes a %s trip, and says why, while its observed location is validated',
+    async (_, trip) => {
+      const page = await open(trip, {}, { validationDate: '2026-05-04T08:00:00.000Z' });
+      const isOpen = () => [page.enabled, page.form.enabled, page.operationGroupTable.enabled];
+      expect(isOpen()).toEqual([false, false, false]);
+      expect(page.error).toBe('TRIP.ERROR.PARENT_VALIDATED');
+      portChanges.next({ validationDate: undefined });
+      expect(isOpen()).toEqual([true, true, true]);
+      expect(page.error).toBeNull();
+    },
+  );
 
   const port = { program: { id: 1, label: 'LANDED' }, location: PORT, observers: [{ id: 2 }] };
   it('asks for expenses only once their tab is open: not before the first save', async () => {

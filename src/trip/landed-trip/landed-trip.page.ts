@@ -92,8 +92,8 @@ export class LandedTripPage extends TripEditor implements OnInit {
   protected readonly packetSales = new PmfmsSource();
   private readonly observedLocations = inject(ObservedLocationService);
   private readonly vessels = inject(VesselSnapshotService);
-  /** What the save under way sends beside the trip itself. */
-  private readonly parts: TripSaveOptions = { withLanding: true };
+  protected override readonly validatedMessage = 'QUALITY.ERROR.VALIDATED';
+  private parent?: ObservedLocation;
 
   constructor() {
     super(4);
@@ -151,12 +151,12 @@ export class LandedTripPage extends TripEditor implements OnInit {
     await super.load(id, reading);
   }
 
-  override save(event?: Event, options?: DataServiceOptions): Promise<boolean> {
-    return super.save(event, Object.assign(this.parts, options));
-  }
-
-  /** The program is that of the observed location, the vessel that of the landing, unless none was chosen. */
+  /**
+   * The program is that of the observed location, the vessel that of the landing, unless none was chosen. Once the observed
+   * location is validated, all stays closed.
+   */
   override enable(options?: FormUpdateOptions): void {
+    if (this.parent?.validationDate) return;
     super.enable(options);
     const { program, vesselSnapshot } = this.form.controls;
     program.disable({ emitEvent: false });
@@ -236,11 +236,11 @@ export class LandedTripPage extends TripEditor implements OnInit {
     if (isNil(observedLocationId)) {
       throw new Error('[landedTrip-page] the observedLocationId must be present');
     }
-    const parent = await this.observedLocations.load(observedLocationId, {
-      fetchPolicy: 'cache-first',
-    });
-    if (!parent) throw { code: ErrorCodes.DATA_NOT_FOUND_ERROR, message: 'ERROR.DATA_NO_FOUND' };
-    fillFromPort(trip, parent);
+    await this.loadParent(observedLocationId);
+    if (!this.parent) {
+      throw { code: ErrorCodes.DATA_NOT_FOUND_ERROR, message: 'ERROR.DATA_NO_FOUND' };
+    }
+    fillFromPort(trip, this.parent);
     const { vessel, landing, rankOrder } = this.route.snapshot.queryParams;
     if (isNotNil(vessel)) {
       trip.vesselSnapshot = await this.vessels.load(Number(vessel), { fetchPolicy: 'cache-first' });
@@ -264,12 +264,19 @@ export class LandedTripPage extends TripEditor implements OnInit {
   /** The observed location may have been sent since the page got its address. */
   protected override async onEntityLoaded({ observedLocationId }: Trip): Promise<void> {
     this.setObservedLocationId(observedLocationId);
+    // It may be unknown without network, or deleted: the trip is shown all the same.
+    await this.loadParent(this.observedLocationId!).catch(() => undefined);
+  }
+
+  protected override canUserWrite(trip: Trip): boolean {
+    return !this.parent?.validationDate && super.canUserWrite(trip);
   }
 
   protected override updateViewState(trip: Trip, options?: FormUpdateOptions): void {
     super.updateViewState(trip, options);
     const isSaved = isNotNil(trip.id);
     this.showOperationGroupTab = this.showCatchTab = this.showExpenseTab = isSaved;
+    if (this.parent?.validationDate) this.setError({ message: 'TRIP.ERROR.PARENT_VALIDATED' });
   }
 
   protected override setValue(trip: Trip): void {
@@ -291,13 +298,16 @@ export class LandedTripPage extends TripEditor implements OnInit {
       measurements: this.getMeasurements(),
       fishingArea: this.getFishingArea(),
     };
-    this.parts.withOperationGroup = operationGroupTable.dirty || landedCatch.dirty;
-    if (!this.parts.withOperationGroup) return json as EntitySource<Trip>;
+    if (!this.isCatchChanged) return json as EntitySource<Trip>;
     await landedCatch.save();
     if (operationGroupTable.dirty) await operationGroupTable.save();
     const operationGroups = landedCatch.giveTo(operationGroupTable.value ?? []);
     const gears = gearsOf(operationGroups, this.data!);
     return { ...json, operationGroups, gears } as EntitySource<Trip>;
+  }
+
+  protected override getSaveOptions(options?: DataServiceOptions): TripSaveOptions {
+    return { withLanding: true, withOperationGroup: this.isCatchChanged, ...options };
   }
 
   protected override computePageUrl(id: number | 'new'): string {
@@ -319,6 +329,17 @@ export class LandedTripPage extends TripEditor implements OnInit {
   protected override async copyLocally(): Promise<void> {
     const options = { isLandedTrip: true, withOperationGroup: true };
     if (isNotNil(this.data?.id)) await this.trips.copyLocallyById(this.data.id, options);
+  }
+
+  /** Also what the tables have already given to a save that failed. */
+  private get isCatchChanged(): boolean {
+    return this.operationGroupTable.dirty || this.landedCatch.dirty;
+  }
+
+  private async loadParent(id: number): Promise<void> {
+    this.parent = undefined;
+    this.parent = await this.observedLocations.load(id);
+    if (this.parent) this.followParent(this.parent, this.observedLocations);
   }
 
   private setObservedLocationId(id: number | undefined): void {

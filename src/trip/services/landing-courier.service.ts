@@ -154,7 +154,8 @@ export class LandingCourier implements Courier<LandingRecord> {
     followParent(landing, parent, await this.programs.loadByLabel(label));
   }
 
-  private async readParent(id: number | undefined): Promise<ObservedLocation | undefined> {
+  /** As the server has it now. */
+  async readParent(id: number | undefined): Promise<ObservedLocation | undefined> {
     if (isNil(id) || id < 0) return undefined;
     const result = await this.graphql.query<{ data?: EntitySource<ObservedLocation> | null }>({
       query: ObservedLocationQueries.load,

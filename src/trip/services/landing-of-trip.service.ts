@@ -6,6 +6,7 @@ import { Outbox } from '@data/services/outbox';
 import { Landing } from '@trip/model/landing';
 import { ObservedLocation } from '@trip/model/observed-location';
 import { Trip } from '@trip/model/trip';
+import { LandingCourier } from './landing-courier.service';
 import { LandingService } from './landing.service';
 
 /**
@@ -15,6 +16,7 @@ import { LandingService } from './landing.service';
 @Injectable({ providedIn: 'root' })
 export class LandingOfTrip {
   private readonly landings = inject(LandingService);
+  private readonly courier = inject(LandingCourier);
   private readonly entities = inject(EntitiesStorage);
   private readonly outbox = inject(Outbox);
 
@@ -22,6 +24,11 @@ export class LandingOfTrip {
   async hasParent({ observedLocationId: id }: Trip): Promise<boolean> {
     if (isNil(id) || id >= 0) return true;
     return !!(await this.entities.load(id, ObservedLocation.TYPENAME, { fullLoad: false }));
+  }
+
+  /** Until the validation of its observed location is taken back, the server takes no landed trip. */
+  async isClosed({ observedLocationId }: Trip): Promise<boolean> {
+    return !!(await this.courier.readParent(observedLocationId))?.validationDate;
   }
 
   /** Gives the landing, which is made when there is none. One that the server has stays as it is. */

@@ -144,6 +144,21 @@ describe('Observed locations and their landings', () => {
     expect(landed.operationGroups[0].packets).toHaveLength(1);
   }, 60_000);
 
+  it('keep their landed trips on the device while they are validated', async () => {
+    const trips = TestBed.inject(TripService);
+    let record = await service.save(newRecord('2026-10-03'));
+    await setOffline(true);
+    const trip = await trips.save(newLandedTrip(record), { withLanding: true });
+    await setOffline(false);
+    record = await service.validate(await service.terminate(record));
+    await expect(trips.synchronize(trip)).rejects.toMatchObject({
+      message: 'TRIP.ERROR.PARENT_VALIDATED',
+    });
+    expect(await trips.load(trip.id!)).toMatchObject({ observedLocationId: record.id });
+    await service.unvalidate(record);
+    expect((await trips.synchronize(trip)).id).toBeGreaterThan(0);
+  }, 60_000);
+
   const newLandedTrip = (record: ObservedLocation) =>
     Trip.fromObject({
       program: record.program,

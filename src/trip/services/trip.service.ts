@@ -216,6 +216,7 @@ export class TripService
       if (hasParent) throw PARENT_NOT_SENT;
       standAlone(whole);
     }
+    if (await this.landingOfTrip.isClosed(whole)) throw PARENT_VALIDATED;
     if (isNotNil(whole.landing?.id)) {
       const landingId = await this.landingOfTrip.findSentId(whole);
       if (isNil(landingId)) throw PARENT_NOT_SENT;
@@ -542,6 +543,10 @@ export class TripService
 const PARENT_NOT_SENT: AppError = {
   code: DataErrorCodes.SYNCHRONIZE_ENTITY_ERROR,
   message: 'TRIP.ERROR.PARENT_NOT_SENT',
+};
+const PARENT_VALIDATED: AppError = {
+  code: DataErrorCodes.SYNCHRONIZE_ENTITY_ERROR,
+  message: 'TRIP.ERROR.PARENT_VALIDATED',
 };
 
 /** A landed trip has parts that others lack. */

@@ -27,7 +27,7 @@ export abstract class TripEditor extends AppRootDataEditor<Trip> {
 
   readonly acquisitionLevel = AcquisitionLevelCodes.TRIP;
 
-  protected override readonly validatedMessage = 'TRIP.ERROR.VALIDATED';
+  protected override readonly validatedMessage: string = 'TRIP.ERROR.VALIDATED';
   protected readonly network = inject(NetworkService);
   protected readonly trips: TripService;
 
