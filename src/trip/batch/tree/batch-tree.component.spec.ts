@@ -104,6 +104,20 @@ describe('The catch of a haul', () => {
     expect(weightOf(tree.value)).toEqual([5, '5']);
   });
 
+  it('is shown only with the options of its program: a species would ask for what they hide', async () => {
+    const program$ = new Subject<Program>();
+    vi.spyOn(TestBed.inject(ProgramRefService), 'watchByLabel').mockReturnValue(program$);
+    fixture.componentRef.setInput('programLabel', 'SEA');
+    await fixture.whenStable();
+    const shown = tree.setValue(catchOf(5));
+    await tree.batchGroupsTable!.ready();
+    await fixture.whenStable();
+    expect(tree.batchGroupsTable!.value).toEqual([]);
+    program$.next(new Program());
+    await shown;
+    expect(tree.batchGroupsTable!.value).toHaveLength(1);
+  });
+
   it('never mixes with another: the last one given is shown and saved', async () => {
     fixture.componentRef.setInput('programLabel', 'SEA');
     await fixture.whenStable();

@@ -11,7 +11,7 @@ import { FormGroup } from '@angular/forms';
 import { MatTabChangeEvent, MatTabsModule } from '@angular/material/tabs';
 import { addIcons } from 'ionicons';
 import { fileTray, fish } from 'ionicons/icons';
-import { BehaviorSubject, debounceTime, defer, filter, switchMap } from 'rxjs';
+import { BehaviorSubject, debounceTime, defer, filter, firstValueFrom, map, switchMap } from 'rxjs';
 import { ChildForm, FormUpdateOptions } from '@core/form/child-form';
 import { filterNotNil, isNil, isNilOrBlank, isNotNilOrBlank } from '@core/functions';
 import { AcquisitionLevelCodes } from '@core/model/model-constants';
@@ -75,6 +75,8 @@ export class BatchTreeComponent extends AppTabEditor implements AfterViewInit {
   enableSubBatchesTab = false;
 
   protected readonly $programLabel = new BehaviorSubject<string | null | undefined>(undefined);
+  /** Its options are applied, or can't be read. */
+  private readonly knownProgram = new BehaviorSubject<string | undefined>(undefined);
   private readonly catchTables = new CatchTables(() => ({
     species: this.batchGroupsTable,
     individuals: this.subBatchesTable,
@@ -165,16 +167,19 @@ export class BatchTreeComponent extends AppTabEditor implements AfterViewInit {
         .pipe(
           filter(isNotNilOrBlank),
           switchMap((label) =>
-            this.programs
-              .watchByLabel(label)
-              .pipe(
-                this.connection.retryWhenReadable((error) =>
-                  console.warn('[batch-tree] Cannot load the program', error),
-                ),
-              ),
+            this.programs.watchByLabel(label).pipe(
+              this.connection.retryWhenReadable((error) => {
+                console.warn('[batch-tree] Cannot load the program', error);
+                this.knownProgram.next(label);
+              }),
+              map((program) => ({ label, program })),
+            ),
           ),
         )
-        .subscribe((program) => this.applyOptions(program)),
+        .subscribe(({ label, program }) => {
+          this.applyOptions(program);
+          this.knownProgram.next(label);
+        }),
     );
     this.registerSubscription(this.catchBatchForm.$pmfms.subscribe(() => this.markForCheck()));
     this.connectTables();
@@ -352,7 +357,10 @@ export class BatchTreeComponent extends AppTabEditor implements AfterViewInit {
     this.markForCheck();
   }
 
+  /** A species that is opened before the options are known would ask for what its program hides. */
   private async tablesReady(): Promise<void> {
+    const isKnown = (label?: string) => label === this.programLabel;
+    if (this.programLabel) await firstValueFrom(this.knownProgram.pipe(filter(isKnown)));
     await Promise.all([this.batchGroupsTable?.ready(), this.subBatchesTable?.ready()]);
   }
 
