@@ -170,6 +170,18 @@ describe('OperationService', () => {
     expect(await listOf(trip.id!)).toEqual(['1 changed', '2 first, corrected', '3 third']);
   }, 60_000);
 
+  it('tells a list that was never read from an empty one, for who asks', async () => {
+    const trip = await trips.save(newTrip('2026-11-20'));
+    await setOffline(true);
+    const failure = { operation: 'Operations' };
+    await peer.set({ failures: [failure, failure] });
+    expect(await listOf(trip.id!)).toEqual([]);
+    const known$ = operations.watchAllByTrip({ tripId: trip.id }, { mustBeKnown: true });
+    await expect(firstValueFrom(known$)).rejects.toMatchObject({
+      message: 'TRIP.OPERATION.ERROR.LOAD_OPERATIONS_ERROR',
+    });
+  }, 60_000);
+
   it('sends a new and a changed operation once though the answers are lost', async () => {
     const trip = await trips.save(newTrip('2026-11-04'));
     await peer.set({ lostAnswers: ['saveOperations'] });

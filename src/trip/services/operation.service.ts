@@ -61,6 +61,8 @@ export interface OperationListOptions extends DataServiceOptions, OperationReadO
   trash?: boolean;
   /** False leaves the ranks as they are stored: for what is sent or written back. */
   computeRankOrder?: boolean;
+  /** Fails without network when the list was never read. Otherwise only what waits is shown then. */
+  mustBeKnown?: boolean;
 }
 
 export interface OperationSaveOptions extends DataServiceOptions {
@@ -355,7 +357,7 @@ export class OperationService
     offline: boolean,
     options?: OperationListOptions,
   ): Observable<OperationSource[]> {
-    const { fullLoad, fetchPolicy } = options ?? {};
+    const { fullLoad, fetchPolicy, mustBeKnown } = options ?? {};
     const rows = this.mutableWatchQuery<{ data: OperationSource[] }>({
       queryName: LIST,
       query: fullLoad ? OperationQueries.loadAll : OperationQueries.loadAllLight,
@@ -371,7 +373,7 @@ export class OperationService
           : of(data),
       ),
     );
-    return offline ? rows.pipe(catchError(() => of([]))) : rows;
+    return offline && !mustBeKnown ? rows.pipe(catchError(() => of([]))) : rows;
   }
 
   /** Gives those that the server has. */

@@ -259,10 +259,12 @@ describe('TripPage', () => {
 
   const gear = (id: number) => PhysicalGear.fromObject({ id, gear: { id: 4 }, rankOrder: id });
   const used = () => of({ data: [{ physicalGear: gear(9) }] });
+  const unknown = (_filter: object, options?: { mustBeKnown?: boolean }) =>
+    options?.mustBeKnown ? throwError(() => 'LOST') : of({ data: [] });
   it.each([
     ['that an operation uses', TRIP, 9, used, false],
     ['that no operation uses', TRIP, 10, used, true],
-    ['while it is not known which are used', TRIP, 10, () => throwError(() => 'LOST'), false],
+    ['while it is not known which are used', TRIP, 10, unknown, false],
     ['of a new trip', undefined, 9, used, true],
   ])('lets a gear be deleted or not: one %s', async (_, trip, id, operations, expected) => {
     watchAllByTrip.mockImplementation(operations);

@@ -293,9 +293,8 @@ export class TripPage extends TripEditor {
   private async loadUsedGears(): Promise<PhysicalGear[]> {
     const tripId = this.data?.id;
     if (isNil(tripId)) return [];
-    const { data } = await firstValueFrom(
-      this.operations.watchAllByTrip({ tripId }, { fetchPolicy: 'network-only' }),
-    );
+    const options = { fetchPolicy: 'network-only', mustBeKnown: true } as const;
+    const { data } = await firstValueFrom(this.operations.watchAllByTrip({ tripId }, options));
     return data.map(({ physicalGear }) => physicalGear).filter(isNotNil);
   }
 
