@@ -15,7 +15,7 @@ import { addIcons } from 'ionicons';
 import { eye } from 'ionicons/icons';
 import { Observable } from 'rxjs';
 import { AccountService } from '@core/account/account.service';
-import { isNil, isNotNil } from '@core/functions';
+import { isNil } from '@core/functions';
 import { ReferentialToStringPipe } from '@core/pipes/referential-to-string.pipe';
 import { LocalSettingsService } from '@core/settings/local-settings.service';
 import { ProgramProperties } from '@referential/model/program-options';
@@ -101,9 +101,8 @@ export class StrategySummaryCard implements OnInit {
     const { id, programId } = this.data ?? {};
     if (isNil(id) || isNil(programId)) return;
     const program = await this.programs.load(programId, { fetchPolicy: 'cache-first' });
-    const editor = program?.getProperty(ProgramProperties.PROGRAM_STRATEGY_EDITOR);
-    if (isNotNil(editor)) {
-      await this.router.navigate(['/referential/programs', programId, 'strategy', editor, id]);
-    }
+    if (!program) return;
+    const editor = program.getPropertyAsChoice(ProgramProperties.PROGRAM_STRATEGY_EDITOR);
+    await this.router.navigate(['/referential/programs', programId, 'strategy', editor, id]);
   }
 }

@@ -17,7 +17,10 @@ describe('ObservedLocationOfflineModal', () => {
   const program = Program.fromObject({ id: 1, label: 'VISITS' });
   const loadByLabel = vi.fn(async (): Promise<Program | undefined> => program);
   const loadById = vi.fn(async (id: number): Promise<ReferentialRef | undefined> => port(id));
-  const loadAll = vi.fn(async () => ({ data: [port(1)], total: 1 }));
+  const loadAll = vi.fn(async (...query: unknown[]) => {
+    const { includedIds = [1] } = query[4] as { includedIds?: number[] };
+    return { data: includedIds.map(port), total: includedIds.length };
+  });
 
   async function open(value: ObservedLocationOfflineFilter) {
     TestBed.configureTestingModule({
@@ -59,6 +62,15 @@ describe('ObservedLocationOfflineModal', () => {
       { programLabel: 'VISITS', locationIds: [7, 8], startDate, ...earlier },
       'OK',
     );
+  });
+
+  it('drops the places that another program does not visit', async () => {
+    const modal = await open({ programLabel: 'VISITS', locationIds: [7, 8] });
+    const auction = { data: [port(8)], total: 1 };
+    loadAll.mockResolvedValueOnce(auction).mockResolvedValueOnce(auction);
+    modal.form.patchValue({ program: { id: 2, label: 'AUCTION' } });
+    await vi.waitFor(() => expect(modal.loading).toBe(false));
+    expect(modal.form.value.location).toEqual([port(8)]);
   });
 
   it('asks for program, places and period of a history, and for nothing without one', async () => {

@@ -94,6 +94,7 @@ export class ObservedLocationOfflineModal extends AppForm<ObservedLocationOfflin
         .pipe(
           tap(() => (this.loading = true)),
           switchMap((chosen) => this.findLocationLevels(chosen?.label)),
+          switchMap((levelIds) => this.keepLocationsAt(levelIds)),
         )
         .subscribe((levelIds) => {
           this.offerLocations(levelIds);
@@ -190,6 +191,19 @@ export class ObservedLocationOfflineModal extends AppForm<ObservedLocationOfflin
     const filter = { entityName: 'Location', levelIds };
     const first = await this.found(this.referentials.loadAll(0, 1, null, null, filter));
     return first?.data.length === 0 ? [] : levelIds;
+  }
+
+  /** From those of the program before, nothing would be imported. */
+  private async keepLocationsAt(levelIds: number[]): Promise<number[]> {
+    const { location } = this.form.controls;
+    const chosen: ReferentialRef[] = location.value ?? [];
+    if (!levelIds.length || !chosen.length) return levelIds;
+    const includedIds = chosen.map(({ id }) => id!);
+    const filter = { entityName: 'Location', levelIds, includedIds };
+    const found = await this.found(this.referentials.loadAll(0, chosen.length, null, null, filter));
+    const kept = found && chosen.filter(({ id }) => found.data.some((place) => place.id === id));
+    if (kept && kept.length < chosen.length) location.setValue(kept.length ? kept : null);
+    return levelIds;
   }
 
   private offerLocations(levelIds: number[]): void {

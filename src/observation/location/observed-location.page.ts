@@ -319,7 +319,9 @@ export class ObservedLocationPage extends AppRootDataEditor<ObservedLocation> im
       program.getPropertyAsNumbers(ProgramProperties.OBSERVED_LOCATION_LOCATION_LEVEL_IDS) ?? [];
     this.allowAddNewVessel = this.isOn('OBSERVED_LOCATION_CREATE_VESSEL_ENABLE');
     this.addLandingUsingHistoryModal = this.isOn('OBSERVED_LOCATION_SHOW_LANDINGS_HISTORY');
-    this.landingEditor = program.getProperty(ProgramProperties.LANDING_EDITOR) as LandingEditor;
+    this.landingEditor = program.getPropertyAsChoice<LandingEditor>(
+      ProgramProperties.LANDING_EDITOR,
+    );
     this.i18nContext.suffix = i18nSuffixOf(program);
     this.calendarDayCount = program.getPropertyAsInt(
       ProgramProperties.OBSERVED_LOCATION_AGGREGATED_LANDINGS_DAY_COUNT,

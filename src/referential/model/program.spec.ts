@@ -23,6 +23,15 @@ describe('An option of a program', () => {
     expect(withValue(key, value).getPropertyAsBoolean(Options.TRIP_SALE_ENABLE)).toBe(expected);
   });
 
+  it.each([
+    ['sampling', 'sampling'],
+    ['survey', 'landing'],
+    [undefined, 'landing'],
+  ])('that chooses an editor, stored as "%s", leads to "%s"', (value, expected) => {
+    const { key } = Options.LANDING_EDITOR;
+    expect(withValue(key, value).getPropertyAsChoice(Options.LANDING_EDITOR)).toBe(expected);
+  });
+
   it("follows the server's location levels in its default", () => {
     const option = Options.OBSERVED_LOCATION_LOCATION_LEVEL_IDS;
     const port = LocationLevelIds.PORT;

@@ -9,7 +9,7 @@ import {
   Referential,
   ReferentialRef,
 } from '@core/model';
-import { FormFieldDefinition } from '@core/form/form-field-definition';
+import { FormFieldDefinition, FormFieldValue } from '@core/form/form-field-definition';
 import { Strategy } from './strategy';
 import { toModels } from './to-models';
 
@@ -90,6 +90,13 @@ export class Program extends Referential {
 
   getPropertyAsInt(definition: FormFieldDefinition): number | undefined {
     return toInt(this.getProperty(definition));
+  }
+
+  /** Of a fixed list: a value that is not among them counts as none. */
+  getPropertyAsChoice<T extends string>(definition: FormFieldDefinition): T {
+    const value = this.getProperty(definition);
+    const choices = definition.values as FormFieldValue[];
+    return (choices.some(({ key }) => key === value) ? value : definition.defaultValue) as T;
   }
 
   /** Texts separated by ",". */

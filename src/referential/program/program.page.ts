@@ -89,8 +89,9 @@ export class ProgramPage extends OptionsEditor<Program> {
 
   /** Which table lists the strategies, and which page edits them. */
   get strategyEditor(): 'legacy' | 'sampling' {
-    const editor = this.data?.getProperty(ProgramProperties.PROGRAM_STRATEGY_EDITOR);
-    return editor === 'sampling' ? 'sampling' : 'legacy';
+    return (this.data ?? new Program()).getPropertyAsChoice(
+      ProgramProperties.PROGRAM_STRATEGY_EDITOR,
+    );
   }
 
   /** On a phone, where the table has no such button. */

@@ -18,7 +18,7 @@ const SPECIES = [COD, HAKE];
     <mat-autocomplete-field
       debounceTime="0"
       [formControl]="control"
-      [config]="{ suggestFn, attributes: ['label', 'name'] }"
+      [config]="{ suggestFn, attributes: ['label', 'name'], filter: filter() }"
       [mobile]="mobile()"
       [required]="required()"
     />
@@ -28,6 +28,7 @@ class Host {
   readonly control = new FormControl<unknown>(null);
   readonly required = signal(false);
   readonly mobile = signal(false);
+  readonly filter = signal<object | undefined>(undefined);
   found: unknown[] = SPECIES;
   fails = false;
 
@@ -177,6 +178,19 @@ it('offers everything when it is opened right after the form has written its val
   input.focus();
   await settle();
   expect(host.suggestFn.mock.lastCall?.[0]).toBe('*');
+});
+
+it.each([false, true])('searches again by another filter; on a phone: %s', async (isOnPhone) => {
+  host.mobile.set(isOnPhone);
+  input.focus();
+  // A phone's list is searched after a while.
+  await new Promise((resolve) => setTimeout(resolve, 300));
+  input.blur();
+  host.suggestFn.mockClear();
+  host.filter.set({ levelIds: [3] });
+  await settle();
+  input.focus();
+  await vi.waitFor(() => expect(host.suggestFn.mock.lastCall?.[0]).toBe('*'));
 });
 
 it('gives no blank text to the form', async () => {

@@ -10,6 +10,7 @@ import {
   Signal,
   untracked,
 } from '@angular/core';
+import { toObservable } from '@angular/core/rxjs-interop';
 import {
   BehaviorSubject,
   catchError,
@@ -135,6 +136,8 @@ export abstract class ReferenceFieldBase<T> extends FieldBase<T> {
   );
   protected readonly haveSameId: CompareFn = hasSameId;
 
+  private readonly configFilter = computed(() => this.config()?.filter);
+  private readonly configFilter$ = toObservable(this.configFilter);
   private readonly itemList = new BehaviorSubject<Items>(undefined);
   private readonly filterRecord = new BehaviorSubject<unknown>(undefined);
   private followedItems?: Subscription;
@@ -147,6 +150,12 @@ export abstract class ReferenceFieldBase<T> extends FieldBase<T> {
 
   constructor() {
     super();
+    // What was found by another filter answers no wish any more.
+    effect(() => {
+      if (!this.configFilter()) return;
+      this.lastSearched = NOTHING_SEARCHED;
+      this.found.set(undefined);
+    });
     effect((onCleanup) => {
       if (!this.isSearching()) return;
       const searches = untracked(() => this.followSearches());
@@ -221,7 +230,7 @@ export abstract class ReferenceFieldBase<T> extends FieldBase<T> {
   /** The list of a field without text input. */
   protected watchAllItems(): Observable<unknown[]> {
     return merge(
-      this.filterRecord.pipe(debounceTime(SLOW_SEARCH_MS)),
+      merge(this.filterRecord, this.configFilter$).pipe(debounceTime(SLOW_SEARCH_MS)),
       this.itemList.pipe(filter(isNotNil)),
       this.reload,
     ).pipe(

@@ -137,6 +137,8 @@ export class SamplingStrategyPage extends OnlineEditor<Strategy> {
   /** A new line is one of many: its program leads to the next. On a phone, its own page stays. */
   protected override async updateRoute(data: Strategy, queryParams: Params): Promise<void> {
     if (this.settings.mobile) return super.updateRoute(data, queryParams);
+    // A page that is gone notes nothing among the recent ones.
+    await this.updateTitle(data);
     await this.router.navigate([this.getParentPageUrl()], { replaceUrl: true });
   }
 
