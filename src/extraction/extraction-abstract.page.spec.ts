@@ -3,8 +3,9 @@ import { TestBed } from '@angular/core/testing';
 import { ActivatedRoute, Router } from '@angular/router';
 import { ModalController } from '@ionic/angular';
 import { provideTranslateService } from '@ngx-translate/core';
-import { Observable, of } from 'rxjs';
+import { defer, Observable, of, throwError } from 'rxjs';
 import { AccountService } from '@core/account/account.service';
+import { ConnectionSequence } from '@core/network/connection-sequence';
 import { PlatformService } from '@core/platform/platform.service';
 import { ExtractionCriteriaForm } from './criteria/extraction-criteria.form';
 import { ExtractionAbstractPage } from './extraction-abstract.page';
@@ -25,13 +26,17 @@ interface Asked {
   refuse(error: unknown): void;
 }
 
+let listFailures = 0;
+
 /** Answers when the test says so. */
 @Directive()
 class TestPage extends ExtractionAbstractPage<ExtractionType, string> {
   readonly asked: Asked[] = [];
 
   protected watchTypes(): Observable<ExtractionType[]> {
-    return of([catches]);
+    return defer(() =>
+      listFailures-- > 0 ? throwError(() => new Error('No list')) : of([catches]),
+    );
   }
   protected answer(question: ExtractionQuestion): Promise<string> {
     return new Promise((give, refuse) => this.asked.push({ question, give, refuse }));
@@ -81,6 +86,15 @@ describe('ExtractionAbstractPage', () => {
 
   const settled = () => new Promise((resolve) => setTimeout(resolve));
   const shown = (page: TestPage) => [page.shown()?.question.sheetName, page.shown()?.answer];
+
+  it('begins as soon as a list that had failed can be read', async () => {
+    listFailures = 1;
+    const page = await open();
+    expect([page.error(), page.loading(), page.asked.length]).toEqual(['No list', false, 0]);
+    TestBed.inject(ConnectionSequence)['logins'].next();
+    await settled();
+    expect([page.error(), page.type(), page.asked.length]).toEqual([null, catches, 1]);
+  });
 
   it('shows the answer to the last question, whichever comes first', async () => {
     const page = await open();

@@ -12,10 +12,11 @@ import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { ActivatedRoute, Params, Router } from '@angular/router';
 import { ModalController } from '@ionic/angular';
 import { TranslateService } from '@ngx-translate/core';
-import { Observable, Subscription } from 'rxjs';
+import { merge, Observable, retry, Subject, tap, timer } from 'rxjs';
 import { openModal } from '@app/open-modal';
 import { AccountService } from '@core/account/account.service';
 import { escapeHtml, isNotNilOrBlank, messageOf, propertyComparator } from '@core/functions';
+import { ConnectionSequence } from '@core/network/connection-sequence';
 import { PlatformService } from '@core/platform/platform.service';
 import { prepareFilter, readCriteria } from './criteria/criteria';
 import { ExtractionCriteriaForm } from './criteria/extraction-criteria.form';
@@ -32,6 +33,7 @@ import { ExtractionTitles } from './services/extraction-titles.service';
 import { ExtractionService } from './services/extraction.service';
 
 const ADDRESS_DELAY = 500;
+const NEXT_ATTEMPT_MS = 10_000;
 
 /** An answer together with its question, so that nothing stands beside data that it doesn't belong to. */
 export interface Answered<T extends ExtractionType, A> {
@@ -54,6 +56,7 @@ export abstract class ExtractionAbstractPage<T extends ExtractionType, A> implem
   protected readonly route = inject(ActivatedRoute);
   protected readonly router = inject(Router);
   protected readonly destroyRef = inject(DestroyRef);
+  private readonly connection = inject(ConnectionSequence);
 
   @ViewChild('criteriaForm', { static: true }) criteriaForm!: ExtractionCriteriaForm;
 
@@ -72,7 +75,8 @@ export abstract class ExtractionAbstractPage<T extends ExtractionType, A> implem
   readonly sheetName = computed(() => this.question()?.sheetName);
   readonly canEdit = computed(() => this.canUserWrite(this.type()));
 
-  private watching?: Subscription;
+  /** Reads the list of types again if it has failed. */
+  protected readonly attempts = new Subject<void>();
   private asking = Promise.resolve(false);
   private addressTimer?: ReturnType<typeof setTimeout>;
 
@@ -85,7 +89,7 @@ export abstract class ExtractionAbstractPage<T extends ExtractionType, A> implem
 
   ngOnInit(): void {
     this.criteriaForm.enable();
-    this.loadTypes();
+    this.followTypes();
   }
 
   /** False while the criteria are others than those of the data on screen. */
@@ -119,7 +123,7 @@ export abstract class ExtractionAbstractPage<T extends ExtractionType, A> implem
 
   /** Also reads the list of types again when that had failed. */
   refresh(): Promise<boolean> {
-    if (this.watching?.closed) this.loadTypes();
+    this.attempts.next();
     return this.ask();
   }
 
@@ -235,21 +239,27 @@ export abstract class ExtractionAbstractPage<T extends ExtractionType, A> implem
     await this.setType(wanted, { ...this.useAddressCriteria(criteria), sheetName: sheet });
   }
 
-  private loadTypes(): void {
-    this.loading.set(true);
-    this.watching = this.watchTypes()
-      .pipe(takeUntilDestroyed(this.destroyRef))
-      .subscribe({
-        next: (types) => this.onTypes(types),
-        error: (error) => {
-          this.loading.set(false);
-          this.fail(error);
-        },
-      });
+  /** A list that has failed is read again by itself, and at once when the user asks for it. */
+  private followTypes(): void {
+    const { onReadable } = this.connection;
+    this.watchTypes()
+      .pipe(
+        tap({ error: (error) => this.onMissingTypes(error) }),
+        retry({ delay: () => merge(timer(NEXT_ATTEMPT_MS), onReadable, this.attempts) }),
+        takeUntilDestroyed(this.destroyRef),
+      )
+      .subscribe((types) => this.onTypes(types));
+  }
+
+  private onMissingTypes(error: unknown): void {
+    if (this.types()) return console.warn('[extraction] Cannot follow the list of types', error);
+    this.loading.set(false);
+    this.fail(error);
   }
 
   private onTypes(types: T[]): void {
     const isFirst = !this.types();
+    if (isFirst) this.error.set(null);
     types.forEach((type) => (type.name ||= this.titles.getI18nTypeName(type)));
     this.types.set(types.sort(propertyComparator('name')));
     if (isFirst) void this.start(types);

@@ -2,7 +2,6 @@ import { ChangeDetectionStrategy, Component, inject, signal } from '@angular/cor
 import { addIcons } from 'ionicons';
 import { informationCircle, notifications, statsChart } from 'ionicons/icons';
 import { UserEventsTable } from '@admin/user-events/user-events.table';
-import { ConfigService } from '@core/config/config.service';
 import { Configuration } from '@core/config/configuration';
 import { CoreConfigOptions, EXTRA_CONFIG_OPTIONS } from '@core/config/core-config-options';
 import { isNil, isString } from '@core/functions';
@@ -17,6 +16,7 @@ import { TabLabelComponent } from '@shared/editor/tab-label.component';
 import { PropertiesForm } from '@shared/forms/properties.form';
 import { SharedModule } from '@shared/shared.module';
 import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
+import { ConfigurationDataService } from './configuration-data.service';
 import { withoutPartner } from './partners-option';
 import { ServerCacheComponent } from './server-cache.component';
 
@@ -43,18 +43,14 @@ export class ConfigurationPage extends AbstractSoftwarePage<Configuration> {
   /** Those whose logos the home page shows. */
   readonly partners = signal<Department[]>([]);
 
-  private readonly configService: ConfigService;
-
   constructor() {
-    const configService = inject(ConfigService);
     super(
       Configuration,
-      configService,
+      inject(ConfigurationDataService),
       inject(SoftwareValidatorService),
       inject(EXTRA_CONFIG_OPTIONS, { optional: true }),
       { tabCount: 3, autoUpdateRoute: false, autoOpenNextTab: false },
     );
-    this.configService = configService;
     addIcons({ informationCircle, notifications, statsChart });
   }
 
@@ -62,16 +58,9 @@ export class ConfigurationPage extends AbstractSoftwarePage<Configuration> {
     return this.data;
   }
 
-  /** A new configuration opens only when the server has none: saved, it would replace all options. */
-  override async load(_id?: number, options?: DataServiceOptions): Promise<void> {
-    try {
-      const stored = await this.configService.loadDefault({ fetchPolicy: 'network-only' });
-      await super.load(stored?.id, options);
-    } catch (error) {
-      this.setError(error);
-      this.selectedTabIndex = 0;
-      this.markAsLoaded();
-    }
+  /** The page's address has no number. */
+  override load(id?: number | null, options?: DataServiceOptions): Promise<void> {
+    return super.load(id ?? 0, options);
   }
 
   /** Takes a partner off the home page, once the configuration is saved. */

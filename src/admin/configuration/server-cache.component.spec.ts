@@ -25,6 +25,7 @@ describe('ServerCacheComponent', () => {
         provide(AlertController, {}),
         provide(ConfigService, {
           clearCache: step('server'),
+          showToast: step('told'),
           getCacheStatistics: async () => {
             done.push('statistics');
             return { persons: sizes, gears: sizes };
@@ -51,7 +52,7 @@ describe('ServerCacheComponent', () => {
     const fixture = open();
     const cache = fixture.componentInstance;
     await cache.clearCache(undefined, 'persons');
-    expect(done).toEqual(['server', 'device', 'imports', 'statistics']);
+    expect(done).toEqual(['server', 'device', 'imports', 'told', 'statistics']);
     expect(cache.cacheStatisticTotal()).toMatchObject({ size: 4, heapSize: 2048 });
   });
 

@@ -73,6 +73,7 @@ export class ServerCacheComponent implements OnInit {
       await this.configService.clearCache({ cacheName });
       await this.network.clearCache();
       this.settings.outdateOfflineFeatures();
+      void this.configService.showToast({ type: 'info', message: 'INFO.CACHE_CLEARED' });
       await this.readStatistics();
     });
   }

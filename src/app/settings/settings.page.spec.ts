@@ -71,7 +71,14 @@ describe('SettingsPage', () => {
         provideRouter([]),
         provideTranslateService(),
         { provide: NetworkService, useValue: network },
-        { provide: PlatformService, useValue: { mobile: false, ready: async () => undefined } },
+        {
+          provide: PlatformService,
+          useValue: {
+            mobile: false,
+            ready: async () => undefined,
+            showToast: async () => cleared.push('told'),
+          },
+        },
         { provide: APP_LOCALES, useValue: [] },
         {
           provide: AccountService,
@@ -161,7 +168,7 @@ describe('SettingsPage', () => {
     vi.spyOn(Alerts, 'askActionConfirmation').mockResolvedValue(true);
     await open();
     await page.clearCache();
-    expect(cleared).toEqual(['cache', 'dates of imports']);
+    expect(cleared).toEqual(['cache', 'dates of imports', 'told']);
   });
 
   it('fills in what an incomplete record lacks', async () => {

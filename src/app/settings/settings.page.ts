@@ -217,6 +217,7 @@ export class SettingsPage extends FormPage<LocalSettings> {
     if (!(await Alerts.askActionConfirmation(alertCtrl, translate, true, event))) return;
     await this.network.clearCache();
     this.settings.outdateOfflineFeatures();
+    void this.platform.showToast({ type: 'info', message: 'INFO.CACHE_CLEARED' });
   }
 
   override cancel(): void {

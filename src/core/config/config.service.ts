@@ -47,6 +47,8 @@ type StoredConfiguration = ConfigurationSource & { peerUrl?: string };
 const STORAGE_KEY = 'configuration';
 const STORE_DELAY_MS = 1000;
 const LOAD_ERROR = { code: ErrorCodes.LOAD_CONFIG_ERROR, message: 'ERROR.LOAD_CONFIG_ERROR' };
+const LOAD_CACHE_ERROR = { ...LOAD_ERROR, message: 'CONFIGURATION.ERROR.LOAD_CACHE' };
+const CLEAR_CACHE_ERROR = { ...LOAD_ERROR, message: 'CONFIGURATION.ERROR.CLEAR_CACHE' };
 const SAVE_ERROR = { code: ErrorCodes.SAVE_CONFIG_ERROR, message: 'ERROR.SAVE_CONFIG_ERROR' };
 
 /** Publishes the server's configuration, from the device while the server does not answer. */
@@ -151,7 +153,7 @@ export class ConfigService extends SoftwareService<Configuration> {
   async getCacheStatistics(): Promise<Record<string, CacheStatistics>> {
     const { cacheStatistics } = await this.graphql.query<{
       cacheStatistics: Record<string, CacheStatistics>;
-    }>({ query: CACHE_STATISTICS_QUERY, fetchPolicy: 'network-only', error: LOAD_ERROR });
+    }>({ query: CACHE_STATISTICS_QUERY, fetchPolicy: 'network-only', error: LOAD_CACHE_ERROR });
     return cacheStatistics;
   }
 
@@ -161,7 +163,7 @@ export class ConfigService extends SoftwareService<Configuration> {
       query: CLEAR_CACHE_QUERY,
       variables: { name: options?.cacheName },
       fetchPolicy: 'network-only',
-      error: LOAD_ERROR,
+      error: CLEAR_CACHE_ERROR,
     });
     return clearCache;
   }

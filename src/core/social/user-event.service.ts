@@ -208,7 +208,13 @@ export class UserEventService
       type: 'error',
       duration: ERROR_TOAST_MS,
       message: `${withoutSmallPart(message)}<br/><br/><b>${this.translate.instant('CONFIRM.SEND_DEBUG_DATA')}</b>`,
-      buttons: [{ icon: 'bug', text: this.translate.instant('COMMON.BTN_SEND'), role: 'send' }],
+      buttons: [
+        {
+          icon: 'bug',
+          text: this.translate.instant('CONFIRM.BTN_SEND_DEBUG_DATA'),
+          role: 'send',
+        },
+      ],
     });
     if (result?.role !== 'send') return;
     try {

@@ -121,6 +121,7 @@ export class ExtractionMapPage extends ExtractionAbstractPage<AggregationType, M
   /** The layer whose values are on the map, whatever has been chosen since. */
   readonly shownStrata = computed(() => this.shown()?.question.strata);
 
+  private choosing?: Promise<void>;
   private readonly pointer = new Subject<Cell | undefined>();
   private readonly pointed = toSignal(
     this.pointer.pipe(
@@ -192,6 +193,10 @@ export class ExtractionMapPage extends ExtractionAbstractPage<AggregationType, M
     return super.ask({ year, ...change, sheetName: strata?.sheetName, strata });
   }
 
+  setSheet(sheetName: string): void {
+    if (sheetName !== this.sheetName() || this.error()) void this.ask({ sheetName });
+  }
+
   setAggStrata(aggColumnName: string): void {
     this.chooseColumn('aggColumnName', aggColumnName);
     void this.ask();
@@ -240,7 +245,14 @@ export class ExtractionMapPage extends ExtractionAbstractPage<AggregationType, M
     this.strata.update((strata) => AggregationStrata.fromObject({ ...strata, [name]: column }));
   }
 
-  async openSelectTypeModal(): Promise<void> {
+  /** Once, however often it is asked for. The page needs its own list to find what is chosen. */
+  openSelectTypeModal(): Promise<void> {
+    this.attempts.next();
+    this.choosing ??= this.chooseType().finally(() => (this.choosing = undefined));
+    return this.choosing;
+  }
+
+  private async chooseType(): Promise<void> {
     const modal = await openModal(
       this.modalCtrl,
       () => import('./aggregation-type-select.modal').then((m) => m.AggregationTypeSelectModal),

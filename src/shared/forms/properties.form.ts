@@ -153,6 +153,13 @@ export class PropertiesForm extends ArrayForm<KeyValue, KeyValue[] | PropertyMap
     return this.tabindex === 0 ? 0 : FIRST_TABINDEX + position;
   }
 
+  /** What has a row needs no second one. */
+  protected choicesOf(row: PropertyRow): FormFieldDefinition[] {
+    const others = this.fieldForms.filter((other) => other !== row);
+    const used = new Set(others.map(({ controls }) => controls.key.value));
+    return (this.definitions() ?? []).filter(({ key }) => !used.has(key));
+  }
+
   isUnknownField(row: PropertyRow): boolean {
     const { value } = row.controls.key;
     return !!value && !this.findDefinition(value);

@@ -1,4 +1,13 @@
-import { ChangeDetectionStrategy, Component, inject, input, model, signal } from '@angular/core';
+import {
+  ChangeDetectionStrategy,
+  Component,
+  effect,
+  inject,
+  input,
+  model,
+  signal,
+  untracked,
+} from '@angular/core';
 import {
   AbstractControl,
   FormBuilder,
@@ -64,7 +73,24 @@ export class MapLegendComponent {
     opacity: [1],
   });
 
+  constructor() {
+    // Another layer has its own range. While that is the same, what is being typed stays.
+    effect(() => {
+      this.options();
+      untracked(() => this.fillLegendForm());
+    });
+    effect(() => {
+      this.scale();
+      if (this.legendForm.pristine) untracked(() => this.fillLegendForm());
+    });
+  }
+
   protected openLegendForm(): void {
+    this.fillLegendForm();
+    this.showLegendForm.set(true);
+  }
+
+  private fillLegendForm(): void {
     const { startColor, endColor } = this.options();
     const { min, max } = this.scale();
     this.legendForm.reset({
@@ -74,7 +100,6 @@ export class MapLegendComponent {
       endColor: toHex(endColor),
       opacity: Color.parseRgba(endColor)?.opacity,
     });
-    this.showLegendForm.set(true);
   }
 
   protected cancelLegendForm(): void {
