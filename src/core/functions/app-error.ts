@@ -10,6 +10,8 @@ export interface AppError {
   /** The server's own code, when no message goes with it. */
   serverCode?: number;
   stack?: string;
+  /** The record, when it was saved all the same, and only something that belongs to it was not. */
+  saved?: unknown;
   /** Data for an error report. */
   context?: unknown;
 }

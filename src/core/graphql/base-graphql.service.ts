@@ -95,10 +95,13 @@ export abstract class BaseGraphqlService {
     return this.graphql.removeFromCachedQueries(cache, entries, [options.ids].flat());
   }
 
+  /** Of the lists that somebody watches; the others are asked for again with their next watcher. */
   async refetchMutableQuery(
     options: FindMutableWatchQueriesOptions & { variables?: OperationVariables },
   ): Promise<void> {
-    const entries = this.findMutableWatchQueries(options);
+    const entries = this.findMutableWatchQueries(options).filter(({ queryRef }) =>
+      queryRef.hasObservers(),
+    );
     try {
       await Promise.all(
         entries.map(({ queryRef, variables }) => queryRef.refetch(options.variables ?? variables)),

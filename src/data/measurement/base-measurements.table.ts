@@ -206,6 +206,11 @@ export abstract class BaseMeasurementsTable<T extends MeasuredEntity, F = unknow
     await super.refresh();
   }
 
+  /** Not before it is known what is measured. */
+  override get takesRows(): boolean {
+    return super.takesRows && this.canLoad;
+  }
+
   /** A row can't be edited in the table before its measured values are known. */
   override addRow(event?: Event): boolean {
     return (this.canLoad || !this.inlineEdition) && super.addRow(event);

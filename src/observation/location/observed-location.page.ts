@@ -133,7 +133,7 @@ export class ObservedLocationPage extends AppRootDataEditor<ObservedLocation> im
 
   /** On a phone, rows are added by a button of the page. */
   protected get canAddRow(): boolean {
-    return this.aggregatedLandingsTable?.canAdd ?? !!this.landingsTable?.enabled;
+    return this.aggregatedLandingsTable?.canAdd ?? !!this.landingsTable?.takesRows;
   }
 
   override ngOnInit(): void {

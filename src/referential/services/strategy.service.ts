@@ -118,16 +118,12 @@ export class StrategyService extends BaseReferentialService<Strategy, StrategyFi
   /** Settles when open lists show the strategy, too. */
   override async save(strategy: Strategy, options?: EntitySaveOptions): Promise<Strategy> {
     await this.clearCache();
-    const lists = this.findMutableWatchQueries({
-      queries: [StrategyQueries.loadAll, StrategyQueries.loadAllWithTotal],
-    });
-    const saved = await super.save(strategy, {
-      ...options,
-      refetchQueries: lists.map(({ query, variables }) => ({ query, variables })),
-      awaitRefetchQueries: true,
-    });
+    const saved = await super.save(strategy, options);
     // A screen may have read the old state while the server was saving.
     await this.clearCache();
+    await this.refetchMutableQuery({
+      queries: [StrategyQueries.loadAll, StrategyQueries.loadAllWithTotal],
+    });
     return saved;
   }
 

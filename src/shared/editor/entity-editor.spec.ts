@@ -47,12 +47,14 @@ class TripService implements EditorDataService<Trip> {
   readonly saved: Trip[] = [];
   readonly deleted: Trip[] = [];
   failure?: unknown;
+  answered?: () => Promise<unknown>;
 
   async load(id: number, options?: DataServiceOptions): Promise<Trip | undefined> {
     this.loads.push(options);
     return this.trips.get(id)?.clone();
   }
   async save(data: Trip): Promise<Trip> {
+    await this.answered?.();
     if (this.failure) throw this.failure;
     this.saved.push(data);
     const saved = trip(data.id ?? 100 + this.trips.size, data.name!, 2);
@@ -255,9 +257,11 @@ describe('AppEntityEditor', () => {
     page.onSaved = () => {
       throw new Error('Broken hook');
     };
-    expect(await page.save()).toBe(false);
+    expect(await page.save()).toBe(true);
+    expect(page).toMatchObject({ dirty: false, enabled: true, error: 'Broken hook' });
 
     page.onSaved = undefined;
+    page.type('Winter');
     expect(await page.save()).toBe(true);
     expect([...service.trips.keys()]).toEqual([5, 101]);
     expect(url()).toBe('/trips/101?tab=1');
@@ -294,7 +298,7 @@ describe('AppEntityEditor', () => {
   ])('waits for a save under way before it is left: $failure', async ({ failure, asked }) => {
     const page = await open('/trips/new');
     const answered = new Subject<void>();
-    page.onSaved = () => firstValueFrom(answered);
+    service.answered = () => firstValueFrom(answered);
     page.type('Autumn');
     void page.save();
     const left = harness.navigateByUrl('/trips');

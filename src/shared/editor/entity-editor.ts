@@ -411,10 +411,7 @@ export abstract class AppEntityEditor<T extends Entity>
       // Before the page is disabled: a disabled table saves none of its rows.
       const data = await this.getValue();
       this.disable();
-      const saved = await this.requireService().save(data, this.getSaveOptions(options));
-      this.keepIdentity(saved);
-      await this.onEntitySaved(saved);
-      await this.updateView(saved, options);
+      await this.saveRecord(data, options);
       this.startListenRemoteChanges();
       this.submitted = false;
       return true;
@@ -677,6 +674,22 @@ export abstract class AppEntityEditor<T extends Entity>
   /** Not awaited: a form may wait for what the rest of the view brings. */
   private showValue(data: T): void {
     this.setValue(data)?.catch((error) => this.setError(error));
+  }
+
+  /** Fails only when the record was not saved. What could not be saved with it, or read after it, is told beside it. */
+  private async saveRecord(data: T, options?: DataServiceOptions): Promise<void> {
+    let failure: Partial<AppError> | undefined;
+    const saving = this.requireService().save(data, this.getSaveOptions(options));
+    const saved = await saving.catch((error) => {
+      if (!error?.saved) throw error;
+      failure = error;
+      return error.saved as T;
+    });
+    this.keepIdentity(saved);
+    await this.onEntitySaved(saved).catch((error) => (failure = error));
+    const shown = this.updateView(saved, options);
+    this.setError(failure);
+    await shown;
   }
 
   /** Whatever fails after the server has saved, the next save must not create the entity again. */

@@ -88,6 +88,11 @@ export abstract class AppTable<T extends Entity, F = unknown> extends PagedTable
     return row.editing;
   }
 
+  /** Add is offered. */
+  get takesRows(): boolean {
+    return this.enabled;
+  }
+
   /** True when a row was added in the table. */
   addRow(event?: Event): boolean {
     if (this.disabled) return false;

@@ -15,7 +15,7 @@ import { AppTable } from './app-table';
   template: `
     <ng-content select="[start]" />
     @if (table().selection.isEmpty()) {
-      @if (canAdd() && table().enabled) {
+      @if (canAdd() && table().takesRows) {
         <button
           mat-icon-button
           type="button"

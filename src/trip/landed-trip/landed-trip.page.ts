@@ -90,6 +90,9 @@ export class LandedTripPage extends TripEditor implements OnInit {
 
   protected readonly productSales = new PmfmsSource();
   protected readonly packetSales = new PmfmsSource();
+  private readonly sales = [this.productSales, this.packetSales];
+  /** Why sales can't be edited, as it is shown. */
+  private salesError?: string | null;
   private readonly observedLocations = inject(ObservedLocationService);
   private readonly vessels = inject(VesselSnapshotService);
   protected override readonly validatedMessage = 'QUALITY.ERROR.VALIDATED';
@@ -140,6 +143,7 @@ export class LandedTripPage extends TripEditor implements OnInit {
         this.packetSales.set({ programLabel, acquisitionLevel: PACKET_SALE });
       }),
     );
+    this.followSales();
     this.openSubTab();
   }
 
@@ -148,6 +152,7 @@ export class LandedTripPage extends TripEditor implements OnInit {
     this.setObservedLocationId(toInt(options?.observedLocationId));
     const fetchPolicy = this.network.online ? 'network-only' : undefined;
     const reading: TripLoadOptions = { ...options, isLandedTrip: true, fetchPolicy };
+    this.retrySales();
     await super.load(id, reading);
   }
 
@@ -354,6 +359,29 @@ export class LandedTripPage extends TripEditor implements OnInit {
 
   private groupsOf(rows: TableElement<OperationGroup>[]): OperationGroup[] {
     return rows.map((row) => this.operationGroupTable.toEntity(row));
+  }
+
+  private followSales(): void {
+    for (const source of this.sales) {
+      this.registerSubscription(source.$pmfms.subscribe(() => this.showSalesError(source)));
+    }
+    const { packetsTable, productsTable } = this.landedCatch;
+    const refreshed$ = merge(packetsTable.onRefresh, productsTable.onRefresh);
+    this.registerSubscription(refreshed$.subscribe(() => this.retrySales()));
+  }
+
+  private retrySales(): void {
+    this.sales.forEach((source) => source.retry());
+  }
+
+  private showSalesError({ error, pmfms }: PmfmsSource): void {
+    if (error) {
+      this.setError(error);
+      this.salesError = this.error;
+    } else if (pmfms && this.error === this.salesError) {
+      this.error = null;
+      this.markForCheck();
+    }
   }
 
   private followMetiers(): void {

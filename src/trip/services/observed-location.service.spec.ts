@@ -1,4 +1,5 @@
 import { TestBed } from '@angular/core/testing';
+import dayjs from 'dayjs';
 import { firstValueFrom, lastValueFrom } from 'rxjs';
 import { EntitySource, PlainObject } from '@core/model';
 import { ParameterLabelGroups, PmfmIds } from '@core/model/model-constants';
@@ -244,6 +245,28 @@ describe('Observed locations and their landings', () => {
       expect(landing.location!.id).toBe(30);
       expect(landing.samples![0].children).toHaveLength(1);
     }
+  }, 60_000);
+
+  it('follow at its next save when they could not at once, and are read for no other change', async () => {
+    const { id } = await service.save(newRecord('2026-10-24'));
+    const saveChanged = async (change: Partial<ObservedLocation>) => {
+      const record = (await service.load(id!, { fetchPolicy: 'no-cache' }))!;
+      return service.save(Object.assign(record, change));
+    };
+    const readings = async () =>
+      (await peer.takeLog()).filter(({ operation }) => operation === 'Landings').length;
+    await landings.save(newLanding((await service.load(id!))!, 6));
+    const startDateTime = dayjs('2026-10-25T05:00:00.000Z');
+    await peer.set({ failures: [{ operation: 'Landings' }] });
+    await expect(saveChanged({ startDateTime })).rejects.toMatchObject({ saved: { id } });
+
+    await start();
+    const record = await saveChanged({ comments: 'Fog' });
+    const [landing] = await landingsOf(record);
+    expect(landing.dateTime!.isSame(startDateTime)).toBe(true);
+    await readings();
+    await saveChanged({ comments: 'Sun' });
+    expect(await readings()).toBe(0);
   }, 60_000);
 
   it.each([{ lostAnswers: ['saveLandings'] }, { failures: [{ operation: 'saveLandings' }] }])(

@@ -10,6 +10,7 @@ import { ParameterLabelGroups } from '@core/model/model-constants';
 import { requireOnline } from '@core/network/require-online';
 import { EntitySaveOptions } from '@core/services/base-entity.service';
 import { EntitiesStorage, StoreChange } from '@core/storage/entities-storage';
+import { StorageService } from '@core/storage/storage.service';
 import { DataRootEntityUtils } from '@data/model/data-root-entity-utils';
 import { DataQualityService } from '@data/quality/data-quality-service';
 import { contentHash } from '@data/services/content-hash';
@@ -65,6 +66,8 @@ const errorOf = (name: keyof typeof TripErrorCodes, message: string): AppError =
   message,
 });
 const NO_CHILDREN = new Set<string>();
+/** The observed locations that have moved, and whose landings have yet to follow them. */
+const MOVED_KEY = 'movedObservedLocations';
 const TRASHED_TRIPS = EntitiesStorage.TRASH_PREFIX + Trip.TYPENAME;
 
 /** Observed locations: of the server, of the device, and on their way from here to there with their landings. */
@@ -91,6 +94,7 @@ export class ObservedLocationService
   private readonly pmfms = inject(PmfmService);
   private readonly landingCourier = inject(LandingCourier);
   private readonly validator = inject(ObservedLocationValidatorService);
+  private readonly storage = inject(StorageService);
   private importFilter?: ObservedLocationOfflineFilter;
 
   constructor() {
@@ -135,14 +139,22 @@ export class ObservedLocationService
     if (DataRootEntityUtils.isLocal(record) || (isNew && this.network.offline)) {
       return this.saveLocally(record, options);
     }
-    if (this.network.offline && (await this.isMoved(record))) await requireOnline(this.network);
+    if (!isNew && (await this.isMoved(record))) {
+      if (this.network.offline) await requireOnline(this.network);
+      await this.noteMove(record, true);
+    }
     this.fillDefaultProperties(record);
     await this.saveUnchecked(record, async () => {
       const saved = isNew ? await this.create(record, options) : await this.change(record);
       this.copyIdAndUpdateDate(saved, record);
     });
     const isRefused = !!(await this.outbox.load(this.typeName, record.id!))?.error;
-    if (!isNew && !isRefused && this.network.online) await this.updateChildrenDate(record);
+    const hasMoved = !isNew && (await this.movedIds()).includes(record.id!);
+    if (hasMoved && !isRefused && this.network.online) {
+      await this.updateChildrenDate(record).catch((error) => {
+        throw { ...error, saved: record };
+      });
+    }
     return record;
   }
 
@@ -194,6 +206,7 @@ export class ObservedLocationService
         (landing) => !isWaiting(landing) && followParent(landing, record, program),
       );
       if (moved.length) await this.landings.saveAll(moved, { observedLocationId: record.id });
+      await this.noteMove(record, false);
     } catch (error) {
       throw {
         ...(error as AppError),
@@ -323,6 +336,17 @@ export class ObservedLocationService
       !sameReference(known.location, record.location) ||
       !equalDates(known.startDateTime, record.startDateTime)
     );
+  }
+
+  private async movedIds(): Promise<number[]> {
+    return (await this.storage.get<number[]>(MOVED_KEY)) ?? [];
+  }
+
+  private async noteMove({ id }: ObservedLocation, isPending: boolean): Promise<void> {
+    const ids = await this.movedIds();
+    if (ids.includes(id!) === isPending) return;
+    const others = ids.filter((other) => other !== id);
+    await this.storage.set(MOVED_KEY, isPending ? [...others, id] : others);
   }
 
   /** Saved again after a lost answer, the form finds its record. */

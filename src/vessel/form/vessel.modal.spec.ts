@@ -7,6 +7,7 @@ import { ConfigService } from '@core/config/config.service';
 import { CoreConfigOptions } from '@core/config/core-config-options';
 import { ENVIRONMENT } from '@core/config/environment';
 import { StatusIds } from '@core/model';
+import { NetworkService } from '@core/network/network.service';
 import { PlatformService } from '@core/platform/platform.service';
 import { LocalSettingsService } from '@core/settings/local-settings.service';
 import { ReferentialRefService } from '@referential/services/referential-ref.service';
@@ -30,7 +31,7 @@ describe('VesselModal', () => {
     },
   };
 
-  function open(inputs: Partial<VesselModal>, configured?: string) {
+  function open(inputs: Partial<VesselModal>, configured?: string, offline = false) {
     const properties = { [CoreConfigOptions.VESSEL_DEFAULT_STATUS.key]: configured };
     TestBed.configureTestingModule({
       providers: [
@@ -40,6 +41,7 @@ describe('VesselModal', () => {
         { provide: ConfigService, useValue: { config: new BehaviorSubject({ properties }) } },
         { provide: LocalSettingsService, useValue: { getFieldDisplayAttributes: () => ['label'] } },
         { provide: ModalController, useValue: { dismiss } },
+        { provide: NetworkService, useValue: { offline } },
         { provide: PlatformService, useValue: { mobile: false } },
         { provide: ReferentialRefService, useValue: { suggest: async () => [] } },
         { provide: VesselService, useValue: { save } },
@@ -66,8 +68,9 @@ describe('VesselModal', () => {
     ],
     ['that of the configuration, 0 too', {}, '0', 0, true],
     ['none', {}, undefined, null, true],
-  ])('offers a default status: %s', (_, inputs, configured, status, isShown) => {
-    const { form } = open(inputs, configured);
+    ['that of the device, without network', {}, '1', 2, false],
+  ])('offers a default status: %s', (name, inputs, configured, status, isShown) => {
+    const { form } = open(inputs, configured, name.endsWith('without network'));
     expect(form.form.value.statusId).toBe(status);
     expect(form.canEditStatus).toBe(isShown);
   });

@@ -11,6 +11,8 @@ import {
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { ModalController } from '@ionic/angular/modal-controller';
 import { isNotNil } from '@core/functions';
+import { StatusIds } from '@core/model';
+import { NetworkService } from '@core/network/network.service';
 import { SharedModule } from '@shared/shared.module';
 import { NewVesselService } from './new-vessel.service';
 import { VesselForm } from './vessel.form';
@@ -26,6 +28,7 @@ export class VesselModal implements OnInit {
   private readonly newVessels = inject(NewVesselService);
   private readonly modalCtrl = inject(ModalController);
   private readonly destroyRef = inject(DestroyRef);
+  private readonly network = inject(NetworkService);
 
   @Input() defaultStatus?: number;
   @Input() canEditStatus = true;
@@ -45,6 +48,11 @@ export class VesselModal implements OnInit {
 
   ngOnInit(): void {
     this.enable();
+    if (this.network.offline) {
+      // On the device, vessels are temporary until the server has them.
+      this.defaultStatus = StatusIds.TEMPORARY;
+      this.canEditStatus = false;
+    }
     if (isNotNil(this.defaultStatus)) this.form().defaultStatus = this.defaultStatus;
     else this.followDefaultStatus();
   }

@@ -88,6 +88,11 @@ export class VesselPage extends AppEntityEditor<Vessel> {
     return !!this.data && !EntityUtils.isLocal(this.data);
   }
 
+  /** One made on the device is temporary until the server has it. */
+  get canEditStatus(): boolean {
+    return this.accountService.isAdmin() && (!this.data || this.canDeclare);
+  }
+
   editFeatures(): void {
     this.start('editFeatures');
   }

@@ -118,7 +118,7 @@ export class TripPage extends TripEditor {
     const table = { [gears]: this.physicalGearsTable, [operations]: this.operationsTable }[
       this.selectedTabIndex
     ];
-    return table?.enabled ? table : undefined;
+    return table?.takesRows ? table : undefined;
   }
 
   /** The operations of a new trip need it to be saved; at sea nobody is asked. */
