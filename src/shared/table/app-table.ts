@@ -219,6 +219,16 @@ export abstract class AppTable<T extends Entity, F = unknown> extends PagedTable
     return confirmed && (!save || this.savePending());
   }
 
+  /** Shows that something is under way, and takes no second click. */
+  async whileBusy<R>(task: () => Promise<R>): Promise<R> {
+    this.markAsLoading();
+    try {
+      return await task();
+    } finally {
+      this.markAsLoaded();
+    }
+  }
+
   isAllSelected(): boolean {
     const count = this.selection.selected.length;
     return count === this.totalRowCount || count === this.visibleRowCount;
@@ -307,12 +317,7 @@ export abstract class AppTable<T extends Entity, F = unknown> extends PagedTable
   private async openClickedRow(row: TableElement<T>): Promise<void> {
     const id = row.currentData.id;
     if (id == null) console.warn('[table] Opening a row without id', row.currentData);
-    this.markAsLoading();
-    try {
-      await this.openRow(id, row);
-    } finally {
-      this.markAsLoaded();
-    }
+    await this.whileBusy(() => this.openRow(id, row));
   }
 
   /** Shows the errors of a row; one whose checks still run is confirmed when they have ended. */

@@ -66,8 +66,9 @@ export class SamplingStrategiesTable
 
   /** Asks the server first: the efforts shown may be old. */
   override async canDeleteRows(rows: TableElement<SamplingStrategy>[]): Promise<boolean> {
+    const strategies = rows.map(({ currentData }) => currentData);
     try {
-      await this.samplingStrategies.requireUnused(rows.map(({ currentData }) => currentData));
+      await this.whileBusy(() => this.samplingStrategies.requireUnused(strategies));
     } catch (error) {
       this.setError(error);
       return false;

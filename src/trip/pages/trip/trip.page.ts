@@ -157,7 +157,7 @@ export class TripPage extends TripEditor {
     const titleKey = 'TRIP.PHYSICAL_GEAR.ERROR.CANNOT_DELETE';
     let messageKey: string | undefined;
     try {
-      const used = await this.loadUsedGears();
+      const used = await this.physicalGearsTable.whileBusy(() => this.loadUsedGears());
       const isUsed = detail.rows.some(({ currentData }) =>
         used.some((gear) => gear.equals(currentData)),
       );
