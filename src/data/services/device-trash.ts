@@ -26,6 +26,8 @@ export interface TrashNote {
   parent?: PlainObject;
   /** The server's text was taken in its place: there to be read, not to become a second record. */
   gaveWay?: boolean;
+  /** Others have deleted its parent on the server. */
+  isOrphan?: boolean;
 }
 
 export interface TrashedRecord {

@@ -8,6 +8,7 @@ import { EntitiesStorage, StoreChange } from '@core/storage/entities-storage';
 import { NO_LONGER_ON_DEVICE } from '@data/model/data-error-codes';
 import { TrashNote } from './device-trash';
 import type { Courier } from './outbox-couriers';
+import { rename } from './named-records';
 import {
   dateOf,
   identityOf,
@@ -266,9 +267,9 @@ export class OutboxStore {
       const mayBeThere = id < 0 && !!entry.note;
       const deleted: Waiting = { ...entry, ...NOTHING_OPEN, note: entry.note, deleted: true };
       await this.storage.saveTogether(async () => [
+        ...(await this.numbers.add(numbers)),
         { entityName: EntitiesStorage.TRASH_PREFIX + type, save: [copy] },
         mayBeThere ? { ...STORE, save: [deleted] } : { ...STORE, delete: [entry.id!] },
-        await this.numbers.add(numbers),
       ]);
       return true;
     });
@@ -310,8 +311,12 @@ export class OutboxStore {
     findOthers: () => Promise<StoreChange[]> = async () => [],
   ): Promise<void> {
     await this.storage.saveTogether(async () => [
-      { ...STORE, save: entries, delete: await this.findOldest() },
-      await this.numbers.add(numbers, owner),
+      ...(await this.numbers.add(numbers, owner)),
+      {
+        ...STORE,
+        save: entries.map((entry) => rename(STORE.entityName, entry, numbers)),
+        delete: await this.findOldest(),
+      },
       ...(await findOthers()),
     ]);
   }

@@ -1,12 +1,13 @@
 import { inject, Injectable, Injector } from '@angular/core';
 import { map, Observable, Subject } from 'rxjs';
-import { AppError, ErrorCodes, ServerErrorCodes, sleep } from '@core/functions';
+import { AppError, ErrorCodes, isNil, ServerErrorCodes, sleep } from '@core/functions';
 import { createAppErrorByCode } from '@core/graphql/error-mapping';
 import { GraphqlTransport } from '@core/graphql/graphql-transport';
 import { PlainObject } from '@core/model';
 import { NetworkService } from '@core/network/network.service';
 import { StoreChange } from '@core/storage/entities-storage';
-import { DeviceTrash } from './device-trash';
+import { DeviceTrash, TrashNote } from './device-trash';
+import { parentOf } from './named-records';
 import { Courier, COURIER_LOADERS } from './outbox-couriers';
 import { OutboxMessages } from './outbox-messages';
 import { BUSY_MS, OutboxSender } from './outbox-sender';
@@ -198,7 +199,7 @@ export class Outbox {
     if (!(await this.store.isAvailable())) return false;
     // A change that is on its way can't be given up any more.
     if (id >= 0) await this.underWay.get(keyOf(type, id));
-    return this.moveToTrash(type, id, gaveWay);
+    return this.moveToTrash(type, id, { gaveWay });
   }
 
   /** Answers the question about `alike`: the record is that one, and what differs is a change of it. */
@@ -323,11 +324,23 @@ export class Outbox {
     }
   }
 
-  private async moveToTrash(type: string, id: number, gaveWay?: boolean): Promise<boolean> {
+  private async moveToTrash(type: string, id: number, reason: TrashNote): Promise<boolean> {
     const entry = await this.store.find(type, id);
     if (!entry || entry.sent) return false;
     const parent = await this.trash.findParent(entry.record as PlainObject);
-    return this.store.moveToTrash(type, id, { parent, gaveWay });
+    return this.store.moveToTrash(type, id, { parent, ...reason });
+  }
+
+  /** Others have deleted the trip or observed location below which the record was made. */
+  private async hasLostParent({ type, parentId, record }: Waiting): Promise<boolean> {
+    const parent = isNil(parentId) ? undefined : parentOf(type, record);
+    const courier = parent && (await this.findCourier(parent.type));
+    if (!courier) return false;
+    try {
+      return !(await courier.readStored(parent.id));
+    } catch (error) {
+      return isGone(error as AppError);
+    }
   }
 
   /** What no answer came for is tried again as long as there is a network; each connection sends it anyway. */
@@ -346,8 +359,9 @@ export class Outbox {
     if (!refusal) return;
     const { type, record, error } = entry;
     const name = await this.nameOf(entry);
-    if (isGone(refusal)) {
-      if (await this.moveToTrash(type, record.id)) this.messages.movedToTrash(name);
+    const isOrphan = await this.hasLostParent(entry);
+    if (isOrphan || isGone(refusal)) {
+      if (await this.moveToTrash(type, record.id, { isOrphan })) this.messages.movedToTrash(name);
       return;
     }
     await this.store.refuse(entry, refusal);
@@ -416,7 +430,7 @@ function isLoggedOut(error: unknown): boolean {
   return (error as Partial<AppError> | null)?.code === ServerErrorCodes.UNAUTHORIZED;
 }
 
-/** The server no longer has the record, or its parent. */
+/** The server no longer has the record. */
 function isGone({ code, serverCode = code }: AppError): boolean {
   return serverCode === ServerErrorCodes.NOT_FOUND;
 }

@@ -2,14 +2,15 @@ import { inject, Injectable } from '@angular/core';
 import { GraphqlTransport } from '@core/graphql/graphql-transport';
 import { EntitiesStorage, StoreChange } from '@core/storage/entities-storage';
 import { StorageService } from '@core/storage/storage.service';
+import { findNamingStores, numberKey, Numbers, rename } from './named-records';
 import type { Waiting } from './outbox-waiting';
+
+export { numberKey } from './named-records';
+export type { Numbers } from './named-records';
 
 const STORE = 'SentNumbers';
 /** What an earlier version has noted of vessels. */
 const SENT_VESSELS_KEY = 'sentVessels';
-
-/** By type and number on the device: `{ "LandingVO:-8": 77 }`, and 0 for what was deleted here. */
-export type Numbers = Record<string, number>;
 
 /** Those of one server. */
 interface NumberList {
@@ -40,13 +41,22 @@ export class SentNumbers {
     return new Set(own.map(([, id]) => id));
   }
 
-  /** For the one write that has all else, too, which changes with it. */
-  async add(numbers: Numbers, owner = this.transport.owner()): Promise<StoreChange> {
+  /**
+   * For the one write that has all else, too, which changes with it: whatever names the records calls them by their new
+   * numbers. It comes first, since others of that write may be deleted by it.
+   */
+  async add(numbers: Numbers, owner = this.transport.owner()): Promise<StoreChange[]> {
     const list = await this.read(owner);
-    return {
-      entityName: STORE,
-      save: [{ ...list, numbers: { ...list.numbers, ...numbers } }],
-    };
+    const stores = findNamingStores(numbers);
+    const renamed = await Promise.all(stores.map((store) => this.findRenamed(store, numbers)));
+    const save = [{ ...list, numbers: { ...list.numbers, ...numbers } }];
+    return [...renamed, { entityName: STORE, save }];
+  }
+
+  private async findRenamed(entityName: string, numbers: Numbers): Promise<StoreChange> {
+    const { data } = await this.storage.loadAll(entityName, {}, { fullLoad: true });
+    const renamed = data.map((record) => rename(entityName, record, numbers));
+    return { entityName, save: renamed.filter((record, index) => record !== data[index]) };
   }
 
   private async read(owner = this.transport.owner()): Promise<NumberList> {
@@ -67,10 +77,6 @@ export class SentNumbers {
       ...data.map(({ type, record, sent }) => [numberKey(type, record.id), sent!.id]),
     ]);
   }
-}
-
-export function numberKey(type: string, id: number | string): string {
-  return `${type}:${id}`;
 }
 
 /** An owner is a user, "@" and the address of a server. */

@@ -26,9 +26,9 @@ export class LandingOfTrip {
     return !!(await this.entities.load(id, ObservedLocation.TYPENAME, { fullLoad: false }));
   }
 
-  /** Until the validation of its observed location is taken back, the server takes no landed trip. */
-  async isClosed({ observedLocationId }: Trip): Promise<boolean> {
-    return !!(await this.courier.readParent(observedLocationId))?.validationDate;
+  /** As the server has it now. While it is validated, the server takes no landed trip. */
+  readParent({ observedLocationId }: Trip): Promise<ObservedLocation | undefined> {
+    return this.courier.readParent(observedLocationId);
   }
 
   /** Gives the landing, which is made when there is none. One that the server has stays as it is. */

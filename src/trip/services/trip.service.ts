@@ -212,11 +212,10 @@ export class TripService
     // Rows of lists lack what their table does not show, and the observed location may have been sent just now.
     const whole = (await this.load(id))!;
     const parts: TripParts = { ...partsOf(whole), ...options };
-    if ((whole.observedLocationId ?? 0) < 0) {
-      if (hasParent) throw PARENT_NOT_SENT;
-      standAlone(whole);
-    }
-    if (await this.landingOfTrip.isClosed(whole)) throw PARENT_VALIDATED;
+    if ((whole.observedLocationId ?? 0) < 0 && hasParent) throw PARENT_NOT_SENT;
+    const parent = await this.landingOfTrip.readParent(whole);
+    if (!parent) standAlone(whole);
+    if (parent?.validationDate) throw PARENT_VALIDATED;
     if (isNotNil(whole.landing?.id)) {
       const landingId = await this.landingOfTrip.findSentId(whole);
       if (isNil(landingId)) throw PARENT_NOT_SENT;

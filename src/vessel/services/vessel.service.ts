@@ -248,7 +248,7 @@ export class VesselService extends RootDataSynchroService<Vessel, VesselFilter> 
         const sentId = await this.numbers.find(this.typeName, id);
         const copy = await this.sendCopy(vessel, sentId ?? twin);
         const numbers = { [numberKey(this.typeName, id)]: copy.id! };
-        await this.entities.saveTogether(async () => [await this.numbers.add(numbers)]);
+        await this.entities.saveTogether(() => this.numbers.add(numbers));
         return copy;
       },
     );
@@ -301,23 +301,27 @@ export class VesselService extends RootDataSynchroService<Vessel, VesselFilter> 
   }
 
   private async replaceLocally(id: number, sent: Vessel): Promise<void> {
-    await this.replaceSnapshots(id, VesselSnapshot.fromVessel(sent)!);
+    await this.replaceSnapshots(VesselSnapshot.fromVessel(sent)!);
     await this.entities.deleteMany([id], { entityName: this.typeName });
     await this.entities.deleteMany([id], { entityName: VesselSnapshot.TYPENAME });
   }
 
-  /** Lists give records without their details, so each one is read whole before it is written back. */
-  private async replaceSnapshots(oldId: number, snapshot: VesselSnapshot): Promise<void> {
+  /**
+   * What named the vessel has its new number since the server has it. Lists give records without their details, so each
+   * one is read whole before it is written back.
+   */
+  private async replaceSnapshots(snapshot: VesselSnapshot): Promise<void> {
+    const { id: sentId } = snapshot;
     const vesselSnapshot = snapshot.asObject(MINIFY_LOCAL_OPTIONS);
     await this.entities.save({ ...vesselSnapshot }, { entityName: VesselSnapshot.TYPENAME });
     for (const entityName of NAMING_STORES) {
       const { data } = await this.entities.loadAll<NamesVessel>(entityName, {}, { fullLoad: true });
-      for (const { id } of data.filter((record) => vesselIdsOf(record).includes(oldId))) {
+      for (const { id } of data.filter((record) => vesselIdsOf(record).includes(sentId!))) {
         const whole = await this.entities.load<NamesVessel & PlainObject>(id, entityName);
         if (!whole) continue;
         const { sale } = whole;
-        const record = { ...whole, ...(whole.vesselSnapshot?.id === oldId && { vesselSnapshot }) };
-        if (sale?.vesselSnapshot?.id === oldId) record.sale = { ...sale, vesselSnapshot };
+        const record = { ...whole, ...(whole.vesselSnapshot?.id === sentId && { vesselSnapshot }) };
+        if (sale?.vesselSnapshot?.id === sentId) record.sale = { ...sale, vesselSnapshot };
         await this.entities.save(record, { entityName });
       }
     }
