@@ -215,7 +215,10 @@ export class LandingsTable extends BaseMeasurementsTable<Landing, LandingFilter>
   }
 
   override ngOnInit(): void {
-    if (!this.canEdit) this.disable();
+    if (!this.canEdit) {
+      this.disable();
+      this.enableSort();
+    }
     super.ngOnInit();
     this.setShowColumn('select', this.canEdit);
   }

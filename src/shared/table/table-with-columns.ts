@@ -53,20 +53,20 @@ export abstract class TableWithColumns {
 
   private readonly translateContext = inject(TranslateContextService);
   private currentSettingsId = '';
+  private sortEnabled = true;
   /** The table's own sort, while the one that the user has chosen takes its place. */
   private declaredSort?: { by: string; direction: SortDirection };
 
   constructor(public columns: string[]) {}
 
   abstract get loading(): boolean;
-  abstract get disabled(): boolean;
 
   @ViewChild(MatSort)
   set sort(sort: MatSort | undefined) {
     if (sort === this.sort) return;
     this.sort$.next(sort);
     // Its headers have just been drawn.
-    if (sort && this.disabled) queueMicrotask(() => (sort.disabled = this.disabled));
+    if (sort && !this.sortEnabled) queueMicrotask(() => (sort.disabled = !this.sortEnabled));
   }
   get sort(): MatSort | undefined {
     return this.sort$.value;
@@ -92,9 +92,11 @@ export abstract class TableWithColumns {
   }
 
   enableSort(): void {
+    this.sortEnabled = true;
     if (this.sort) this.sort.disabled = false;
   }
   disableSort(): void {
+    this.sortEnabled = false;
     if (this.sort) this.sort.disabled = true;
   }
 

@@ -97,6 +97,11 @@ export class OperationGroupTable
     super.setValue(groups);
   }
 
+  override get sortActive(): string | undefined {
+    const column = super.sortActive;
+    return column === 'targetSpecies' ? 'metier.taxonGroup.label' : column;
+  }
+
   override async onNewEntity(group: OperationGroup): Promise<void> {
     await super.onNewEntity(group);
     group.rankOrderOnPeriod ??= this.getNextRankOrderOnPeriod();

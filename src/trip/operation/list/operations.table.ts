@@ -108,7 +108,9 @@ export class OperationsTable extends AppTable<Operation, OperationFilter> implem
   override get sortActive(): string | undefined {
     const column = super.sortActive;
     if (column === 'physicalGear') return `physicalGear.gear.${this.gearAttributes[0]}`;
-    return column === 'targetSpecies' ? `metier.${this.taxonGroupAttributes[0]}` : column;
+    return column === 'targetSpecies'
+      ? `metier.taxonGroup.${this.taxonGroupAttributes[0]}`
+      : column;
   }
 
   protected get positionFormat(): LatLongFormatOptions {
