@@ -12,7 +12,7 @@ import { Metier } from '@referential/model/metier';
 import { referentialError } from '@referential/model/referential-errors';
 import { ReferentialFilter } from '@core/model/referential-filter';
 import { ReferentialFragments } from '@referential/model/referential-fragments';
-import { pageVariables } from './page-variables';
+import { listQueryVariables } from './list-query-variables';
 import { suggestReferences } from './suggest-references';
 
 /**
@@ -104,7 +104,7 @@ export class MetierRefService
       throw referentialError('LOAD_REFERENTIAL_ERROR');
     }
     const sort = sortBy || filter.searchAttribute;
-    const page = pageVariables(offset, size, sort, sortDirection);
+    const page = listQueryVariables(offset, size, sort, sortDirection);
     const isLocal = this.network.offline && options?.fetchPolicy !== 'network-only';
     const { data, total } = isLocal
       ? await this.entities.loadAll<Source>('MetierVO', {

@@ -26,7 +26,7 @@ import { ListDataService, TableDataService } from '@core/services/data-service';
 import { EntitiesStorage } from '@core/storage/entities-storage';
 import { PersonFilter } from '@referential/model/person-filter';
 import { dropCachedReferenceLists } from './cached-reference-lists';
-import { pageVariables } from './page-variables';
+import { listQueryVariables } from './list-query-variables';
 import { PersonMutations, PersonQueries } from './person.queries';
 import { ReferentialReadOptions } from './referential.service';
 import { suggestReferences } from './suggest-references';
@@ -97,7 +97,7 @@ export class PersonService
     options?: ReferentialReadOptions,
   ): Promise<LoadResult<Person>> {
     const result = await this.entities.loadAll<Source>(Person.TYPENAME, {
-      ...pageVariables(offset, size, sortBy || 'lastName', sortDirection),
+      ...listQueryVariables(offset, size, sortBy || 'lastName', sortDirection),
       filter: PersonFilter.searchFilter(filter),
     });
     return toLoadResult(result, options);
@@ -183,7 +183,7 @@ function listQuery(
   return {
     query: options?.withTotal === false ? loadAll : loadAllWithTotal,
     variables: {
-      ...pageVariables(offset, size, sortBy || 'lastName', sortDirection),
+      ...listQueryVariables(offset, size, sortBy || 'lastName', sortDirection),
       filter: PersonFilter.asPodObject(filter),
     },
     fetchPolicy: options?.fetchPolicy,

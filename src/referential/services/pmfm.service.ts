@@ -21,7 +21,7 @@ import { ReferentialFilter } from '@core/model/referential-filter';
 import { toModels } from '@referential/model/to-models';
 import { dropCachedPrograms } from './cached-programs';
 import { dropCachedReferenceLists } from './cached-reference-lists';
-import { pageVariables } from './page-variables';
+import { listQueryVariables } from './list-query-variables';
 import { PmfmMutations, PmfmQueries } from './pmfm.queries';
 import { ReferentialRefService } from './referential-ref.service';
 import { fetchPolicyOf, ReferentialReadOptions, ReferentialService } from './referential.service';
@@ -222,7 +222,7 @@ function listQuery(
   return {
     query: options?.query ?? documentOf(options),
     variables: {
-      ...pageVariables(offset, size, sortBy, sortDirection),
+      ...listQueryVariables(offset, size, sortBy, sortDirection),
       filter: ReferentialFilter.asPodObject(filter ?? {}),
     },
     fetchPolicy: fetchPolicyOf(filter, options?.fetchPolicy),

@@ -19,7 +19,7 @@ import { referentialError } from '@referential/model/referential-errors';
 import { ReferentialFilter } from '@core/model/referential-filter';
 import { TaxonName } from '@referential/model/taxon';
 import { taxonGroupIdsOf, TaxonNameRefFilter } from '@referential/model/taxon-name-ref-filter';
-import { PageVariables, pageVariables } from './page-variables';
+import { ListQueryVariables, listQueryVariables } from './list-query-variables';
 import { IMPORTED_ENTITY_NAMES, importFilter, speciesLevelIds } from './reference-import';
 import { ReferentialRefQueries } from './referential-ref.queries';
 import {
@@ -78,7 +78,7 @@ export class ReferentialRefService
     options?: ReferentialReadOptions,
   ): Observable<LoadResult<ReferentialRef>> {
     this.checkFilter(filter);
-    const page = pageVariables(offset, size, sortBy || filter.searchAttribute, sortDirection);
+    const page = listQueryVariables(offset, size, sortBy || filter.searchAttribute, sortDirection);
     const results: Observable<ListResult<RefSource>> = this.readsLocally(options)
       ? this.entities.watchAll<RefSource>(storeOf(filter), localQuery(page, filter))
       : this.graphql.watchQuery<ListResult<RefSource>>(listQuery(page, filter, options));
@@ -97,7 +97,7 @@ export class ReferentialRefService
       return this.loadAllLocally(offset, size, sortBy, sortDirection, filter, options);
     }
     this.checkFilter(filter);
-    const page = pageVariables(offset, size, sortBy || defaultSort(filter), sortDirection);
+    const page = listQueryVariables(offset, size, sortBy || defaultSort(filter), sortDirection);
     const result = await this.graphql.query<ListResult<RefSource>>(
       listQuery(page, filter, options),
     );
@@ -114,7 +114,7 @@ export class ReferentialRefService
     options?: ReferentialReadOptions,
   ): Promise<LoadResult<ReferentialRef>> {
     this.checkFilter(filter);
-    const page = pageVariables(offset, size, sortBy || defaultSort(filter), sortDirection);
+    const page = listQueryVariables(offset, size, sortBy || defaultSort(filter), sortDirection);
     const result = await this.entities.loadAll<RefSource>(
       storeOf(filter),
       localQuery(page, filter),
@@ -154,7 +154,7 @@ export class ReferentialRefService
     options?: ReferentialReadOptions,
   ): Promise<LoadResult<TaxonName>> {
     if (!filter) this.fail('Missing filter');
-    const page = pageVariables(offset, size, sortBy || filter.searchAttribute, sortDirection);
+    const page = listQueryVariables(offset, size, sortBy || filter.searchAttribute, sortDirection);
     const result: ListResult<EntitySource<TaxonName>> = this.readsLocally(options)
       ? await this.entities.loadAll<EntitySource<TaxonName>>('TaxonNameVO', {
           ...page,
@@ -285,7 +285,7 @@ export class ReferentialRefService
     filter: ReferentialFilter,
   ): Promise<LoadResult<object>> {
     if (filter.entityName === 'TaxonName') {
-      const page = pageVariables(offset, size, 'id', 'asc');
+      const page = listQueryVariables(offset, size, 'id', 'asc');
       const { data } = await this.queryTaxonNames(page, filter, 'no-cache');
       return { data: data ?? [] };
     }
@@ -297,7 +297,7 @@ export class ReferentialRefService
   }
 
   private queryTaxonNames(
-    page: PageVariables,
+    page: ListQueryVariables,
     filter: TaxonNameRefFilter,
     fetchPolicy: FetchPolicy,
   ): Promise<ListResult<EntitySource<TaxonName>>> {
@@ -330,7 +330,7 @@ function defaultSort(filter: ReferentialRefFilter): string | undefined {
 }
 
 function listQuery(
-  page: PageVariables,
+  page: ListQueryVariables,
   filter: ReferentialRefFilter,
   options: ReferentialReadOptions | undefined,
 ) {
@@ -352,7 +352,7 @@ function storeOf(filter: ReferentialRefFilter): string {
 }
 
 function localQuery(
-  page: PageVariables,
+  page: ListQueryVariables,
   filter: ReferentialRefFilter,
 ): EntitiesStorageQuery<RefSource> {
   return { ...page, filter: ReferentialFilter.searchFilter(filter) };

@@ -13,7 +13,7 @@ import { referentialError } from '@referential/model/referential-errors';
 import { ReferentialFilter } from '@core/model/referential-filter';
 import { dropCachedPrograms } from './cached-programs';
 import { dropCachedReferenceLists } from './cached-reference-lists';
-import { pageVariables } from './page-variables';
+import { listQueryVariables } from './list-query-variables';
 import { ReferentialMutations, ReferentialQueries } from './referential.queries';
 
 export interface ReferentialReadOptions extends DataServiceOptions {
@@ -207,7 +207,7 @@ export class ReferentialService
       query: options?.withTotal === false ? loadAll : loadAllWithTotal,
       variables: {
         entityName: filter.entityName,
-        ...pageVariables(offset, size, sortBy, sortDirection),
+        ...listQueryVariables(offset, size, sortBy, sortDirection),
         filter: ReferentialFilter.asPodObject(filter),
       },
       fetchPolicy: fetchPolicyOf(filter, options?.fetchPolicy ?? 'network-only'),

@@ -15,7 +15,7 @@ import { Strategy } from '@referential/model/strategy';
 import { toModels } from '@referential/model/to-models';
 import { BaseReferentialService } from './base-referential.service';
 import { dropCachedPrograms } from './cached-programs';
-import { pageVariables } from './page-variables';
+import { listQueryVariables } from './list-query-variables';
 import { copySavedAppliedStrategies, copySavedPmfmStrategies } from './saved-strategy-parts';
 import { LOAD_STRATEGY_ERROR } from './strategy-ref.service';
 import { StrategyMutations, StrategyQueries, StrategySubscriptions } from './strategy.queries';
@@ -90,7 +90,7 @@ export class StrategyService extends BaseReferentialService<Strategy, StrategyFi
     const { data } = await this.graphql.query<{ data?: EntitySource<ReferentialRef>[] | null }>({
       query: StrategyQueries.analyticReferences,
       variables: {
-        ...pageVariables(offset, size, sortBy, sortDirection),
+        ...listQueryVariables(offset, size, sortBy, sortDirection),
         filter: ReferentialFilter.asPodObject(filter),
       },
       fetchPolicy: 'cache-first',

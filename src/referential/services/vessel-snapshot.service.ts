@@ -10,7 +10,7 @@ import { ReferentialErrorCodes } from '@core/services/referential-error-codes';
 import { referentialError } from '@referential/model/referential-errors';
 import { VesselSnapshot } from '@referential/model/vessel-snapshot';
 import { VesselSnapshotFilter } from '@referential/model/vessel-snapshot-filter';
-import { PageVariables, pageVariables } from './page-variables';
+import { ListQueryVariables, listQueryVariables } from './list-query-variables';
 import { ReferentialReadOptions } from './referential.service';
 import { suggestReferences } from './suggest-references';
 import { VesselSnapshotQueries } from './vessel-snapshot.queries';
@@ -41,7 +41,7 @@ export class VesselSnapshotService
     filter?: VesselSnapshotFilter | null,
     options?: ReferentialReadOptions,
   ): Promise<LoadResult<VesselSnapshot>> {
-    const page = pageVariables(offset, size, sortBy || 'exteriorMarking', sortDirection);
+    const page = listQueryVariables(offset, size, sortBy || 'exteriorMarking', sortDirection);
     const result = this.readsLocally(options)
       ? await this.loadAllLocally(page, VesselSnapshotFilter.searchFilter(filter))
       : await this.query({ ...page, filter: VesselSnapshotFilter.asPodObject(filter) }, options);
@@ -82,7 +82,7 @@ export class VesselSnapshotService
     });
     const { data } = await JobUtils.fetchAllPages<Source>(
       async (offset, size) => {
-        const variables = { ...pageVariables(offset, size, 'id', null), filter };
+        const variables = { ...listQueryVariables(offset, size, 'id', null), filter };
         // The client's cache would take several times as long as all the rest.
         const options = { fetchPolicy: 'no-cache', withTotal: offset === 0 } as const;
         const page = await this.query(variables, options);
@@ -98,7 +98,10 @@ export class VesselSnapshotService
   }
 
   /** A device without import offers the vessels of all that it has read, with those that were made on it. */
-  private async loadAllLocally(page: PageVariables, filter?: Test): Promise<LoadResult<Source>> {
+  private async loadAllLocally(
+    page: ListQueryVariables,
+    filter?: Test,
+  ): Promise<LoadResult<Source>> {
     const { data: stored } = await this.entities.loadAll<Source>(VesselSnapshot.TYPENAME);
     if (stored.some(({ id }) => id! >= 0)) {
       return this.entities.loadAll<Source>(VesselSnapshot.TYPENAME, { ...page, filter });

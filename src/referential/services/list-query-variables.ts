@@ -1,6 +1,6 @@
 import { SortDirection } from '@core/functions';
 
-export interface PageVariables {
+export interface ListQueryVariables {
   offset: number;
   size: number;
   sortBy: string;
@@ -8,12 +8,12 @@ export interface PageVariables {
 }
 
 /** What every list query asks when the caller leaves something open. */
-export function pageVariables(
+export function listQueryVariables(
   offset: number | null | undefined,
   size: number | null | undefined,
   sortBy: string | null | undefined,
   sortDirection: SortDirection | null | undefined,
-): PageVariables {
+): ListQueryVariables {
   return {
     offset: offset || 0,
     size: size || 100,
