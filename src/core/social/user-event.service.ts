@@ -207,6 +207,7 @@ export class UserEventService
     const result = await this.showToast({
       type: 'error',
       duration: ERROR_TOAST_MS,
+      layout: 'stacked', // on a phone, the button would leave no room for the message
       message: `${withoutSmallPart(message)}<br/><br/><b>${this.translate.instant('CONFIRM.SEND_DEBUG_DATA')}</b>`,
       buttons: [
         {
