@@ -103,3 +103,40 @@ test('lets the first day of a new registration be corrected after a refused save
   await expect(page.getByRole('alert').first()).toContainText('Failure');
   await field(page, 'Registration start date').fill('02/03/2026');
 });
+
+test('keeps the quality of a period, and drops a hidden code with its country', async ({
+  page,
+  peer,
+}) => {
+  const admin = await TestClient.login(peer.url, peer.accounts[0]);
+  const read = () =>
+    admin.read<Record<'features' | 'registration', object>>(
+      `{ vessel(vesselId: 4) {
+        id updateDate statusId vesselType { id }
+        features { id startDate name exteriorMarking basePortLocation { id } qualityFlagId }
+        registration { id startDate registrationCode intRegistrationCode }
+      } }`,
+    );
+  const vessel = await read();
+  await admin.read('mutation ($data: [VesselVOInput]!) { saveVessels(vessels: $data) { id } }', {
+    data: [{ ...vessel, features: { ...vessel.features, qualityFlagId: 1 } }],
+  });
+
+  await login(page, peer.accounts[0], peer.password);
+  await page.goto('/vessels/4');
+  await start(page, 'Modify current features');
+  await field(page, 'Name').fill('Kenavo');
+  await save(page).click();
+  await expect(field(page, 'Name')).toBeDisabled();
+  await start(page, 'Declare new registration');
+  await field(page, 'Registration Code').fill('ES1');
+  await field(page, 'Registration start date').fill('01/03/2026');
+  await page.getByText('Registration Location').click();
+  await page.getByRole('option', { name: 'Spain' }).click();
+  await save(page).click();
+  await expect(field(page, 'Registration Code')).toBeDisabled();
+  expect(await read()).toMatchObject({
+    features: { name: 'Kenavo', qualityFlagId: 1 },
+    registration: { registrationCode: 'ES1', intRegistrationCode: null },
+  });
+});

@@ -1,5 +1,6 @@
 import { TypePolicies } from '@apollo/client';
 import { defineOptions } from './define-options';
+import { ADDED_FIELD } from './graphql-type-policies';
 import { EntityStoreTypePolicies } from '@core/storage/entity-store-policy';
 import { FormFieldValue } from '@core/form/form-field-definition';
 
@@ -48,6 +49,7 @@ export const TripSettingsOptions = defineOptions({
 });
 
 export const TRIP_GRAPHQL_TYPE_POLICIES: TypePolicies = {
+  VesselFeaturesVO: { fields: { qualityFlagId: ADDED_FIELD } },
   MeasurementVO: { keyFields: ['entityName', 'id'] },
   // The vessel as it was at the time of each trip: with a key, all trips would show the name that was read last.
   VesselSnapshotVO: { keyFields: false },

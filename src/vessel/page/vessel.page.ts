@@ -7,7 +7,7 @@ import { AccountService } from '@core/account/account.service';
 import { FormUpdateOptions } from '@core/form/child-form';
 import { isNotNil } from '@core/functions';
 import { escapeMessageParams } from '@core/messages/message-params';
-import { EntitySource, EntityUtils } from '@core/model';
+import { EntitySource, EntityUtils, ReferentialUtils } from '@core/model';
 import { DataServiceOptions } from '@core/services/data-service';
 import { HistoryPageReference } from '@core/settings/local-settings';
 import { SharedValidators } from '@core/validators/shared-validators';
@@ -98,7 +98,7 @@ export class VesselPage extends AppEntityEditor<Vessel> {
   }
 
   newFeatures(): void {
-    this.declare('newFeatures', 'features', ['id', 'startDate', 'endDate']);
+    this.declare('newFeatures', 'features', ['id', 'startDate', 'endDate', 'qualityFlagId']);
   }
 
   editRegistration(): void {
@@ -170,7 +170,7 @@ export class VesselPage extends AppEntityEditor<Vessel> {
         ? asNewPeriod(features)
         : { ...this.data?.features, ...features },
       registration: this.isNewRegistration
-        ? asNewPeriod(registration)
+        ? this.withoutFormerCode(asNewPeriod(registration))
         : { ...this.data?.registration, ...registration },
     };
   }
@@ -196,6 +196,15 @@ export class VesselPage extends AppEntityEditor<Vessel> {
 
   protected override async computePageHistory(title: string): Promise<HistoryPageReference> {
     return { ...(await super.computePageHistory(title)), subtitle: 'MENU.VESSELS' };
+  }
+
+  /** An international code is given by the country of registration, and no field shows it. */
+  private withoutFormerCode(next: EntitySource<VesselRegistration>): typeof next {
+    const isSameCountry = ReferentialUtils.equals(
+      next.registrationLocation,
+      this.data?.registration?.registrationLocation,
+    );
+    return isSameCountry ? next : { ...next, intRegistrationCode: undefined };
   }
 
   private start(mode: VesselEditMode): void {

@@ -16,6 +16,7 @@ export const VesselFragments = {
       creationDate
       updateDate
       comments
+      qualityFlagId
       basePortLocation {
         ...LocationFragment
       }
