@@ -69,7 +69,7 @@ test('leaves a calendar that is being saved without a question', async ({
   await login(page, peer.accounts[1], peer.password);
   await page.goto('/observations/4');
   await expect(calendar(page).getByRole('row')).toHaveCount(4);
-  await addVessel(page, 9);
+  for (const place of [9, 10]) await addVessel(page, place);
   await control.set({ delay: { ms: 1000, operation: 'SaveAggregatedLandings' } });
   await save(page).click();
   await page.getByRole('button', { name: 'Back' }).click();

@@ -1,4 +1,4 @@
-import { FormControl, FormGroup, ValidationErrors, Validators } from '@angular/forms';
+import { FormControl, FormGroup, ValidationErrors } from '@angular/forms';
 import { Subscription } from 'rxjs';
 import { isNil, isNilOrBlank, isNotNil } from '@core/functions';
 import { PmfmIds } from '@core/model/model-constants';
@@ -36,7 +36,7 @@ export class AuctionControlValidators {
     options?: CheckpointRuleOptions,
   ): Subscription {
     const { label } = form.controls;
-    label.setValidators(Validators.pattern(NUMBER));
+    label.setValidators(({ value }) => (!value || NUMBER.test(value) ? null : { digits: true }));
     label.updateValueAndValidity({ emitEvent: false });
     const measured = measuredFormOf(form);
     for (const { id } of pmfms.filter(({ isComputed }) => isComputed)) {

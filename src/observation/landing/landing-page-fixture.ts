@@ -58,6 +58,7 @@ export interface LandingPageOptions {
   usageMode?: UsageMode;
   visit?: object;
   online?: boolean;
+  mobile?: boolean;
   save?: (landing: Landing) => Promise<Landing>;
   /** In place of what the service of programs answers otherwise. */
   programs?: Partial<ProgramRefService>;
@@ -68,7 +69,7 @@ export function provideLandingPage(
   options: LandingPageOptions = {},
 ): (EnvironmentProviders | Provider)[] {
   const { record, params = BELOW_VISIT, queryParams = {}, properties = {}, visit = {} } = options;
-  const { usageMode = 'DESK', online = true, save, programs } = options;
+  const { usageMode = 'DESK', online = true, mobile = false, save, programs } = options;
   const id = record ? '7' : 'new';
   const strategies = ['A1', 'A12'].map((label, index) => ({
     id: index + 1,
@@ -127,7 +128,7 @@ export function provideLandingPage(
     },
     { provide: LocalSettingsService, useValue: settings },
     { provide: ENVIRONMENT, useValue: { production: true } },
-    { provide: PlatformService, useValue: { mobile: false } },
+    { provide: PlatformService, useValue: { mobile } },
     { provide: UserEventService, useValue: {} },
     { provide: Outbox, useValue: { watch: () => of([]), onConflict: NEVER } },
     { provide: AccountService, useValue: { onLogin: NEVER, isSupervisor: () => false } },

@@ -279,8 +279,10 @@ export class LandingForm extends MeasurementValuesForm<Landing> implements OnIni
   }
 
   async addVesselModal(): Promise<void> {
-    const modal = await openModal(this.modalCtrl, () =>
-      import('@vessel/form/vessel.modal').then((m) => m.VesselModal),
+    const modal = await openModal(
+      this.modalCtrl,
+      () => import('@vessel/form/vessel.modal').then((m) => m.VesselModal),
+      { componentProps: { firstSeen: this.form.controls['dateTime'].value } },
     );
     const { data } = await modal.onDidDismiss<Vessel | undefined>();
     if (!data) return;

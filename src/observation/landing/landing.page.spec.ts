@@ -83,6 +83,11 @@ describe('The page of a landing', () => {
     expect(page.dirty).toBe(false);
   });
 
+  it('asks before the vessel that a phone has just chosen is given up', async () => {
+    const page = await open({ queryParams: { vessel: '7' }, mobile: true });
+    expect(page.dirty).toBe(true);
+  });
+
   it('dates a landing in the field to the present minute, where the program asks for a date', async () => {
     const page = await open({ usageMode: 'FIELD', properties: WITH_DATE });
     expect(Date.now() - page.data!.dateTime!.valueOf()).toBeLessThan(120_000);

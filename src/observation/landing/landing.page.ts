@@ -22,6 +22,7 @@ import {
   isNilOrBlank,
   isNotEmptyArray,
   isNotNil,
+  isNotNilOrBlank,
   toDateISOString,
   toInt,
 } from '@core/functions';
@@ -41,7 +42,7 @@ import { PmfmService } from '@referential/services/pmfm.service';
 import { VesselSnapshotService } from '@referential/services/vessel-snapshot.service';
 import { EditorFooter } from '@shared/editor/editor-footer.component';
 import { EditorToolbar } from '@shared/editor/editor-toolbar.component';
-import { AppEntityEditorOptions } from '@shared/editor/entity-editor';
+import { AppEntityEditorOptions, UpdateViewOptions } from '@shared/editor/entity-editor';
 import { EntityMetadataComponent } from '@shared/editor/entity-metadata.component';
 import { TabLabelComponent } from '@shared/editor/tab-label.component';
 import { LongTextField } from '@shared/fields/long-text.field';
@@ -177,6 +178,13 @@ export class LandingPage extends AppRootDataEditor<Landing> implements OnInit, O
   /** The landings of a validated parent stay closed, and it gets no new ones. */
   override enable(options?: FormUpdateOptions): void {
     if (!this.parent?.validationDate) super.enable(options);
+  }
+
+  /** On a phone, one tap has chosen the vessel of a new landing: the way back must not lose it unasked. */
+  override async updateView(data: Landing | null, options?: UpdateViewOptions): Promise<void> {
+    await super.updateView(data, options);
+    const isVesselChosen = isNotNilOrBlank(this.route.snapshot.queryParams['vessel']);
+    if (this.mobile && data && isNil(data.id) && isVesselChosen) this.markAsDirty();
   }
 
   /** For the form of each sample, in its row or in a modal. */

@@ -13,12 +13,14 @@ import {
 } from '@angular/core';
 import { takeUntilDestroyed, toSignal } from '@angular/core/rxjs-interop';
 import { ModalController } from '@ionic/angular/modal-controller';
+import { Dayjs } from 'dayjs';
 import { addIcons } from 'ionicons';
 import { add, search, time } from 'ionicons/icons';
 import { map } from 'rxjs';
 import { isNotNil } from '@core/functions';
 import { StatusIds } from '@core/model';
 import { NetworkService } from '@core/network/network.service';
+import { PlatformService } from '@core/platform/platform.service';
 import { VesselSnapshot } from '@referential/model/vessel-snapshot';
 import { TabLabelComponent } from '@shared/editor/tab-label.component';
 import { SharedModule } from '@shared/shared.module';
@@ -51,6 +53,8 @@ export class SelectVesselModal implements OnInit, AfterViewInit {
   @Input() landingFilter: LandingFilter = {};
   /** Chooses the vessels of the register that can be found. */
   @Input() vesselFilter: VesselFilter = {};
+  /** The date of the visit: a new vessel is known from then on. */
+  @Input() visitDate?: Dayjs;
   @Input({ transform: booleanAttribute }) allowMultiple = false;
   @Input({ transform: booleanAttribute }) allowAddNewVessel = true;
   @Input({ transform: booleanAttribute }) showVesselTypeColumn = false;
@@ -63,6 +67,8 @@ export class SelectVesselModal implements OnInit, AfterViewInit {
   /** The register is on the server. */
   protected readonly offline: () => boolean;
   protected readonly saving = signal(false);
+  /** A phone's keyboard would hide the list. */
+  protected readonly showsFilter = !inject(PlatformService).mobile;
   private readonly newVessels = inject(NewVesselService);
   private readonly modalCtrl = inject(ModalController);
   private readonly destroyRef = inject(DestroyRef);

@@ -208,7 +208,9 @@ export class ObservedLocationPage extends AppRootDataEditor<ObservedLocation> im
 
   /** The vessel gets a row, which is saved with the page. */
   async onNewAggregatedLanding(event?: Event): Promise<void> {
-    if (isNil(await this.secure(event))) return;
+    // One row after the other: they are saved together.
+    const isOpen = this.isOnlyCalendarDirty && !this.isOnFieldMode;
+    if (!isOpen && isNil(await this.secure(event))) return;
     await this.whileLoading(async () => {
       const vessel = await this.openSelectVesselModal(true);
       if (vessel) await this.aggregatedLandingsTable?.addAggregatedRow(vessel);
@@ -243,6 +245,7 @@ export class ObservedLocationPage extends AppRootDataEditor<ObservedLocation> im
           allowAddNewVessel: this.allowAddNewVessel,
           showVesselTypeColumn: this.isOn('VESSEL_TYPE_ENABLE'),
           landingFilter,
+          visitDate: landingFilter.endDate,
         },
         keyboardClose: true,
         cssClass: 'modal-large',

@@ -8,6 +8,7 @@ export type ErrorKeys = Readonly<Record<string, string>>;
 export const ERROR_KEYS: ErrorKeys = {
   // An unreadable text counts as no value: "required" would be misleading.
   pattern: 'ERROR.FIELD_NOT_VALID_PATTERN',
+  digits: 'ERROR.FIELD_NOT_VALID_DIGITS',
   integer: 'ERROR.FIELD_NOT_VALID_INTEGER',
   latitude: 'ERROR.FIELD_NOT_VALID_LATITUDE',
   longitude: 'ERROR.FIELD_NOT_VALID_LONGITUDE',

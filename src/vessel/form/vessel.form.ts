@@ -9,6 +9,7 @@ import {
 } from '@angular/core';
 import { FormGroup } from '@angular/forms';
 import { AccountService } from '@core/account/account.service';
+import { DateValue, fromDateISOString, toShownDay } from '@core/functions';
 import { EntitySource, StatusIds, StatusList, StatusValue } from '@core/model';
 import { LocationLevelIds } from '@core/model/model-constants';
 import { StatusLabelComponent } from '@referential/form/status-label.component';
@@ -77,6 +78,15 @@ export class VesselForm extends AppForm<EntitySource<Vessel>> implements OnInit 
     return this._defaultStatus;
   }
   private _defaultStatus?: number;
+
+  /** When a new vessel was seen for the first time. Nothing is known of it before. */
+  @Input()
+  set firstSeen(date: DateValue | null | undefined) {
+    const seen = fromDateISOString(date);
+    if (!seen) return;
+    const startDate = toShownDay(seen).utc(true).startOf('day').toISOString();
+    this.form.patchValue({ features: { startDate }, registration: { startDate } });
+  }
 
   protected readonly measures = MEASURES;
 

@@ -58,6 +58,12 @@ describe('VesselModal', () => {
 
   afterEach(() => vi.clearAllMocks());
 
+  it('dates a vessel to the day on which it was first seen', () => {
+    const { form } = open({ firstSeen: '2026-05-04T04:00:00.000Z' });
+    const startDate = '2026-05-04T00:00:00.000Z';
+    expect(form.value).toMatchObject({ features: { startDate }, registration: { startDate } });
+  });
+
   it.each([
     [
       'that of its host',

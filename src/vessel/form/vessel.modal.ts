@@ -10,7 +10,7 @@ import {
 } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { ModalController } from '@ionic/angular/modal-controller';
-import { isNotNil } from '@core/functions';
+import { DateValue, isNotNil } from '@core/functions';
 import { StatusIds } from '@core/model';
 import { NetworkService } from '@core/network/network.service';
 import { SharedModule } from '@shared/shared.module';
@@ -32,6 +32,7 @@ export class VesselModal implements OnInit {
 
   @Input() defaultStatus?: number;
   @Input() canEditStatus = true;
+  @Input() firstSeen?: DateValue | null;
 
   readonly loading = signal(false);
   private readonly form = viewChild.required(VesselForm);

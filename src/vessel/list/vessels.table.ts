@@ -72,6 +72,8 @@ const DESK_COLUMNS = ['features.startDate', 'features.endDate', 'comments'];
 export class VesselsTable extends AppRootTable<Vessel, VesselFilter> implements OnInit {
   /** On phones, in place of the one in the toolbar. */
   @Input({ transform: booleanAttribute }) showFabButton = false;
+  /** The panel with the search field is open. */
+  @Input({ transform: booleanAttribute }) showFilter = false;
 
   readonly filterForm = new FormGroup({
     searchText: new FormControl<string | null>(null),
@@ -83,7 +85,6 @@ export class VesselsTable extends AppRootTable<Vessel, VesselFilter> implements 
   protected readonly featureId = VesselsTableSettingsEnum.FEATURE_ID;
   protected readonly statusList = StatusList;
   protected readonly portAttributes = this.settings.getFieldDisplayAttributes('location');
-  protected showFilter = false;
 
   constructor() {
     super(
