@@ -11,23 +11,33 @@ import { fill, idOf, lines, SAMPLE_DATE } from './fill';
 const { LANDING, DISCARD } = QualitativeValueIds.DISCARD_OR_LANDING;
 const HOUR = 3_600_000;
 
-/** Vessel, day of departure, days at sea, port, metier, gears, number of operations, and how far it was checked. */
+/** Vessel, day of departure, days at sea, port, fishing ground, metier, gears, number of operations, and how far it was checked. */
 const TRIPS = `
-  1  | 2026-03-02 | 12 | FRGVC | OTT_CRU | OTT, OTB | 40  | qualified
-  1  | 2026-04-13 | 5  | FRGVC | OTB_DEF | OTB      | 6   | validated
-  2  | 2026-04-20 | 6  | FRGVC | OTB_DEF | OTB      | 9   | validated
-  3  | 2026-05-04 | 3  | FRLOC | OTT_CRU | OTT      | 5   | controlled
-  4  | 2026-05-11 | 30 | FRSGR | OTB_MCD | OTB, OTT | 300 | controlled
-  6  | 2026-05-18 | 1  | FRBES | GTR_DEF | GTR, FPO | 4   | controlled
-  9  | 2026-06-01 | 1  | FRCOC | GNS_DEF | GNS      | 3   |
-  10 | 2026-06-08 | 4  | FRLRT | OTT_CRU | OTT      | 8   |
-  12 | 2026-06-15 | 1  | FRROS | FPO_CRU | FPO      | 3   |
-  15 | 2026-06-22 | 8  | FRSML | OTB_DEF | OTB      | 12  | doubtful
-  1  | 2026-07-06 | 6  | FRGVC | OTB_DEF | OTB      | 10  |
-  24 | 2026-07-13 | 10 | FRSJL | GNS_DEF | GNS, GTR | 14  |
+  1  | 2026-03-02 | 12 | FRGVC | 47.0 -4.8 | OTT_CRU | OTT, OTB | 40  | qualified
+  1  | 2026-04-13 | 5  | FRGVC | 47.4 -5.4 | OTB_DEF | OTB      | 6   | validated
+  2  | 2026-04-20 | 6  | FRGVC | 48.0 -6.2 | OTB_DEF | OTB      | 9   | validated
+  3  | 2026-05-04 | 3  | FRLOC | 47.3 -4.2 | OTT_CRU | OTT      | 5   | controlled
+  4  | 2026-05-11 | 30 | FRSGR | 49.6 -8.2 | OTB_MCD | OTB, OTT | 300 | controlled
+  6  | 2026-05-18 | 1  | FRBES | 48.1 -5.3 | GTR_DEF | GTR, FPO | 4   | controlled
+  9  | 2026-06-01 | 1  | FRCOC | 47.6 -4.1 | GNS_DEF | GNS      | 3   |
+  10 | 2026-06-08 | 4  | FRLRT | 47.0 -4.0 | OTT_CRU | OTT      | 8   |
+  12 | 2026-06-15 | 1  | FRROS | 48.9 -4.2 | FPO_CRU | FPO      | 3   |
+  15 | 2026-06-22 | 8  | FRSML | 49.5 -4.2 | OTB_DEF | OTB      | 12  | doubtful
+  1  | 2026-07-06 | 6  | FRGVC | 47.5 -5.8 | OTB_DEF | OTB      | 10  |
+  24 | 2026-07-13 | 10 | FRSJL | 44.3 -2.2 | GNS_DEF | GNS, GTR | 14  |
 `;
 
-const WORDS = ['vessel', 'day', 'days', 'port', 'metier', 'gears', 'operations', 'state'] as const;
+const WORDS = [
+  'vessel',
+  'day',
+  'days',
+  'port',
+  'ground',
+  'metier',
+  'gears',
+  'operations',
+  'state',
+] as const;
 
 const CONTROLLED = { controlDate: '2026-08-01T08:00:00.000Z' };
 const VALIDATED = { ...CONTROLLED, validationDate: '2026-08-03T08:00:00.000Z' };
@@ -44,6 +54,13 @@ const CHECKS: Record<string, object> = {
   },
 };
 
+/** What is asked of each gear. */
+const GEAR_VALUES: Record<string, Record<string, string>> = {
+  OTB: { MESH_SIZE: '80', HEADLINE_LENGTH: '24.5' },
+  GTR: { MESH_SIZE: '120', NET_LENGTH: '2000' },
+  FPO: { GEAR_COUNT: '250' },
+};
+
 /** Species with the kilograms that a haul brings up, landed and discarded. */
 const CATCH = [
   ['MNZ', 120, 8],
@@ -51,6 +68,12 @@ const CATCH = [
   ['SOL', 14, 2],
   ['NEP', 38, 21],
 ] as const;
+
+/** The haul went well, and its catch was sampled. */
+const ANSWERS = [PmfmIds.TRIP_PROGRESS, PmfmIds.IS_SAMPLING].map((pmfmId) => ({
+  pmfmId,
+  numericalValue: 1,
+}));
 
 const iso = (time: number) => new Date(time).toISOString();
 
@@ -75,8 +98,8 @@ export function fillTrips(store: Store): void {
         departureLocation: location,
         returnLocation: location,
         recorderDepartment: { id: 2 },
-        recorderPerson: { id: id % 3 ? 3 : 6 },
-        observers: [{ id: id % 3 ? 3 : 6 }],
+        recorderPerson: recorderOf(id),
+        observers: [recorderOf(id)],
         metiers: [{ id: idOf(store, 'Metier', metier) }],
         gears: gearsOf(store, gears.split(', ')),
         measurements: numberChildren(
@@ -98,21 +121,28 @@ export function fillTrips(store: Store): void {
     }),
   );
   let nextId = 1;
-  for (const { id, day, days, metier, operations } of trips) {
+  for (const { id, day, days, ground, metier, operations } of trips) {
     const count = Number(operations);
     const start = Date.parse(`${day}T07:00:00.000Z`);
     const step = Math.floor(((Number(days) - 0.8) * 24 * HOUR) / count);
     const ids = Array.from({ length: count }, () => nextId++);
-    fillOperations(store, { id, ids, start, step, metierId: idOf(store, 'Metier', metier) });
+    const metierId = idOf(store, 'Metier', metier);
+    fillOperations(store, { id, ids, start, step, ground, days: Number(days), metierId });
   }
 }
 
+const recorderOf = (tripId: number) => ({ id: tripId % 3 ? 3 : 6 });
+
 function gearsOf(store: Store, labels: string[]) {
-  const mesh = idOf(store, 'Pmfm', 'MESH_SIZE');
   const gears = labels.map((label, index) => ({
     gear: { id: idOf(store, 'Gear', label, 1) },
     rankOrder: index + 1,
-    measurementValues: label === 'FPO' ? {} : { [mesh]: label.startsWith('G') ? '120' : '80' },
+    measurementValues: Object.fromEntries(
+      Object.entries(GEAR_VALUES[label] ?? {}).map(([pmfm, value]) => [
+        idOf(store, 'Pmfm', pmfm),
+        value,
+      ]),
+    ),
     recorderDepartment: { id: 2 },
   }));
   return numberChildren(store, 'PhysicalGear', gears as unknown as Child[], SAMPLE_DATE);
@@ -123,14 +153,31 @@ interface Plan {
   ids: number[];
   start: number;
   step: number;
+  ground: string;
+  days: number;
   metierId: number;
+}
+
+/**
+ * Where a vessel is some hours after its first haul: it winds at two knots through its fishing ground, which is larger on
+ * long trips.
+ */
+function placeAt({ ground, days }: Plan, hours: number) {
+  const [latitude, longitude] = ground.split(' ').map(Number);
+  const extent = 0.1 + days / 25;
+  const angle = (hours * 0.035) / extent;
+  return {
+    latitude: Number((latitude + extent * Math.sin(angle)).toFixed(4)),
+    longitude: Number((longitude + 1.4 * extent * Math.cos(angle * 0.7)).toFixed(4)),
+  };
 }
 
 /**
  * The first trip has individuals and survival tests. The last operation of each is still under way; of some others, too,
  * only the start has a position.
  */
-function fillOperations(store: Store, { id: tripId, ids, start, step, metierId }: Plan): void {
+function fillOperations(store: Store, plan: Plan): void {
+  const { id: tripId, ids, start, step, metierId } = plan;
   const { gears } = store.get(`Trip`, tripId) as unknown as { gears: { id: number }[] };
   const depth = idOf(store, 'Pmfm', 'BOTTOM_DEPTH');
   fill(
@@ -140,13 +187,10 @@ function fillOperations(store: Store, { id: tripId, ids, start, step, metierId }
       const begin = start + index * step;
       const end = begin + Math.min(step * 0.7, 4 * HOUR);
       const isUnderWay = index === ids.length - 1 && ids.length > 5;
-      const positions = [begin, ...(isUnderWay || index % 40 === 20 ? [] : [end])].map(
-        (time, place) => ({
-          dateTime: iso(time),
-          latitude: Number((47.2 + ((index * 7) % 40) / 25 + place * 0.05).toFixed(4)),
-          longitude: Number((-4.6 - ((index * 11) % 50) / 25 - place * 0.08).toFixed(4)),
-        }),
-      );
+      const positions = [begin, ...(isUnderWay || index % 40 === 20 ? [] : [end])].map((time) => ({
+        dateTime: iso(time),
+        ...placeAt(plan, (time - start) / HOUR),
+      }));
       return {
         id,
         entityName: undefined,
@@ -158,6 +202,7 @@ function fillOperations(store: Store, { id: tripId, ids, start, step, metierId }
         endDateTime: isUnderWay ? iso(begin) : iso(end),
         hasCatch: true,
         recorderDepartment: { id: 2 },
+        recorderPerson: recorderOf(tripId),
         positions: numberChildren(
           store,
           'VesselPosition',
@@ -167,11 +212,14 @@ function fillOperations(store: Store, { id: tripId, ids, start, step, metierId }
         measurements: numberChildren(
           store,
           'Measurement',
-          [{ pmfmId: depth, numericalValue: 90 + (index % 30), rankOrder: 1 } as unknown as Child],
+          [
+            { pmfmId: depth, numericalValue: 90 + (index % 30) },
+            ...(isUnderWay ? [] : ANSWERS),
+          ].map((value) => ({ ...value, rankOrder: 1 }) as unknown as Child),
           SAMPLE_DATE,
         ),
         gearMeasurements: [],
-        samples: tripId === 1 ? survivalTests(store, index) : [],
+        samples: tripId === 1 ? survivalTests(store, index, iso(end)) : [],
         batches: isUnderWay ? [] : catchOf(store, index, tripId === 1),
         fishingAreas: [],
       };
@@ -229,23 +277,26 @@ function individuals(label: string, index: number) {
 }
 
 /** Every fifth operation, two tagged fish, of which the first was released. */
-function survivalTests(store: Store, index: number) {
+function survivalTests(store: Store, index: number, sampleDate: string) {
   if (index % 5) return [];
   const taxonGroup = { id: idOf(store, 'TaxonGroup', 'SOL') };
+  const taxonName = { id: store.find('TaxonName', ({ name }) => name === 'Solea solea')!.id };
   const tests = [1, 2].map((rankOrder) => {
     const tag = { [PmfmIds.TAG_ID]: `AB${index + 10}${rankOrder}` };
     const release = {
       label: 'INDIVIDUAL_RELEASE#1',
       rankOrder: 1,
-      sampleDate: SAMPLE_DATE,
+      sampleDate,
       taxonGroup,
+      taxonName,
       measurementValues: { ...tag, [PmfmIds.IS_DEAD]: 'false' },
     };
     return {
       label: `SURVIVAL_TEST#${rankOrder}`,
       rankOrder,
-      sampleDate: SAMPLE_DATE,
+      sampleDate,
       taxonGroup,
+      taxonName,
       measurementValues: { ...tag, [PmfmIds.LENGTH_TOTAL_CM]: '31', [PmfmIds.IS_DEAD]: 'false' },
       children: rankOrder === 1 ? [release] : [],
     };
