@@ -60,7 +60,7 @@ const CATCHES: Product = {
 };
 
 /** What a new product for the map shows until somebody chooses its layers. */
-const FIRST_LAYER = {
+export const FIRST_LAYER = {
   sheetName: 'CT',
   isDefault: true,
   timeColumnName: 'year',

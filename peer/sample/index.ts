@@ -7,6 +7,7 @@ import { fillLandings } from './landings';
 import { fillLocations } from './locations';
 import { fillPersons } from './persons';
 import { fillPmfms } from './pmfms';
+import { fillProducts } from './products';
 import { fillPrograms } from './programs';
 import { fillSmallTables } from './small-tables';
 import { fillSoftware } from './software';
@@ -32,6 +33,7 @@ export function fillWithSamples(store: Store, large = false): void {
     fillTrips(store);
     fillLandings(store);
     fillLandedTrip(store);
+    fillProducts(store);
     fillTrash(store);
     fillHelpRequests(store);
     if (large) fillMany(store);
