@@ -60,7 +60,7 @@ test.describe('on a phone', () => {
       await page.goto(`${url}/account`);
       await expect(page.getByLabel('Last name')).toHaveValue('Morvan');
       await page.goto(url);
-      await expect(page.getByText('Welcome to the BRENTHAL-DEV')).toBeVisible();
+      await expect(page.getByText('Welcome to the WSFI')).toBeVisible();
       const retry = page.getByRole('button', { name: 'Retry' });
       await retry.click();
       await expect(retry).toBeVisible();

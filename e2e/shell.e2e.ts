@@ -38,7 +38,7 @@ test('takes name, icon and colours from the server, and gives them back', async 
     );
   await configure(peer.url, { 'brenthal.color.primary': '#0a7d5a' });
   await page.goto('/');
-  await expect(page).toHaveTitle('BRENTHAL-DEV - Brenthal development peer');
+  await expect(page).toHaveTitle('WSFI - Western Seas Fisheries Institute');
   await expect(page.locator('#appFavicon')).toHaveAttribute('href', /^data:image/);
   await expect(page.locator('app-menu .head img')).toBeVisible();
   expect(await primary()).toBe('#0a7d5a');
@@ -99,7 +99,7 @@ test.describe('on a phone', () => {
     peer,
   }) => {
     await page.goto('/');
-    await expect(page.getByText('BRENTHAL-DEV for Android')).toBeVisible();
+    await expect(page.getByText('WSFI for Android')).toBeVisible();
     expect(await barriers(page)).toEqual([]);
     await expect(entries(page)).toHaveCount(0);
     await page.getByRole('button', { name: 'Menu' }).click();
@@ -108,7 +108,7 @@ test.describe('on a phone', () => {
 
     await configure(peer.url, { 'brenthal.app.version.min': '99.0.0' });
     await page.reload();
-    await expect(page.getByText('Please upgrade BRENTHAL-DEV in version 99.0.0')).toBeVisible();
+    await expect(page.getByText('Please upgrade WSFI in version 99.0.0')).toBeVisible();
     await configure(peer.url, { 'brenthal.app.version.min': '1.0.0' });
   });
 

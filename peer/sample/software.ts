@@ -52,8 +52,8 @@ export function fillSoftware(store: Store): void {
   fill(store, 'Software', [
     {
       id: CONFIGURATION_ID,
-      label: 'BRENTHAL-DEV',
-      name: 'Brenthal development peer',
+      label: 'WSFI',
+      name: 'Western Seas Fisheries Institute',
       smallLogo: '/api/images/logo.svg',
       largeLogo: '/api/images/logo-large.svg',
       backgroundImages: ['/api/images/sea.svg', '/api/images/sea-at-night.svg'],
