@@ -8,6 +8,10 @@ const row = (page: Page, text: string) => page.locator('tr.mat-mdc-row', { hasTe
 const error = (page: Page) => page.getByRole('alert');
 const field = (page: Page, name: string) => page.getByRole('textbox', { name, exact: true });
 
+const ASK_FOR_HELP = `mutation ($userEvent: UserEventVOInput) {
+  saveUserEvent(userEvent: $userEvent) { id }
+}`;
+
 interface StoredPerson {
   id: number;
   lastName: string;
@@ -140,19 +144,25 @@ test('shows requests for help, old and new, and copies the trip of one', async (
   control,
   peer,
 }) => {
+  const user = await TestClient.login(peer.url, peer.accounts[2]);
+  const messages = [...Array(39).fill('No network'), '<img src="/api/images/logo.svg"> My logo'];
+  for (const message of messages) {
+    const content = JSON.stringify({ message });
+    await user.read(ASK_FOR_HELP, { userEvent: { eventType: 'DEBUG_DATA', content } });
+  }
   await login(page, peer.accounts[0], peer.password);
   await page.goto('/admin/config?tab=1');
   const requests = page.locator('app-user-events-table');
   await expect(row(page, '<img src=')).toContainText('My logo');
   await expect(requests.getByRole('img')).toHaveCount(0);
-  await row(page, 'The gear is missing').getByRole('button', { name: 'Copy locally' }).click();
-  await expect(page.getByText('Successfully copied')).toBeVisible();
   const next = requests.getByRole('button', { name: 'Next page' });
   await next.click();
   await expect(requests.locator('tr.mat-mdc-row').first()).toContainText('25');
   await next.click();
   await expect(requests.locator('tr.mat-mdc-row')).toHaveCount(5);
   await expect(next).toBeDisabled();
+  await row(page, 'The gear is missing').getByRole('button', { name: 'Copy locally' }).click();
+  await expect(page.getByText('Successfully copied')).toBeVisible();
 
   // The copy can't be sent: its observer asks for help from the message.
   const [id] = (await stored(page, 'entities#TripVO#ids')) as number[];
@@ -161,7 +171,7 @@ test('shows requests for help, old and new, and copies the trip of one', async (
   const admin = await browser.newPage();
   await login(admin, peer.accounts[0], peer.password, peer.url);
   await admin.goto(`${peer.url}/admin/config?tab=1`);
-  await expect(row(admin, 'The gear is missing')).toBeVisible();
+  await expect(row(admin, 'My logo')).toBeVisible();
   await page.goto('/api/favicon');
   await store(page, key, { ...trip, synchronizationStatus: 'READY_TO_SYNC' });
   await page.goto('/trips');
@@ -225,7 +235,7 @@ test.describe('on a phone', () => {
   for (const [path, text] of [
     ['users', 'Le Bris'],
     ['config', 'Partners logo (home page)'],
-    ['config?tab=1', 'My logo'],
+    ['config?tab=1', 'The gear is missing'],
     ['config?tab=2', 'AcquisitionLevel'],
   ]) {
     test(`can be read by everyone: ${path}`, async ({ page, peer }) => {

@@ -1,40 +1,40 @@
 import { ADMINISTRATORS } from '../operations/messages';
 import type { Store } from '../store';
-import { fill, idOf, SAMPLE_DATE } from './fill';
+import { fill, idOf } from './fill';
 
-const COUNT = 45;
 const HOUR = 3_600_000;
+const NOW = Date.parse('2026-09-14T08:00:00.000Z');
 
-/** What users have sent from error messages. The newest ones differ: with a trip, without data, with markup. */
+/** What users have sent from error messages, the newest first: the number of the person, hours ago, and the request. */
 export function fillHelpRequests(store: Store): void {
-  const special = [
-    {
-      message: 'Error while saving the trip.',
-      error: { message: 'ERROR.SAVE_DATA_ERROR', details: 'The gear is missing' },
-      context: JSON.stringify(trip(store)),
-    },
-    { message: 'The list of landings stays empty since this morning' },
-    { message: '<img src="/api/images/logo.svg"> My logo' },
+  const requests: [personId: number, hours: number, content: object][] = [
+    [
+      3,
+      2,
+      {
+        message: 'Error while saving the trip.',
+        error: { message: 'ERROR.SAVE_DATA_ERROR', details: 'The gear is missing' },
+        context: JSON.stringify(trip(store)),
+      },
+    ],
+    [3, 26, { message: 'The list of landings stays empty since this morning' }],
+    [2, 75, { message: 'Whelks are missing among the species of the pots' }],
+    [4, 170, { message: 'May I see the trips of the Regional Fisheries Committee?' }],
+    [3, 340, { message: 'Newlyn has a new auction: please add it to the locations' }],
   ];
-  const usual = (number: number) => ({
-    message: `Error while loading data (${number})`,
-    error: { message: 'ERROR.LOAD_DATA_ERROR' },
-    context: JSON.stringify({ __typename: 'LandingVO', id: number }),
-  });
-  const issuer = store.get('Person', 3)?.['pubkey'];
   fill(
     store,
     'UserEvent',
-    Array.from({ length: COUNT }, (_, index) => {
-      const date = new Date(Date.parse(SAMPLE_DATE) - (COUNT - index) * HOUR).toISOString();
+    requests.toReversed().map(([personId, hours, content]) => {
+      const date = new Date(NOW - hours * HOUR).toISOString();
       return {
         entityName: undefined,
-        issuer,
+        issuer: store.get('Person', personId)!['pubkey'],
         recipient: ADMINISTRATORS,
         eventType: 'DEBUG_DATA',
         creationDate: date,
         updateDate: date,
-        content: JSON.stringify(special[COUNT - 1 - index] ?? usual(index + 1)),
+        content: JSON.stringify(content),
       };
     }),
   );
@@ -46,9 +46,9 @@ function trip(store: Store): object {
     __typename: 'TripVO',
     program: { id: 1, label: 'SEA-OBS' },
     vesselSnapshot: { id: 1, name: 'An Avel Mor', exteriorMarking: 'GV 642871' },
-    departureDateTime: '2026-01-02T04:30:00.000Z',
+    departureDateTime: '2026-09-10T04:30:00.000Z',
     departureLocation: port,
-    returnDateTime: '2026-01-03T16:00:00.000Z',
+    returnDateTime: '2026-09-11T16:00:00.000Z',
     returnLocation: port,
     comments: 'Could not be saved',
   };

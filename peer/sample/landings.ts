@@ -87,16 +87,19 @@ export function fillLandings(store: Store): void {
       measurementValues: { [weight]: String(100 + index) },
     })),
     ...WEEKS.flatMap((monday, week) =>
-      // Two activities of one day have the same number.
-      [0, 0, 2].flatMap((day) =>
+      [
+        { day: 0, rankOrder: 1 },
+        { day: 0, rankOrder: 2 },
+        { day: 2, rankOrder: 1 },
+      ].flatMap(({ day, rankOrder }) =>
         [1, 2, 3].map((vesselId) => ({
           ...common,
           program: calendar,
           observedLocationId: 4 + week,
           vesselSnapshot: { id: vesselId },
           dateTime: new Date(Date.parse(monday) + day * DAY).toISOString(),
-          rankOrder: 1,
-          measurementValues: { [weight]: String(10 * (week + 1) + vesselId) },
+          rankOrder,
+          measurementValues: { [weight]: String(40 * rankOrder + 10 * week + vesselId) },
         })),
       ),
     ),
