@@ -19,7 +19,14 @@ const { url, close } = await startPeer({ ...values, port: Number(values.port) })
   console.error(isTaken ? `Port ${values.port} is taken: choose another with --port` : error);
   process.exit(1);
 });
-console.log(JSON.stringify({ url, accounts: SAMPLE_ACCOUNTS, password: settings.password }));
+console.log(
+  JSON.stringify({
+    url,
+    accounts: Object.keys(SAMPLE_ACCOUNTS),
+    rights: Object.values(SAMPLE_ACCOUNTS),
+    password: settings.password,
+  }),
+);
 for (const signal of ['SIGINT', 'SIGTERM'] as const) {
   process.once(signal, () => void close().then(() => process.exit(0)));
 }

@@ -26,7 +26,7 @@ const peer = run(
   ['--import', 'tsx', 'peer/main.ts', '--port', PEER_PORT, ...process.argv.slice(2)],
   'pipe',
 );
-const { accounts, password } = await firstAnswer(peer);
+const { accounts, rights, password } = await firstAnswer(peer);
 console.log('Building the application, which takes a minute or two…');
 const hasOwnAccount = existsSync(join(root, 'src/environments/development-account.ts'));
 run('The application', [
@@ -39,7 +39,7 @@ await answers(`http://localhost:${APP_PORT}/`);
 
 console.log(`\nBrenthal is open at http://localhost:${APP_PORT} (Ctrl+C ends it).`);
 console.log(`Log in with the password "${password}" as one of:`);
-for (const email of accounts) console.log(`  ${email}`);
+accounts.forEach((email, index) => console.log(`  ${email.padEnd(24)}${rights[index]}`));
 
 function run(name, args, output = 'inherit') {
   const child = spawn(node, args.map(String), {

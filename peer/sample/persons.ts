@@ -4,13 +4,14 @@ import { settings } from '../settings';
 import type { Store } from '../store';
 import { fill, lines, SAMPLE_DATE } from './fill';
 
-export const SAMPLE_ACCOUNTS = [
-  'admin@example.org',
-  'supervisor@example.org',
-  'user@example.org',
-  'guest@example.org',
-  'disabled@example.org',
-];
+/** Who can log in, and what each may do. */
+export const SAMPLE_ACCOUNTS: Record<string, string> = {
+  'admin@example.org': 'everything',
+  'supervisor@example.org': 'records and validates data, defines what is measured',
+  'user@example.org': 'records data',
+  'guest@example.org': 'reads extractions',
+  'disabled@example.org': 'nothing: an administrator has disabled the account',
+};
 
 const DEPARTMENTS = `
   FRS  | Fisheries Research Station
@@ -69,14 +70,12 @@ export function fillPersons(store: Store): void {
       statusId: STATUS[email] ?? Status.ENABLE,
       settings: {
         id: index + 1,
-        locale: 'en',
         latLongFormat: 'DDMM',
         content: JSON.stringify({ welcome: 'seen' }),
         updateDate: SAMPLE_DATE,
       },
-      pubkey: SAMPLE_ACCOUNTS.includes(email)
-        ? KeyPair.ofPerson(email, settings.password).pubkey
-        : undefined,
+      pubkey:
+        email in SAMPLE_ACCOUNTS ? KeyPair.ofPerson(email, settings.password).pubkey : undefined,
     })),
   );
 }
