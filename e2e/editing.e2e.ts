@@ -54,7 +54,7 @@ test.describe('an administrator', () => {
     await button(page, 'Add').click();
     await page.getByPlaceholder('Code').fill('ZZZ');
     await page.getByPlaceholder('Name').fill('Never used');
-    await choose(page, 'Status', 'Enable');
+    await choose(page, 'Status', 'Enabled');
     const added = rows(page).filter({ has: page.getByPlaceholder('Code') });
     await added.getByRole('checkbox').check();
     await button(page, 'Delete').click();
@@ -89,7 +89,7 @@ test.describe('an administrator', () => {
     await page.goto('/referential/parameter/new');
     await field(page, 'Code').fill('shell');
     await field(page, 'Name').fill('Shell');
-    await choose(page, 'Status', 'Enable');
+    await choose(page, 'Status', 'Enabled');
     await choose(page, 'Value type', 'Qualitative values');
     const editor = await page.locator('app-parameter').elementHandle();
     await page.keyboard.press('Control+s');

@@ -106,7 +106,7 @@ for (const { timezoneId, instant } of ZONES) {
       await type(page, input(desk), '31/02/2021');
       await input(desk, 1).click();
       await page.getByLabel('Submit').click();
-      await expect(desk.getByText('Invalid date/hour')).toBeVisible();
+      await expect(desk.getByText('Invalid date/time')).toBeVisible();
       await expect(page.getByText('Form status: INVALID')).toBeVisible();
     });
   });

@@ -25,7 +25,7 @@ test('a supervisor defines a new program, from the list to its first strategy', 
   await field(page, 'Code').fill('SEA-OBS');
   await field(page, 'Name').fill('Nets of the estuary');
   await page.getByRole('combobox', { name: 'Status' }).click();
-  await page.getByRole('option', { name: 'Enable' }).click();
+  await page.getByRole('option', { name: 'Enabled' }).click();
   await pick(page, 'Referential for taxon groups', 'FAO');
   await pick(page, 'Referential for gears', 'FAO');
   await expect(page.getByText('Value already used')).toBeVisible();

@@ -19,7 +19,7 @@ test.describe('one reference, at a desk', () => {
 
   test('is picked among all items, and shown by every field of its control', async ({ page }) => {
     await input(card(page, 'Full size combo')).click();
-    await expect(page.getByText('3 results')).toBeVisible();
+    await expect(page.getByText('Results: 3')).toBeVisible();
     await option(page, 'Very long description C').click();
     await expect(shared(page)).toContainText('"id": 3');
     await expect(input(card(page, 'Items is an Observable', 1))).toHaveValue('CCC - Item C');
@@ -31,7 +31,7 @@ test.describe('one reference, at a desk', () => {
     const field = input(card(page, 'Items is an array'));
     await field.click();
     await page.keyboard.type('b');
-    await expect(page.getByText('1 results')).toBeVisible();
+    await expect(page.getByText('Results: 1')).toBeVisible();
     await field.fill('item');
     await page.keyboard.press('Tab');
     await expect(card(page, 'Items is an array').getByText('Invalid value')).toBeVisible();
@@ -133,7 +133,7 @@ test('several references are typed one after the other, and none twice', async (
   await page.goto('/testing/shared/chips');
   const field = card(page, 'Suggest() function');
   await input(field).click();
-  await expect(page.getByText('3 results')).toBeVisible();
+  await expect(page.getByText('Results: 3')).toBeVisible();
   await page.keyboard.type('b');
   await page.keyboard.press('Enter');
   await expect(field.getByText('BBB - Item B')).toBeVisible();

@@ -51,7 +51,7 @@ test('saves only the changed rows, and each new row once', async ({ page, contro
   await page.keyboard.type('ZZZ');
   await page.getByPlaceholder('Name').fill('Spoon');
   await page.getByRole('combobox', { name: 'Status' }).click();
-  await page.getByRole('option', { name: 'Enable' }).click();
+  await page.getByRole('option', { name: 'Enabled' }).click();
   await page.keyboard.press('Control+s');
   await expect.poll(async () => (await control.log('SaveReferentials')).length).toBe(2);
   await page.getByRole('button', { name: 'Last page' }).click();
@@ -114,7 +114,7 @@ test('finds what was typed when Enter follows at once', async ({ page }) => {
   await page.getByRole('button', { name: 'Filter' }).click();
   await page.getByLabel('Search').fill('trawl');
   await page.keyboard.press('Enter');
-  await expect(page.getByText('8 results')).toBeVisible();
+  await expect(page.getByText('Results: 8')).toBeVisible();
   await expect(page.getByRole('button', { name: 'Filter' })).toContainText('(filtered)');
 
   await page.getByRole('combobox', { name: 'Status' }).click();
@@ -122,7 +122,7 @@ test('finds what was typed when Enter follows at once', async ({ page }) => {
   await page.getByLabel('Search').fill('');
   await page.getByRole('button', { name: 'Search' }).click();
   await expect(page.locator('tr.mat-mdc-row').first()).toContainText('Disabled');
-  await expect(row(page, 'Enable')).toHaveCount(0);
+  await expect(row(page, 'Enabled')).toHaveCount(0);
 });
 
 test('shows the kind that the address names', async ({ page }) => {

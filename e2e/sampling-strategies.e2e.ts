@@ -7,7 +7,7 @@ async function pick(page: Page, name: string, text: string, index = 0): Promise<
   await page.getByRole('option').filter({ hasText: text }).first().click();
 }
 
-async function answer(page: Page, question: string, choice: 'yes' | 'No'): Promise<void> {
+async function answer(page: Page, question: string, choice: 'Yes' | 'No'): Promise<void> {
   await page.locator('mat-boolean-field').filter({ hasText: question }).click();
   await page.getByRole('radiogroup', { name: question }).getByLabel(choice).check();
 }
@@ -24,9 +24,9 @@ test('a supervisor adds a line to a sampling plan', async ({ page, peer, control
   await expect(page.getByLabel('Code')).toHaveValue('2026-BIO-0004');
   await pick(page, 'Recorder department #1', 'FRS');
   await pick(page, 'Applied location #1', '27.4.a');
-  await pick(page, 'Scientific specie #', 'Solea solea');
+  await pick(page, 'Scientific species #', 'Solea solea');
   await page.getByLabel('Quarter 2').fill('12');
-  await answer(page, 'Sex', 'yes');
+  await answer(page, 'Sex', 'Yes');
   await answer(page, 'Age', 'No');
   await page.getByRole('button', { name: 'Save' }).click();
   await expect(page.getByText('Weight or length is mandatory')).toBeVisible();

@@ -100,12 +100,12 @@ test('asks what to do with changes before it leaves them', async ({ page, peer }
   await expect(page.getByRole('link', { name: 'Solenn' }).first()).toBeVisible();
 
   await page.getByRole('link', { name: 'Settings', exact: true }).click();
-  await choose(page, 'Usage mode', 'On field');
+  await choose(page, 'Usage mode', 'In the field');
   await home.click();
   await question.getByRole('button', { name: 'Abort the changes' }).click();
   await expect(page).toHaveURL('/');
   await page.getByRole('link', { name: 'Settings', exact: true }).click();
-  await expect(page.getByRole('combobox', { name: 'Usage mode' })).toHaveText('In office');
+  await expect(page.getByRole('combobox', { name: 'Usage mode' })).toHaveText('In the office');
 });
 
 test('speaks the chosen language, from now on', async ({ page }) => {

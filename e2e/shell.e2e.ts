@@ -108,7 +108,7 @@ test.describe('on a phone', () => {
 
     await configure(peer.url, { 'brenthal.app.version.min': '99.0.0' });
     await page.reload();
-    await expect(page.getByText('Please upgrade WSFI in version 99.0.0')).toBeVisible();
+    await expect(page.getByText('Please upgrade WSFI to version 99.0.0')).toBeVisible();
     await configure(peer.url, { 'brenthal.app.version.min': '1.0.0' });
   });
 

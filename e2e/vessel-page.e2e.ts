@@ -28,7 +28,7 @@ test.describe('west of Greenwich', () => {
     await page.goto('/vessels/1');
     await expect(field(page, 'Name')).toHaveValue('An Avel Mor');
     await start(page, 'Declare a feature change');
-    await expect(field(page, 'Registration Code')).toBeDisabled();
+    await expect(field(page, 'Registration code')).toBeDisabled();
 
     await field(page, 'Validity start date').fill('01/01/2015');
     await field(page, 'Name').fill('Avel Nevez');
@@ -59,7 +59,7 @@ test('keeps the edits, and the mode, when somebody else was faster', async ({ pa
   await login(page, peer.accounts[0], peer.password);
   await page.goto('/vessels/2');
   await start(page, 'Modify current registration');
-  await field(page, 'Registration Code').fill('FR1');
+  await field(page, 'Registration code').fill('FR1');
 
   const other = await page.context().newPage();
   await other.goto('/vessels/2');
@@ -71,7 +71,7 @@ test('keeps the edits, and the mode, when somebody else was faster', async ({ pa
 
   await save(page).click();
   await expect(page.getByRole('alert')).toContainText('Someone else has changed this record');
-  await expect(field(page, 'Registration Code')).toHaveValue('FR1');
+  await expect(field(page, 'Registration code')).toHaveValue('FR1');
   await expect(field(page, 'Name')).toBeDisabled();
 });
 
@@ -94,9 +94,9 @@ test('lets the first day of a new registration be corrected after a refused save
   await login(page, peer.accounts[0], peer.password);
   await page.goto('/vessels/17');
   await start(page, 'Modify current registration');
-  await field(page, 'Registration Code').fill('FR1');
+  await field(page, 'Registration code').fill('FR1');
   await field(page, 'Registration start date').fill('01/03/2026');
-  await page.getByText('Registration Location').click();
+  await page.getByText('Registration location').click();
   await page.getByRole('option').first().click();
   await control.set({ failures: [{ operation: 'SaveVessels' }] });
   await save(page).click();

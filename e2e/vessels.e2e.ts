@@ -67,13 +67,13 @@ test('shows a new vessel where it is, on the server or on the device', async ({
     await page.getByRole('button', { name: 'Add' }).click();
     await modal.getByLabel('Status').click();
     await page.getByRole('option', { name: 'Temporary' }).click();
-    for (const name of ['Registration Code', 'Exterior Marking', 'Name']) {
+    for (const name of ['Registration code', 'Exterior marking', 'Name']) {
       await modal.getByLabel(name).fill(marking);
     }
     for (const name of ['Registration start date', 'Validity start date']) {
       await modal.getByLabel(name).fill('01/03/2026');
     }
-    for (const name of ['Registration Location', 'Type', 'Base port']) {
+    for (const name of ['Registration location', 'Type', 'Base port']) {
       await modal.locator('mat-form-field', { hasText: name }).click();
       await page.getByRole('option').first().click();
     }

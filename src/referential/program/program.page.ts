@@ -71,7 +71,7 @@ export class ProgramPage extends OptionsEditor<Program> {
     const service = inject(ProgramService);
     super(Program, service, ProgramProperties, {
       pathIdAttribute: 'programId',
-      tabCount: 4,
+      tabCount: 3,
       i18nPrefix: 'PROGRAM.',
     });
     this.programs = service;

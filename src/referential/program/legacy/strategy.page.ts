@@ -54,7 +54,7 @@ export class StrategyPage extends ReferentialEditor<Strategy> {
     const service = inject(StrategyService);
     super(Strategy, service, {
       pathIdAttribute: 'strategyId',
-      tabCount: 3,
+      tabCount: 2,
       i18nPrefix: 'PROGRAM.STRATEGY.',
     });
     this.strategies = service;
