@@ -18,7 +18,7 @@ test.use(PHONE);
 
 async function openSurvivalTests(page: Page): Promise<void> {
   await page.goto('/trips/8?tab=2');
-  await page.locator('app-operations-table tr.mat-mdc-row').last().click();
+  await page.locator('app-operations-table tr.mat-mdc-row').first().click();
   await page.getByRole('combobox', { name: 'Survival sampling' }).click();
   await page.getByRole('option', { name: 'Survival' }).click();
   await page.getByRole('tab', { name: 'Catch' }).click();

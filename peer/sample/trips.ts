@@ -69,8 +69,8 @@ const CATCH = [
   ['NEP', 38, 21],
 ] as const;
 
-/** The haul went well, and its catch was sampled. */
-const ANSWERS = [PmfmIds.TRIP_PROGRESS, PmfmIds.IS_SAMPLING].map((pmfmId) => ({
+/** The catch was sampled, and the haul went well. */
+const ANSWERS = [PmfmIds.IS_SAMPLING, PmfmIds.TRIP_PROGRESS].map((pmfmId) => ({
   pmfmId,
   numericalValue: 1,
 }));
@@ -213,8 +213,8 @@ function fillOperations(store: Store, plan: Plan): void {
           store,
           'Measurement',
           [
-            { pmfmId: depth, numericalValue: 90 + (index % 30) },
             ...(isUnderWay ? [] : ANSWERS),
+            { pmfmId: depth, numericalValue: 90 + (index % 30) },
           ].map((value) => ({ ...value, rankOrder: 1 }) as unknown as Child),
           SAMPLE_DATE,
         ),
