@@ -35,7 +35,16 @@ export class NumberFormatPipe implements PipeTransform {
   transform(value: number | string | null | undefined, maximumFractionDigits = 3): string {
     if (isNil(value)) return '';
     if (isString(value)) return value;
+    return this.write(value, { maximumFractionDigits });
+  }
+
+  /** As one types it: with all decimals, and no groups of digits. */
+  toInput(value: number): string {
+    return this.write(value, { maximumFractionDigits: 20, useGrouping: false });
+  }
+
+  private write(value: number, options: Intl.NumberFormatOptions): string {
     const language = this.translate.getCurrentLang()?.replace('_', '-');
-    return value.toLocaleString(language, { maximumFractionDigits });
+    return value.toLocaleString(language, options);
   }
 }

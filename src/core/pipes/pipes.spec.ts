@@ -26,9 +26,13 @@ it('writes numbers in the language of the interface', () => {
   const pipe = TestBed.inject(NumberFormatPipe);
   const write = (language: string) => {
     translations({}, language);
-    return pipe.transform(1234.5678).replace(/\s/g, ' ');
+    return [pipe.transform(1234.5678).replace(/\s/g, ' '), pipe.toInput(1234.5678)];
   };
-  expect(['fr', 'en', 'fr_FR'].map(write)).toEqual(['1 234,568', '1,234.568', '1 234,568']);
+  expect(['fr', 'en', 'fr_FR'].map(write)).toEqual([
+    ['1 234,568', '1234,5678'],
+    ['1,234.568', '1234.5678'],
+    ['1 234,568', '1234,5678'],
+  ]);
 });
 
 describe('dates', () => {

@@ -3,6 +3,7 @@ import { AccountService } from '@core/account/account.service';
 import { DateValue } from '@core/functions';
 import { DateFormatPipe, DurationPipe } from '@core/pipes/date.pipes';
 import { LatLongFormatPipe } from '@core/pipes/lat-long.pipes';
+import { NumberFormatPipe } from '@core/pipes/number.pipes';
 import { PmfmLike } from '@referential/model/pmfm-utils';
 import { pmfmKind } from './pmfm-kind';
 import { PmfmValuePipe } from './pmfm.pipes';
@@ -15,6 +16,7 @@ export class PmfmTextPipe implements PipeTransform {
   private readonly dates = inject(DateFormatPipe);
   private readonly durations = inject(DurationPipe);
   private readonly coordinates = inject(LatLongFormatPipe);
+  private readonly numbers = inject(NumberFormatPipe);
   private readonly values = inject(PmfmValuePipe);
 
   transform(value: unknown, pmfm: PmfmLike): string {
@@ -33,8 +35,10 @@ export class PmfmTextPipe implements PipeTransform {
           type: kind,
           pattern: this.injector.get(AccountService).latLongFormat,
         });
-      default:
-        return String(this.values.transform(value, { pmfm }) ?? '');
+      default: {
+        const shown = this.values.transform(value, { pmfm }) ?? '';
+        return typeof shown === 'number' ? this.numbers.toInput(shown) : String(shown);
+      }
     }
   }
 }

@@ -1,5 +1,6 @@
-import { Directive, forwardRef, input } from '@angular/core';
+import { Directive, forwardRef, inject, input } from '@angular/core';
 import { filterNumberInput } from '@core/functions';
+import { NumberFormatPipe } from '@core/pipes/number.pipes';
 import { fieldAccessor, fieldValidator } from './field.base';
 import { Reading, TextFieldBase } from './text-field.base';
 
@@ -27,6 +28,7 @@ export class NumberInput extends TextFieldBase<number> {
   readonly lowest = input<number>();
   readonly highest = input<number>();
 
+  private readonly numbers = inject(NumberFormatPipe);
   private readonly inputElement = this.element as HTMLInputElement;
 
   override setDisabledState(disabled: boolean): void {
@@ -35,7 +37,7 @@ export class NumberInput extends TextFieldBase<number> {
   }
 
   protected show(value: number | null): void {
-    this.inputElement.value = value === null ? '' : String(value);
+    this.inputElement.value = value === null ? '' : this.numbers.toInput(value);
   }
 
   protected read(): Reading<number> {
