@@ -64,7 +64,9 @@ describe('The form of a product', () => {
     });
     const stratum = [strata(4, 'CT', false), strata(5, 'OP', true)];
     const { fixture, form } = await open(stratum);
-    expect(fixture.nativeElement.textContent).not.toContain('EXTRACTION.SHEET');
+    const { textContent } = fixture.nativeElement;
+    expect(textContent).not.toContain('EXTRACTION.SHEET');
+    expect(textContent).toContain('Square');
     form.disable();
     form.enable();
     expect(form.value.stratum).toMatchObject(stratum);

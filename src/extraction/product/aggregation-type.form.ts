@@ -171,7 +171,9 @@ export class AggregationTypeForm extends AppForm<AggregationType> implements OnI
     this.data = type;
     const sheets = type.sheetNames ?? [];
     const columns = await Promise.all(
-      sheets.map((sheet) => this.products.loadColumns(type, sheet)),
+      sheets.map(async (sheet) =>
+        this.titles.translateColumns(await this.products.loadColumns(type, sheet), type),
+      ),
     );
     if (type !== this.data) return;
     this.sheetNames.set(sheets);
