@@ -169,13 +169,14 @@ test('a refused save keeps the page and what was typed, until the changes of ano
   control,
 }) => {
   await page.goto('/referential/parameter/2');
+  // First: a page without changes would follow those of the colleague.
+  await field(page, 'Name').fill('Mine');
   const other = await context.newPage();
   await other.goto('/referential/parameter/2');
   await field(other, 'Description').fill('Changed by a colleague');
   await save(other);
   await sent(control, 'SaveParameter');
 
-  await field(page, 'Name').fill('Mine');
   await page.getByRole('button', { name: 'Back' }).click();
   await answer(page, 'Save');
   await expect(error(page)).toContainText('Someone else has changed this record');
