@@ -74,3 +74,27 @@ test('of a landed trip only that changes which is corrected', async ({ page, pee
   await expect(page).toHaveURL(/\/observations\/7\/trip\/13/);
   await expect(tab(page, 'Effort')).toBeVisible();
 });
+
+test('a product is closed by Enter, by a click beside the table, and by its own sale', async ({
+  page,
+  peer,
+}) => {
+  await login(page, peer.accounts[1], peer.password);
+  await page.goto('/observations/7/trip/13?tab=2');
+  const weight = page.locator('app-landed-catch').getByRole('textbox', { name: 'Weight' });
+  const correct = async (from: number, to: number) => {
+    await page.getByRole('cell', { name: String(from), exact: true }).click();
+    await weight.fill(String(to));
+  };
+  await correct(3000, 2999);
+  await weight.press('Enter');
+  await expect(weight).toHaveCount(0);
+  await correct(2999, 2998);
+  await page.locator('app-landed-catch').click({ position: { x: 700, y: 30 } });
+  await expect(weight).toHaveCount(0);
+  await correct(2998, 2997);
+  await page.locator('tr.editing').getByRole('button', { name: 'Sales' }).click();
+  const sold = page.locator('ion-modal').getByRole('textbox', { name: 'Weight' }).first();
+  await expect(sold).toHaveValue('2997');
+  await expect(weight).toHaveCount(0);
+});

@@ -25,6 +25,7 @@ import { Product } from '@trip/model/product';
 import { PacketFilter } from '@trip/model/packet-utils';
 import { ProductFilter } from '@trip/model/product-utils';
 import { PacketsTable } from './packets/packets.table';
+import { parentField } from './parent-field';
 import { ProductsTable } from './products/products.table';
 
 /**
@@ -61,17 +62,15 @@ export class LandedCatchComponent extends AppTabEditor implements OnInit {
   @ViewChild('packetsTable', { static: true }) readonly packetsTable!: PacketsTable;
 
   readonly $operationGroups = new BehaviorSubject<OperationGroup[]>([]);
-  readonly operationGroupAttributes = ['metier.label', 'metier.name'];
+  /** Two efforts can have one metier. */
+  readonly operationGroupAttributes = ['rankOrderOnPeriod', 'metier.label', 'metier.name'];
   readonly catchFilterForm = new FormGroup({
     operationGroup: new FormControl<OperationGroup | null>(null),
   });
   protected readonly filterField = new MatAutocompleteFieldConfigHolder().add(
     'operationGroupFilter',
     {
-      items: this.$operationGroups,
-      attributes: this.operationGroupAttributes,
-      columnNames: ['REFERENTIAL.LABEL', 'REFERENTIAL.NAME'],
-      compareWith: isSameParent as (a: unknown, b: unknown) => boolean,
+      ...parentField(this.$operationGroups, this.operationGroupAttributes),
       showAllOnFocus: true,
     },
   );
@@ -145,6 +144,18 @@ export class LandedCatchComponent extends AppTabEditor implements OnInit {
     this.renewFilter(find(this.catchFilterForm.value.operationGroup));
   }
 
+  /** Also by what is still being typed. */
+  hasAnyOf(groups: readonly OperationGroup[]): boolean {
+    const isOwn = isOfOneOf(groups);
+    return this.catchTables.some(
+      ({ value, dataSource }) =>
+        value?.some(isOwn) ||
+        dataSource!.rows.some(({ validator }) =>
+          isOwn({ parent: validator!.controls['parent'].value }),
+        ),
+    );
+  }
+
   /** How many products and packets the groups have. */
   countOf(groups: readonly OperationGroup[]): { products: number; packets: number } {
     const isOwn = isOfOneOf(groups);
@@ -197,6 +208,8 @@ export class LandedCatchComponent extends AppTabEditor implements OnInit {
   }
 }
 
-function isOfOneOf(groups: readonly OperationGroup[]): (record: Product | Packet) => boolean {
+function isOfOneOf(
+  groups: readonly OperationGroup[],
+): (record: Pick<Product | Packet, 'parent'>) => boolean {
   return ({ parent }) => groups.some((group) => isSameParent(group, parent));
 }

@@ -204,6 +204,29 @@ describe('The page of a landed trip', () => {
     ]);
   });
 
+  it('asks for a finished product only where its own effort goes', async () => {
+    const [trawl] = TRIP.operationGroups!;
+    const page = await open({ ...TRIP, operationGroups: [trawl, NET] } as typeof TRIP);
+    const { landedCatch, operationGroupTable: table } = page;
+    await vi.waitFor(() => expect(table.dataSource!.rows).toHaveLength(2));
+    const product = await landedCatch.productsTable.addRowToTable();
+    product.validator!.patchValue({ parent: landedCatch.$operationGroups.value[0], weight: 1 });
+    product.validator!.markAsDirty();
+    const remove = async (index: number) => {
+      table.selection.select(table.dataSource!.rows[index]);
+      await vi.waitFor(() => expect(table.loading).toBe(false));
+      return table.deleteSelection();
+    };
+    expect(await remove(1)).toBe(1);
+    expect([page.selectedTabIndex, product.editing, product.validator!.value.weight]).toEqual([
+      0,
+      true,
+      1,
+    ]);
+    expect(await remove(0)).toBe(0);
+    expect(page.selectedTabIndex).toBe(2);
+  });
+
   it('gives the catch of an effort that was dropped unsaved to no other one', async () => {
     const page = await open(TRIP);
     const { landedCatch, operationGroupTable: table } = page;

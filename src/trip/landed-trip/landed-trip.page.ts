@@ -191,7 +191,7 @@ export class LandedTripPage extends TripEditor implements OnInit {
     const isDeletion = detail.rows === operationGroupTable.selection.selected;
     const groups = isDeletion ? this.groupsOf(detail.rows) : [];
     try {
-      await landedCatch.save();
+      if (landedCatch.hasAnyOf(groups)) await landedCatch.save();
     } catch {
       detail.success(false);
       landedCatch.selectInvalidTab();

@@ -1,11 +1,16 @@
 import { Observable } from 'rxjs';
 import { MatAutocompleteFieldAddOptions } from '@core/form/autocomplete-field-config';
 import { Entity } from '@core/model';
-import { TableElement } from '@shared/table/table-element';
+import { NEW_ROW_ID, TableElement } from '@shared/table/table-element';
 import { isSameParent } from '@trip/model/group-parent';
 import { OperationGroup } from '@trip/model/operation-group';
 
 export type Parents = Observable<OperationGroup[] | null | undefined>;
+
+const COLUMN_SIZES: Record<string, number | undefined> = {
+  rankOrderOnPeriod: 1,
+  'metier.label': 3,
+};
 
 /** The field of a row for the effort that its catch comes from. */
 export function parentField(
@@ -15,8 +20,8 @@ export function parentField(
   return {
     items: parents as Observable<OperationGroup[]>,
     attributes,
-    columnNames: ['REFERENTIAL.LABEL', 'REFERENTIAL.NAME'],
-    columnSizes: attributes.map((path) => (path === 'metier.label' ? 3 : undefined)),
+    columnNames: ['REFERENTIAL.RANK_ORDER', 'REFERENTIAL.LABEL', 'REFERENTIAL.NAME'],
+    columnSizes: attributes.map((path) => COLUMN_SIZES[path]),
     compareWith: isSameParent as (a: unknown, b: unknown) => boolean,
     class: 'min-width-large',
   };
@@ -29,4 +34,9 @@ export function fillParent<T>(
 ): void {
   const control = validator?.controls['parent'];
   if (filter?.parent && control && !control.value) control.setValue(filter.parent);
+}
+
+/** Whether its sales can be opened. An open row is closed by that, and has to be whole. */
+export function isComplete({ id, editing, validator }: TableElement<unknown>): boolean {
+  return editing ? !!validator?.valid : id !== NEW_ROW_ID;
 }

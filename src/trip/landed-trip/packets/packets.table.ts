@@ -19,7 +19,9 @@ import { Packet } from '@trip/model/packet';
 import { countPacketSales } from '@trip/model/packet-sales';
 import { PacketFilter, PacketUtils } from '@trip/model/packet-utils';
 import { SaleProductUtils } from '@trip/model/sale-product-utils';
-import { fillParent, parentField, Parents } from '../parent-field';
+import { ConfirmOnEnterDirective } from '@trip/sample/confirm-on-enter.directive';
+import { ConfirmOutsideDirective } from '../confirm-outside.directive';
+import { fillParent, isComplete, parentField, Parents } from '../parent-field';
 import type { PacketSaleModal } from './packet-sale.modal';
 import { PacketValidatorService } from './packet-validator.service';
 import type { PacketModal } from './packet.modal';
@@ -32,6 +34,8 @@ type Row = TableElement<Packet>;
   templateUrl: './packets.table.html',
   styles: '.missing { color: var(--app-error-color); }',
   imports: [
+    ConfirmOnEnterDirective,
+    ConfirmOutsideDirective,
     MatAutocompleteField,
     MatBadge,
     MatIcon,
@@ -51,6 +55,7 @@ export class PacketsTable extends AppInMemoryTable<Packet, PacketFilter> impleme
   @Input() packetSalePmfms?: DenormalizedPmfmStrategy[] | null;
 
   protected readonly newRowId = NEW_ROW_ID;
+  protected readonly isComplete = isComplete;
   protected readonly isSameParent = isSameParent as (a: unknown, b: unknown) => boolean;
   protected readonly countPacketSales = countPacketSales;
 
@@ -113,6 +118,7 @@ export class PacketsTable extends AppInMemoryTable<Packet, PacketFilter> impleme
 
   async openPacketSale(event: Event, row: Row): Promise<void> {
     event.stopPropagation();
+    if (!this.confirmEditCreate(undefined, row)) return;
     const componentProps: Partial<PacketSaleModal> = {
       packet: this.dataSource!.toEntity(row),
       packetSalePmfms: this.packetSalePmfms,

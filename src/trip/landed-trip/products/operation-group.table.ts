@@ -17,6 +17,8 @@ import { NEW_ROW_ID, TableElement } from '@shared/table/table-element';
 import { TABLE_IMPORTS } from '@shared/table/table.imports';
 import { OperationGroup } from '@trip/model/operation-group';
 import { PhysicalGear } from '@trip/model/physical-gear';
+import { ConfirmOnEnterDirective } from '@trip/sample/confirm-on-enter.directive';
+import { ConfirmOutsideDirective } from '../confirm-outside.directive';
 import { OperationGroupValidatorService } from './operation-group-validator.service';
 
 type Row = TableElement<OperationGroup>;
@@ -26,6 +28,8 @@ type Row = TableElement<OperationGroup>;
   selector: 'app-operation-group-table',
   templateUrl: './operation-group.table.html',
   imports: [
+    ConfirmOnEnterDirective,
+    ConfirmOutsideDirective,
     MatAutocompleteField,
     PmfmColumnComponent,
     ReactiveFormsModule,

@@ -34,7 +34,9 @@ import { isSameParent } from '@trip/model/group-parent';
 import { Product } from '@trip/model/product';
 import { ProductFilter } from '@trip/model/product-utils';
 import { SaleProductUtils } from '@trip/model/sale-product-utils';
-import { fillParent, parentField, Parents } from '../parent-field';
+import { ConfirmOnEnterDirective } from '@trip/sample/confirm-on-enter.directive';
+import { ConfirmOutsideDirective } from '../confirm-outside.directive';
+import { fillParent, isComplete, parentField, Parents } from '../parent-field';
 import { ProductSaleModal } from './product-sale.modal';
 import { ProductValidatorService } from './product-validator.service';
 import type { SamplesModal } from './samples.modal';
@@ -47,6 +49,8 @@ type TaxonGroupSearch = { searchAttribute?: string } | null;
   selector: 'app-products-table',
   templateUrl: './products.table.html',
   imports: [
+    ConfirmOnEnterDirective,
+    ConfirmOutsideDirective,
     ErrorTextPipe,
     MatAutocompleteField,
     MatBadge,
@@ -74,6 +78,7 @@ export class ProductsTable
   @Input() productSalePmfms?: DenormalizedPmfmStrategy[] | null;
 
   protected readonly newRowId = NEW_ROW_ID;
+  protected readonly isComplete = isComplete;
   protected readonly selectInputContent = selectOnClick;
   protected readonly isSameParent = isSameParent as (a: unknown, b: unknown) => boolean;
   private readonly programs = inject(ProgramRefService);
@@ -146,6 +151,7 @@ export class ProductsTable
 
   async openProductSale(event: Event, row: Row): Promise<void> {
     event.stopPropagation();
+    if (!this.confirmEditCreate(undefined, row)) return;
     const componentProps: Partial<ProductSaleModal> = {
       product: this.toEntity(row),
       productSalePmfms: this.productSalePmfms,
@@ -200,8 +206,8 @@ export class ProductsTable
     const parent = this.fieldOf(row, 'parent');
     if (!parent) return this.translate.instant('TRIP.LANDED_CATCH.NO_OPERATION_GROUP');
     const { attributes } = this.autocompleteFields['parent'];
-    // On a phone the code alone leaves room for the weights.
-    return joinPropertiesPath(parent, this.mobile ? attributes.slice(0, 1) : attributes);
+    // On a phone, the number and the code leave room for the weights.
+    return joinPropertiesPath(parent, this.mobile ? attributes.slice(0, 2) : attributes);
   }
 
   private setLists(row: Row, lists: Partial<Pick<Product, 'saleProducts' | 'samples'>>): void {
