@@ -1,27 +1,21 @@
 import {
   afterNextRender,
-  ChangeDetectorRef,
   Directive,
   inject,
   Injector,
   Input,
-  OnDestroy,
   OnInit,
   Optional,
   ViewChild,
 } from '@angular/core';
-import { FormGroup } from '@angular/forms';
 import { MatTabChangeEvent, MatTabGroup } from '@angular/material/tabs';
 import { ActivatedRoute, Params, Router } from '@angular/router';
 import { AlertController, IonContent, ToastController } from '@ionic/angular';
 import { TranslateService } from '@ngx-translate/core';
-import { Subscription } from 'rxjs';
-import { AppFormHolder } from '@core/form/app-form-holder';
 import { AppFormUtils } from '@core/form/app-form-utils';
-import { ChildForm, FormUpdateOptions } from '@core/form/child-form';
+import { FormUpdateOptions } from '@core/form/child-form';
 import { toInt } from '@core/functions';
 import { ShowToastOptions, ToastResult, Toasts } from '@core/messages/toasts';
-import { Entity } from '@core/model';
 import { DataServiceOptions } from '@core/services/data-service';
 import { AppForm } from '@shared/forms/app-form';
 import { GestureEvent } from '@shared/gestures/gestures.directive';
@@ -29,6 +23,7 @@ import { LeavablePage } from '@shared/routing/unsaved-changes.guard';
 import { AppTable } from '@shared/table/app-table';
 import { FormButtonsBar } from '@shared/toolbar/form-buttons-bar.component';
 import { ToolbarComponent } from '@shared/toolbar/toolbar.component';
+import { CompositeForm, unwrap } from './composite-form';
 import { EditorFooter } from './editor-footer.component';
 import { EditorToolbar } from './editor-toolbar.component';
 
@@ -57,13 +52,12 @@ const BACK_DELAY = 300;
 const INK_BAR_DELAY = 500;
 
 /**
- * Base of pages and components made of tabs. Mirrors the selected tab in the address, tells how all forms and tables of
- * the page stand together, and asks before unsaved changes are lost; the page's route needs the guard
+ * Base of pages and components made of tabs. Mirrors the selected tab in the address, and asks before unsaved changes are
+ * lost; the page's route needs the guard
  * `confirmUnsavedChanges` for that. Loading and saving are up to the subclass.
  */
 @Directive()
-export abstract class AppTabEditor implements ChildForm, LeavablePage, OnInit, OnDestroy {
-  protected readonly cd = inject(ChangeDetectorRef);
+export abstract class AppTabEditor extends CompositeForm implements LeavablePage, OnInit {
   protected readonly route = inject(ActivatedRoute);
   protected readonly router = inject(Router);
   protected readonly alertCtrl = inject(AlertController);
@@ -87,24 +81,12 @@ export abstract class AppTabEditor implements ChildForm, LeavablePage, OnInit, O
   enableSwipe: boolean;
   selectedTabIndex = 0;
   queryParams: Params = {};
-  loading = true;
-  /** A save was tried and refused, or failed. */
-  submitted = false;
-  error: string | null = null;
-  debug = false;
+  override loading = true;
 
   /** The user has decided about the changes, or they have no object any more: the page can be left. */
   protected changesSettled = false;
   /** The page is on its way out: another navigation would call that off. */
   protected leaving = false;
-  protected destroyed = false;
-
-  /** Changes that no child form knows of. */
-  protected ownDirty = false;
-
-  private _children: ChildForm[] = [];
-  private readonly subscription = new Subscription();
-  private _enabled = false;
 
   abstract get isNewData(): boolean;
   abstract load(id?: number, options?: DataServiceOptions): Promise<unknown>;
@@ -113,6 +95,7 @@ export abstract class AppTabEditor implements ChildForm, LeavablePage, OnInit, O
   abstract reload(): Promise<unknown>;
 
   constructor(@Optional() options?: AppTabEditorOptions) {
+    super();
     this.tabCount = options?.tabCount ?? 1;
     this.tabGroupAnimationDuration = options?.tabGroupAnimationDuration ?? '200ms';
     this.enableSwipe = options?.enableSwipe ?? true;
@@ -123,39 +106,6 @@ export abstract class AppTabEditor implements ChildForm, LeavablePage, OnInit, O
   }
   get formButtonsBar(): FormButtonsBar | undefined {
     return this.plainButtonsBar ?? this.editorFooter?.buttonsBar();
-  }
-
-  get children(): readonly ChildForm[] {
-    return this._children;
-  }
-  /** Those of the editors inside it, too. */
-  get tables(): AppTable<Entity>[] {
-    return this._children.map(unwrap).flatMap((child) => {
-      if (child instanceof AppTabEditor) return child.tables;
-      return child instanceof AppTable ? [child] : [];
-    });
-  }
-
-  get dirty(): boolean {
-    return this.ownDirty || this._children.some((child) => child.dirty);
-  }
-  get valid(): boolean {
-    return this._children.every((child) => !child.enabled || child.valid);
-  }
-  get invalid(): boolean {
-    return this._children.some((child) => child.enabled && child.invalid);
-  }
-  get pending(): boolean {
-    return this._children.some((child) => child.pending);
-  }
-  get empty(): boolean {
-    return this._children.every((child) => child.empty);
-  }
-  get enabled(): boolean {
-    return this._enabled;
-  }
-  get disabled(): boolean {
-    return !this.enabled;
   }
 
   ngOnInit(): void {
@@ -175,62 +125,6 @@ export abstract class AppTabEditor implements ChildForm, LeavablePage, OnInit, O
         this.formButtonsBar.onBack.subscribe((event) => this.onBackClick(event)),
       );
     }
-  }
-
-  ngOnDestroy(): void {
-    this.destroyed = true;
-    this.subscription.unsubscribe();
-  }
-
-  /** @param child a form, a table, another editor, or a function that gives one as soon as it exists */
-  addChildForm(child: ChildForm | (() => ChildForm | null | undefined)): this {
-    if (!child) throw new Error('Trying to register an undefined child form');
-    this._children.push(typeof child === 'function' ? new AppFormHolder(child) : child);
-    return this;
-  }
-
-  addChildForms(children?: (ChildForm | (() => ChildForm | null | undefined))[]): this {
-    children?.forEach((child) => this.addChildForm(child));
-    return this;
-  }
-
-  protected removeChildForms(): void {
-    this._children = [];
-  }
-
-  disable(options?: FormUpdateOptions): void {
-    this._enabled = false;
-    this._children.forEach((child) => child.disable(options));
-    this.refreshAfterChange(options);
-  }
-
-  enable(options?: FormUpdateOptions): void {
-    this._enabled = true;
-    this._children.forEach((child) => child.enable(options));
-    this.refreshAfterChange(options);
-  }
-
-  markAsPristine(options?: FormUpdateOptions): void {
-    this.error = null;
-    this.submitted = false;
-    this.ownDirty = false;
-    this._children.forEach((child) => child.markAsPristine(options));
-    this.refreshAfterChange(options);
-  }
-
-  markAsUntouched(options?: FormUpdateOptions): void {
-    this._children.forEach((child) => child.markAsUntouched(options));
-    this.refreshAfterChange(options);
-  }
-
-  markAsTouched(options?: FormUpdateOptions): void {
-    this._children.forEach((child) => child.markAsTouched(options));
-    this.refreshAfterChange(options);
-  }
-
-  markAsDirty(options?: FormUpdateOptions): void {
-    this.ownDirty = true;
-    this.refreshAfterChange(options);
   }
 
   markAsLoading(options?: FormUpdateOptions): void {
@@ -333,7 +227,7 @@ export abstract class AppTabEditor implements ChildForm, LeavablePage, OnInit, O
     if (this.debug) console.debug('[tab-page] Unloading data...');
     this.loading = true;
     this.selectedTabIndex = 0;
-    this._children.map(unwrap).forEach((child) => {
+    this.children.map(unwrap).forEach((child) => {
       if (child instanceof AppForm) child.reset(null, options);
       else if (child instanceof AppTable) child.dataSource?.disconnect();
     });
@@ -345,20 +239,6 @@ export abstract class AppTabEditor implements ChildForm, LeavablePage, OnInit, O
     window.scrollTo({ top: 0, behavior: 'smooth' });
   }
 
-  /** Tells in the console why the page is not valid. */
-  logFormErrors(): void {
-    if (this.debug) {
-      console.debug('[root-editor-form] Page not valid. Checking where (forms, tables)...');
-    }
-    this._children.map(unwrap).forEach((child) => {
-      if (child instanceof AppTabEditor) child.logFormErrors();
-      else if (child instanceof AppForm) void logErrorsOf(child);
-      else if (child instanceof AppTable && child.invalid) {
-        logErrors(child.editedRow?.validator, child);
-      }
-    });
-  }
-
   async showToast(options: ShowToastOptions): Promise<ToastResult | void> {
     if (!this.toastController) {
       throw new Error("Missing toastController in component's constructor");
@@ -368,16 +248,6 @@ export abstract class AppTabEditor implements ChildForm, LeavablePage, OnInit, O
 
   async waitWhilePending(): Promise<void> {
     await AppFormUtils.waitWhilePending(this);
-  }
-
-  /** Keeps a subscription until the page is destroyed. */
-  registerSubscription(subscription: Subscription): Subscription {
-    this.subscription.add(subscription);
-    return subscription;
-  }
-
-  unregisterSubscription(subscription: Subscription): void {
-    this.subscription.remove(subscription);
   }
 
   /** The address may name a disabled tab. Which tabs are, shows only once they have been drawn for the page's data. */
@@ -392,16 +262,6 @@ export abstract class AppTabEditor implements ChildForm, LeavablePage, OnInit, O
       },
       { injector: this.viewInjector },
     );
-  }
-
-  protected markForCheck(): void {
-    this.cd.markForCheck();
-  }
-
-  /** Runs on a later turn, unless the page is gone by then. */
-  protected later(task: () => void, delay = 0): void {
-    const timer = setTimeout(task, delay);
-    this.registerSubscription(new Subscription(() => clearTimeout(timer)));
   }
 
   /** Saves while a navigation waits for the answer. */
@@ -487,31 +347,4 @@ export abstract class AppTabEditor implements ChildForm, LeavablePage, OnInit, O
     if (options?.emitEvent !== false) this.markForCheck();
     if (!loading) this.later(() => this.showSelectedTab(), INK_BAR_DELAY);
   }
-
-  private refreshAfterChange(options?: FormUpdateOptions): void {
-    if (!this.loading && options?.emitEvent !== false) this.markForCheck();
-  }
-}
-
-/** The form behind a child that was given as a function. */
-function unwrap(child: ChildForm): ChildForm {
-  return child instanceof AppFormHolder ? child.delegate : child;
-}
-
-async function logErrorsOf(form: AppForm<unknown>): Promise<void> {
-  if (form.empty || form.valid) return;
-  if (form.pending) {
-    console.warn(`[root-editor-form] [${nameOf(form)}] - pending form state`);
-    await AppFormUtils.waitWhilePending(form);
-    if (!form.invalid) return;
-  }
-  logErrors(form.form, form);
-}
-
-function logErrors(group: FormGroup | null | undefined, child: ChildForm): void {
-  if (group) AppFormUtils.logFormErrors(group, `[root-editor-form] [${nameOf(child)}] `);
-}
-
-function nameOf(child: ChildForm): string {
-  return child.constructor.name.toLowerCase();
 }

@@ -8,12 +8,12 @@ import {
   ViewChild,
 } from '@angular/core';
 import { FormControl, FormGroup, ReactiveFormsModule } from '@angular/forms';
-import { MatTabChangeEvent, MatTabsModule } from '@angular/material/tabs';
+import { MatTabChangeEvent, MatTabGroup, MatTabsModule } from '@angular/material/tabs';
 import { TranslatePipe } from '@ngx-translate/core';
 import { BehaviorSubject } from 'rxjs';
 import { Entity } from '@core/model';
 import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
-import { AppTabEditor } from '@shared/editor/tab-editor';
+import { CompositeForm } from '@shared/editor/composite-form';
 import { TabLabelComponent } from '@shared/editor/tab-label.component';
 import { MatAutocompleteFieldConfigHolder } from '@shared/fields/autocomplete-config-holder';
 import { MatAutocompleteField } from '@shared/fields/autocomplete.field';
@@ -52,15 +52,17 @@ import { ProductsTable } from './products/products.table';
   ],
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
-export class LandedCatchComponent extends AppTabEditor implements OnInit {
+export class LandedCatchComponent extends CompositeForm implements OnInit {
   @Input() programLabel?: string | null;
   @Input() productSalePmfms?: DenormalizedPmfmStrategy[] | null;
   @Input() packetSalePmfms?: DenormalizedPmfmStrategy[] | null;
   @Output() readonly selectedTabChange = new EventEmitter<MatTabChangeEvent>();
 
+  @ViewChild(MatTabGroup, { static: true }) private readonly tabGroup!: MatTabGroup;
   @ViewChild('productsTable', { static: true }) readonly productsTable!: ProductsTable;
   @ViewChild('packetsTable', { static: true }) readonly packetsTable!: PacketsTable;
 
+  selectedTabIndex = 0;
   readonly $operationGroups = new BehaviorSubject<OperationGroup[]>([]);
   /** Two efforts can have one metier. */
   readonly operationGroupAttributes = ['rankOrderOnPeriod', 'metier.label', 'metier.name'];
@@ -75,28 +77,18 @@ export class LandedCatchComponent extends AppTabEditor implements OnInit {
     },
   );
 
-  constructor() {
-    super({ tabCount: 2 });
-  }
-
   set value(groups: OperationGroup[]) {
     const { products, packets } = takeCatch(groups);
     this.productsTable.value = products;
     this.packetsTable.value = packets;
     this.offerGroups(groups);
-    this.markAsLoaded();
-  }
-
-  get isNewData(): boolean {
-    return false;
   }
 
   private get catchTables() {
     return [this.productsTable, this.packetsTable];
   }
 
-  override ngOnInit(): void {
-    super.ngOnInit();
+  ngOnInit(): void {
     this.addChildForms(this.catchTables);
     this.registerSubscription(
       this.catchFilterForm.controls.operationGroup.valueChanges.subscribe((group) => {
@@ -106,14 +98,9 @@ export class LandedCatchComponent extends AppTabEditor implements OnInit {
     );
   }
 
-  async load(): Promise<void> {}
-
-  async reload(): Promise<void> {}
-
   /** Fails when a row is invalid. */
-  async save(): Promise<boolean> {
+  async save(): Promise<void> {
     for (const table of this.catchTables) if (table.dirty) await table.save();
-    return true;
   }
 
   addRow(event?: Event): void {
@@ -175,17 +162,20 @@ export class LandedCatchComponent extends AppTabEditor implements OnInit {
   /** Leads to what is wrong, unless the user is already there. */
   selectInvalidTab(): void {
     const isInvalid = this.catchTables.map(({ invalid }) => invalid);
-    if (!isInvalid[this.selectedTabIndex]) this.setSelectedTabIndex(isInvalid.indexOf(true));
+    if (!isInvalid[this.selectedTabIndex] && isInvalid.includes(true)) {
+      this.selectedTabIndex = isInvalid.indexOf(true);
+    }
+    this.markForCheck();
+  }
+
+  /** Hidden tabs had no width. */
+  realignInkBar(): void {
+    this.tabGroup.realignInkBar();
   }
 
   override markAsTouched(): void {
     this.submitted = true;
     super.markAsTouched();
-  }
-
-  /** The page writes the tab into the address, where others have theirs, too. */
-  protected override get hasAddress(): boolean {
-    return false;
   }
 
   private get landed(): LandedCatch {

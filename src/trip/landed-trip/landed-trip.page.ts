@@ -176,9 +176,8 @@ export class LandedTripPage extends TripEditor implements OnInit {
     const isChanged = super.onTabChange(event, paramName);
     if (paramName) return isChanged;
     if (event.index !== TABS.operationGroups) this.operationGroupTable.confirmEditCreate();
-    // Hidden tabs had no width.
     this.later(() => {
-      this.landedCatch.tabGroup!.realignInkBar();
+      this.landedCatch.realignInkBar();
       this.expenseForm.realignInkBar();
     });
     return isChanged;
