@@ -28,14 +28,14 @@ async function type(page: Page, field: Locator, text: string): Promise<void> {
 test.describe('coordinates', () => {
   test.beforeEach(async ({ page }) => {
     await page.goto('/testing/shared/latlong');
-    await expect(input(card(page, 'Format DDMMSS'))).toHaveValue(` 50° _6' _0.__"`);
+    await expect(input(card(page, 'Format DDMMSS'))).toHaveValue(` 50° 06' 00.00"`);
   });
 
   test('follow each other on one control, also the sign typed last', async ({ page }) => {
     const [decimal, minutes] = [card(page, 'Format DD'), card(page, 'Format DDMM')];
     await type(page, input(minutes), '47°3050');
     await expect(input(decimal)).toHaveValue('+ 47.5083333°');
-    await expect(input(card(page, 'Format DDMMSS'))).toHaveValue(` 47° 30' 30.__"`);
+    await expect(input(card(page, 'Format DDMMSS'))).toHaveValue(` 47° 30' 30.00"`);
     await expect(input(card(page, 'Readonly (control is enable)'))).toHaveValue("47° 30.5' N");
 
     await type(page, input(decimal, 1), '3.5');
@@ -78,12 +78,12 @@ test.describe('coordinates', () => {
     await compose('4');
     await compose('47');
     await keyboard.send('Input.insertText', { text: '47' });
-    await expect(field).toHaveValue(" 47° _6.___'");
+    await expect(field).toHaveValue(" 47° 06.000'");
 
     // The keyboard takes up the word before the caret, then adds a digit to it.
     await compose('473', [1, 3]);
     await input(minutes, 1).focus();
-    await expect(field).toHaveValue(" 47° 36.___'");
+    await expect(field).toHaveValue(" 47° 36.000'");
     await expectValue(minutes, { latitude: 47.6, longitude: -2 });
   });
 });

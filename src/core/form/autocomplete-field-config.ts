@@ -1,7 +1,12 @@
 import { Observable } from 'rxjs';
 import { LoadResult } from '@core/functions/load-result';
 
-export type SuggestResult<T> = T[] | LoadResult<T> | null | undefined;
+export interface Suggestions<T> extends LoadResult<T> {
+  /** What a user who leaves the field with this text has meant, though others match, too. */
+  meant?: T;
+}
+
+export type SuggestResult<T> = T[] | Suggestions<T> | null | undefined;
 
 /** Gives the items that match what was typed, or a chosen item, under a filter. */
 export type SuggestFn<T = unknown, F = unknown> = (

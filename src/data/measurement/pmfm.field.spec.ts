@@ -117,6 +117,12 @@ it.each<[string, object, string, unknown, object | null]>([
   expect(host.control.dirty).toBe(true);
 });
 
+it('answers a question with one tap', async () => {
+  await open({ type: 'boolean' });
+  page().querySelectorAll<HTMLElement>('input[type=radio]')[1].click();
+  expect(host.control.value).toBe(false);
+});
+
 it('follows another PMFM: its editor, its name and its rules', async () => {
   await open({ type: 'integer', name: 'Crew', maxValue: 5 }, 7);
   expect([textOf(page().querySelector('mat-label')), host.control.valid]).toEqual(['Crew', false]);

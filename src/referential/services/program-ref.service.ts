@@ -10,7 +10,6 @@ import {
   JobOptions,
   JobUtils,
   LoadResult,
-  suggestFromArray,
 } from '@core/functions';
 import { FetchPolicy } from '@core/graphql/graphql-options';
 import { EntitySource, ReferentialRef, StatusIds } from '@core/model';
@@ -37,6 +36,7 @@ import {
 } from './program-strategy';
 import { ReferentialRefService } from './referential-ref.service';
 import { SharedChanges } from './shared-changes';
+import { suggestSpecies } from './suggest-species';
 
 export type ProgramRefFilter = ReferentialFilter;
 
@@ -207,7 +207,7 @@ export class ProgramRefService extends BaseReferentialService<Program, ProgramRe
     const { program, ...others } = filter ?? {};
     if (program) {
       const groups = await this.loadTaxonGroups(program, { toEntity: false });
-      if (groups.length) return suggestFromArray(groups, value, searchedBy(others));
+      if (groups.length) return suggestSpecies(groups, value, searchedBy(others));
     }
     return this.referentialRefs.suggest(value, {
       ...others,
@@ -225,7 +225,7 @@ export class ProgramRefService extends BaseReferentialService<Program, ProgramRe
       filter;
     if (programLabel && isNotNil(taxonGroupId)) {
       const names = (await this.loadTaxonNamesByTaxonGroupIdMap(programLabel))[taxonGroupId];
-      if (names) return suggestFromArray(names, value, searchedBy(filter));
+      if (names) return suggestSpecies(names, value, searchedBy(filter));
     }
     const common = { levelId, levelIds, searchAttribute, searchAttributes };
     const result = await this.referentialRefs.suggestTaxonNames(value, {

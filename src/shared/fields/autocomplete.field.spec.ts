@@ -97,6 +97,17 @@ it.each([
   expect(host.control.value).toEqual(expected);
 });
 
+it.each([false, true])('takes the item that a text stands for; at once: %s', async (isQuick) => {
+  host.suggestFn.mockResolvedValue({ data: SPECIES, meant: HAKE });
+  input.focus();
+  await settle();
+  type('HKE');
+  if (!isQuick) await settle();
+  input.blur();
+  await settle();
+  expect(host.control.value).toBe(HAKE);
+});
+
 it('counts as unchanged when it becomes required', async () => {
   host.required.set(true);
   await settle();

@@ -77,8 +77,8 @@ export class MatAutocompleteField extends SuggestingFieldBase<unknown> implement
   /** A phone's list gave way to the text input. */
   private readonly wantsSearch = signal(false);
   private readonly select = viewChild(MatSelect);
-  /** The last search gave one result, which the field may take when it is left. */
-  private canTakeOnlyResult = false;
+  /** The last search gave what its text stands for, which the field may take when it is left. */
+  private canTakeMeant = false;
 
   constructor() {
     super();
@@ -137,18 +137,18 @@ export class MatAutocompleteField extends SuggestingFieldBase<unknown> implement
 
   protected onLeave(): void {
     if (this.isWaiting) return this.searchForOnlyResult();
-    const { value, items } = this.found() ?? {};
-    if (!this.canTakeOnlyResult || !items) return;
-    this.canTakeOnlyResult = false;
+    const { value, meant } = this.found() ?? {};
+    if (!this.canTakeMeant || !meant) return;
+    this.canTakeMeant = false;
     const text = this.editor.value;
     const isMeant = isNilOrBlank(text)
       ? this.isRequired && (isNilOrBlank(value) || value === EVERYTHING)
       : isString(text) && text === value;
-    if (isMeant) this.pick(items[0]);
+    if (isMeant) this.pick(meant);
   }
 
   protected override onFound(found: Found): void {
-    this.canTakeOnlyResult = found.items?.length === 1;
+    this.canTakeMeant = !!found.meant;
     super.onFound(found);
   }
 

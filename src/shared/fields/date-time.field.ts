@@ -1,6 +1,7 @@
 import { ChangeDetectionStrategy, Component, forwardRef, input } from '@angular/core';
 import { FormControl, FormGroup } from '@angular/forms';
 import { ModalController } from '@ionic/angular';
+import dayjs from 'dayjs';
 import { formatDate, fromDateISOString } from '@core/functions';
 import { DateFieldBase, DAY_MASK } from './date-field.base';
 import { DATE_FIELD_IMPORTS } from './date.field';
@@ -62,7 +63,7 @@ export class MatDateTimeField extends DateFieldBase {
     this.preventEvent(event);
     const modal = await this.injector.get(ModalController).create({
       component: TimePickerModal,
-      componentProps: { time: TIME.test(this.time) ? this.time : '00:00' },
+      componentProps: { time: TIME.test(this.time) ? this.time : dayjs().format('HH:mm') },
       animated: false,
       // On a desk, Escape closes it, and so does a click beside it.
       backdropDismiss: !this.isMobile,

@@ -48,6 +48,8 @@ export const LAT_LONG_MASKS: Record<'latitude' | 'longitude', Record<LatLongForm
   },
 };
 const VALUE_DECIMALS = 7;
+/** As many as the masks have places. */
+const TYPED_DECIMALS: Record<LatLongFormat, number> = { DD: VALUE_DECIMALS, DDMM: 3, DDMMSS: 2 };
 const TEXT_DECIMALS: Record<LatLongFormat, number> = { DD: VALUE_DECIMALS, DDMM: 3, DDMMSS: 0 };
 
 /** A latitude or longitude in decimal degrees, typed in the pattern that the user has chosen. */
@@ -150,7 +152,10 @@ export class MatLatLongField extends MaskedFieldBase<number> {
     const defaultSign = this.defaultSign() ? this.defaultSignFactor : null;
     this.editor.setValue(
       {
-        text: this.format(value, { placeholderChar: this.placeholderChar() }),
+        text: this.format(value, {
+          placeholderChar: '0',
+          ...(this.maxDecimals() !== 0 && { maxDecimals: TYPED_DECIMALS[this.pattern()] }),
+        }),
         sign: value === null ? defaultSign : value < 0 ? -1 : 1,
       },
       { emitEvent: false },

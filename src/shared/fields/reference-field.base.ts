@@ -48,6 +48,7 @@ import {
   DisplayFn,
   MatAutocompleteFieldAddOptions,
   SuggestFn,
+  Suggestions,
   SuggestResult,
 } from '@core/form/autocomplete-field-config';
 import { FieldBase } from './field.base';
@@ -65,6 +66,8 @@ type Items = readonly unknown[] | null | undefined;
 export interface Found {
   value: unknown;
   items?: unknown[];
+  /** The one item that the value stands for. */
+  meant?: unknown;
 }
 
 export const EVERYTHING = '*';
@@ -201,14 +204,16 @@ export abstract class ReferenceFieldBase<T> extends FieldBase<T> {
     this.itemList.complete();
   }
 
-  /** The items that match, of which there may be more: see `itemCount`. */
-  async suggest(value: unknown, filterRecord = this.filter): Promise<unknown[] | undefined> {
+  /** What matches. There may be more: see `itemCount`. */
+  async suggest(value: unknown, filterRecord = this.filter): Promise<Found> {
     const suggest = this.findSuggestFn() ?? ((text, record) => this.suggestItems(text, record));
     const result = await suggest(value, filterRecord);
-    const items = Array.isArray(result) ? result : result?.data;
-    const total = Array.isArray(result) ? undefined : result?.total;
+    const found: Partial<Suggestions<unknown>> = Array.isArray(result)
+      ? { data: result }
+      : (result ?? {});
+    const { data: items, total, meant } = found;
     this.itemCount = Number(total ?? items?.length ?? 0);
-    return items;
+    return { value, items, meant: items?.length === 1 ? items[0] : meant };
   }
 
   protected show(value: T | null): void {
@@ -290,7 +295,6 @@ export abstract class ReferenceFieldBase<T> extends FieldBase<T> {
         }),
       );
     }).pipe(
-      map((items) => ({ value, items })),
       tap(() => this.failure.set(undefined)),
       catchError((error) => {
         console.error(`[${this.element.localName}] Could not load suggestions`, error);

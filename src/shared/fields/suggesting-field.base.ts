@@ -162,8 +162,9 @@ export abstract class SuggestingFieldBase<T> extends ReferenceFieldBase<T> {
     this.takesOnlyResult = false;
     if (this.disabled) return;
     const items = this.offeredItems();
-    if (items?.length === 1) {
-      this.pick(items[0]);
+    const meant = items?.length === 1 ? items[0] : items?.find((item) => item === found.meant);
+    if (meant) {
+      this.pick(meant);
       this.trigger()?.closePanel();
       if (this.hasFocus()) this.element.dispatchEvent(new Event(LATE_ENTER, { bubbles: true }));
     } else if (this.hasFocus()) this.trigger()?.openPanel();

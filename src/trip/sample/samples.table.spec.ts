@@ -102,6 +102,16 @@ describe('The table of samples', () => {
     expect(table.value![2].sampleDate!.isSame(NOON)).toBe(true);
   });
 
+  it('begins a sample with the species of the one before', async () => {
+    const samples = [COD, SOLE].map((taxonName, index) =>
+      Sample.fromObject({ rankOrder: index + 1, taxonName } as never),
+    );
+    await open({ usageMode: 'FIELD' }, samples);
+    const next = new Sample();
+    await table.onNewEntity(next);
+    expect(next).toMatchObject({ rankOrder: 3, taxonName: SOLE });
+  });
+
   it('deletes the row that the modal was opened on, and no other of the same number', async () => {
     onPhone();
     const twins = ['a', 'b'].map((comments) => Sample.fromObject({ rankOrder: 1, comments }));

@@ -218,6 +218,7 @@ export class SamplesTable
     // It follows the number, which a sample gets anew when it comes into the table.
     if (!this.showLabelColumn) sample.label = `${this.acquisitionLevel}#${sample.rankOrder}`;
     Object.assign(sample, this.missingDefaults(sample));
+    if (!sample.taxonGroup && !sample.taxonName) Object.assign(sample, this.taxaBefore(sample));
   }
 
   /** A column takes along what is half typed in it: unseen, it would keep the row from being saved. */
@@ -389,6 +390,17 @@ export class SamplesTable
     this.defaults = { ...this.defaults, ...change };
     const form = this.modalForm ?? this.editedRow?.validator;
     if (form) this.fillForm(form);
+  }
+
+  /** Fish of one species mostly follow each other. */
+  private taxaBefore({ rankOrder }: Sample): Pick<Sample, 'taxonGroup' | 'taxonName'> {
+    const before = this.dataSource!.rows.map(({ currentData }) => currentData)
+      .filter((other) => (other.rankOrder ?? Infinity) < (rankOrder ?? 0))
+      .reduce<Sample | undefined>(
+        (last, other) => (last && last.rankOrder! > other.rankOrder! ? last : other),
+        undefined,
+      );
+    return { taxonGroup: before?.taxonGroup, taxonName: before?.taxonName };
   }
 
   /** What a sample lacks. A taxon that was chosen in place of the default one stays alone. */
