@@ -37,9 +37,9 @@ test('records one fish after the other on a phone, and the release of one of the
   await add.click();
   const modal = page.locator('ion-modal');
   const next = modal.getByRole('button', { name: 'Next' });
+  await modal.getByRole('combobox', { name: 'Species' }).click();
+  await page.getByRole('option', { name: 'CHELLUC' }).click();
   for (const tag of ['AB11', 'AB12', 'CD13']) {
-    await modal.getByRole('combobox', { name: 'Species' }).click();
-    await page.getByRole('option', { name: 'CHELLUC' }).click();
     await modal.getByRole('textbox', { name: 'Tag' }).fill(tag);
     await modal.getByRole('textbox', { name: 'Total length' }).fill('31');
     await next.click();
