@@ -6,7 +6,7 @@ import {
   Input,
   OnInit,
 } from '@angular/core';
-import { FormArray, FormControl, ValidationErrors, Validators } from '@angular/forms';
+import { FormControl, ValidationErrors, Validators } from '@angular/forms';
 import { ModalController } from '@ionic/angular/modal-controller';
 import { addIcons } from 'ionicons';
 import { boat, documentText, location } from 'ionicons/icons';
@@ -14,19 +14,16 @@ import { BehaviorSubject, catchError, filter, map, Observable, of, switchMap, ti
 import { openModal } from '@app/open-modal';
 import { SuggestResult } from '@core/form/autocomplete-field-config';
 import { FormUpdateOptions } from '@core/form/child-form';
-import { FormArrayHelper } from '@core/form/form-array-helper';
-import { isNilOrBlank, isNotEmptyArray, isNotNil, suggestFromArray } from '@core/functions';
-import { Person, ReferentialUtils } from '@core/model';
-import { AcquisitionLevelCodes, LocationLevelIds, PmfmIds } from '@core/model/model-constants';
+import { suggestFromArray } from '@core/functions';
+import { AcquisitionLevelCodes, PmfmIds } from '@core/model/model-constants';
 import { NetworkService } from '@core/network/network.service';
-import { MeasurementValuesForm } from '@data/measurement/measurement-values.form';
 import { PmfmFormField } from '@data/measurement/pmfm.field';
 import { ObserversComponent } from '@data/observers/observers.component';
+import { ObservationForm } from '@observation/observation.form';
 import { registerVesselField } from '@referential/form/vessel-field';
 import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
 import { VesselSnapshot } from '@referential/model/vessel-snapshot';
 import { ProgramRefService } from '@referential/services/program-ref.service';
-import { ReferentialRefService } from '@referential/services/referential-ref.service';
 import { StrategyRefService } from '@referential/services/strategy-ref.service';
 import { VesselSnapshotService } from '@referential/services/vessel-snapshot.service';
 import { LongTextField } from '@shared/fields/long-text.field';
@@ -71,50 +68,35 @@ const SILENTLY = { emitEvent: false };
   imports: [ErrorLineComponent, LongTextField, ObserversComponent, PmfmFormField, SharedModule],
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
-export class LandingForm extends MeasurementValuesForm<Landing> implements OnInit {
+export class LandingForm extends ObservationForm<Landing> implements OnInit {
   @Input() i18nPrefix = 'LANDING.EDIT.';
-  /** False: an empty form is valid. */
-  @Input({ transform: booleanAttribute }) required = true;
   @Input({ transform: booleanAttribute }) showProgram = true;
   @Input({ transform: booleanAttribute }) showVessel = true;
   @Input({ transform: booleanAttribute }) allowAddNewVessel = false;
   @Input({ transform: booleanAttribute }) showLocation = true;
   @Input({ transform: booleanAttribute }) showDateTime = true;
   @Input({ transform: booleanAttribute }) showMeasurements = true;
-  @Input({ transform: booleanAttribute }) showComment = true;
-  @Input({ transform: booleanAttribute }) showError = true;
 
   readonly $strategyLabel = new BehaviorSubject<string | undefined>(undefined);
   readonly strategyControl = new FormControl<StrategyChoice>(null, {
     validators: Validators.required,
     asyncValidators: ({ value }) => this.checkStrategy(value),
   });
-  readonly observersHelper: FormArrayHelper<Person>;
 
   private readonly network = inject(NetworkService);
   private readonly modalCtrl = inject(ModalController);
   private readonly programs = inject(ProgramRefService);
   private readonly strategies = inject(StrategyRefService);
-  private readonly referentials = inject(ReferentialRefService);
   private readonly vessels = inject(VesselSnapshotService);
   private _canEditStrategy = false;
-  private _locationLevelIds = [LocationLevelIds.PORT];
   private _requiredStrategy = false;
-  private _showObservers = true;
   private _showStrategy = false;
 
   constructor() {
     const validators = inject(LandingValidatorService);
-    super(validators.getFormGroup(null, { withObservers: true, withMeasurements: false }), {
-      mapPmfms: (pmfms) => this.mapPmfms(pmfms),
-    });
+    const form = validators.getFormGroup(null, { withObservers: true, withMeasurements: false });
+    super(form, validators, { mapPmfms: (pmfms) => this.mapPmfms(pmfms) });
     this.acquisitionLevel = AcquisitionLevelCodes.LANDING;
-    this.observersHelper = new FormArrayHelper<Person>(
-      this.observersForm,
-      (observer) => validators.getObserverControl(observer),
-      ReferentialUtils.equals,
-      ReferentialUtils.isEmpty,
-    );
     this.registerSubscription(
       this.strategyControl.statusChanges
         .pipe(filter((status) => status === 'VALID'))
@@ -156,45 +138,8 @@ export class LandingForm extends MeasurementValuesForm<Landing> implements OnIni
     return this._canEditStrategy;
   }
 
-  /** While they are hidden, the observers of the landing stay as they are. */
-  @Input({ transform: booleanAttribute })
-  set showObservers(showObservers: boolean) {
-    if (showObservers === this._showObservers) return;
-    this._showObservers = showObservers;
-    this.observersHelper.toggle(showObservers);
-    const observers = this.data?.observers;
-    if (showObservers && isNotEmptyArray(observers)) {
-      this.observersHelper.resize(observers.length);
-      this.observersForm.patchValue(observers, SILENTLY);
-    }
-    this.markForCheck();
-  }
-  get showObservers(): boolean {
-    return this._showObservers;
-  }
-
-  @Input()
-  set locationLevelIds(locationLevelIds: number[]) {
-    this._locationLevelIds = locationLevelIds;
-    this.registerLocationField();
-    this.markForCheck();
-  }
-  get locationLevelIds(): number[] {
-    return this._locationLevelIds;
-  }
-
-  get observersForm(): FormArray<FormControl<Person | null>> {
-    return this.form.controls['observers'] as FormArray;
-  }
-
-  override get empty(): boolean {
-    const { location: place, dateTime, comments } = this.form.getRawValue();
-    return ReferentialUtils.isEmpty(place) && !dateTime && isNilOrBlank(comments);
-  }
   override get valid(): boolean {
-    return (
-      (super.valid || (!this.required && this.empty)) && !this.isStrategy('invalid', 'pending')
-    );
+    return super.valid && !this.isStrategy('invalid', 'pending');
   }
   override get invalid(): boolean {
     return super.invalid || this.isStrategy('invalid');
@@ -208,13 +153,6 @@ export class LandingForm extends MeasurementValuesForm<Landing> implements OnIni
 
   override ngOnInit(): void {
     super.ngOnInit();
-    const { mobile } = this.settings;
-    const program = this.registerAutocompleteField('program', {
-      service: this.referentials,
-      filter: { entityName: 'Program' },
-      mobile,
-    });
-    program.columnSizes = program.attributes.map((name) => (name === 'label' ? 4 : undefined));
     this.registerAutocompleteField('strategy', {
       suggestFn: (value) => this.suggestStrategies(value as StrategyChoice),
       attributes: ['label'],
@@ -224,12 +162,6 @@ export class LandingForm extends MeasurementValuesForm<Landing> implements OnIni
       showPanelOnFocus: false,
     });
     registerVesselField(this, this.vessels, this.settings.getFieldDisplayAttributes('location'));
-    this.registerLocationField();
-    this.registerSubscription(
-      this.form.controls['program'].valueChanges.subscribe(
-        (chosen) => (this.programLabel = chosen?.label),
-      ),
-    );
   }
 
   /** For hosts that learn of these from the program. */
@@ -240,21 +172,15 @@ export class LandingForm extends MeasurementValuesForm<Landing> implements OnIni
 
   override setValue(landing: Landing | null | undefined, options?: FormUpdateOptions): void {
     if (!landing) return super.setValue(landing, options);
-    const { observers, measurementValues } = landing;
-    if (this.showObservers) {
-      this.observersHelper.resize(isNotEmptyArray(observers) ? observers.length : 1);
-    }
-    const label = measurementValues?.[PmfmIds.STRATEGY_LABEL] as string | undefined;
+    const label = landing.measurementValues?.[PmfmIds.STRATEGY_LABEL] as string | undefined;
     this.strategyControl.reset(label ? { label } : null, SILENTLY);
     this.followStrategy(label || undefined);
     super.setValue(landing, options);
     this.measureNothingWithoutStrategy();
   }
 
-  /** The program of a saved landing stays. */
   override enable(options?: FormUpdateOptions): void {
     super.enable(options);
-    if (isNotNil(this.data?.id)) this.form.controls['program'].disable(SILENTLY);
     this.updateStrategyState();
   }
 
@@ -358,13 +284,6 @@ export class LandingForm extends MeasurementValuesForm<Landing> implements OnIni
     };
     const latest = { fetchPolicy: 'network-only' } as const;
     return this.referentials.suggest(searched, strategies, 'label', 'asc', latest);
-  }
-
-  private registerLocationField(): void {
-    this.registerAutocompleteField('location', {
-      service: this.referentials,
-      filter: { entityName: 'Location', levelIds: this.locationLevelIds },
-    });
   }
 }
 

@@ -1,29 +1,12 @@
-import {
-  booleanAttribute,
-  ChangeDetectionStrategy,
-  Component,
-  inject,
-  Input,
-  OnInit,
-} from '@angular/core';
-import { FormArray, FormControl } from '@angular/forms';
+import { booleanAttribute, ChangeDetectionStrategy, Component, inject, Input } from '@angular/core';
 import { addIcons } from 'ionicons';
 import { documentText, location } from 'ionicons/icons';
 import { FormUpdateOptions } from '@core/form/child-form';
-import { FormArrayHelper } from '@core/form/form-array-helper';
-import {
-  fromDateISOString,
-  isNilOrBlank,
-  isNotEmptyArray,
-  isNotNil,
-  toDateISOString,
-} from '@core/functions';
-import { Person, ReferentialUtils } from '@core/model';
-import { AcquisitionLevelCodes, LocationLevelIds } from '@core/model/model-constants';
-import { MeasurementValuesForm } from '@data/measurement/measurement-values.form';
+import { fromDateISOString, toDateISOString } from '@core/functions';
+import { AcquisitionLevelCodes } from '@core/model/model-constants';
 import { PmfmFormField } from '@data/measurement/pmfm.field';
 import { ObserversComponent } from '@data/observers/observers.component';
-import { ReferentialRefService } from '@referential/services/referential-ref.service';
+import { ObservationForm } from '@observation/observation.form';
 import { LongTextField } from '@shared/fields/long-text.field';
 import { SharedModule } from '@shared/shared.module';
 import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
@@ -40,48 +23,19 @@ const SILENTLY = { emitEvent: false };
   imports: [ErrorLineComponent, LongTextField, ObserversComponent, PmfmFormField, SharedModule],
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
-export class ObservedLocationForm
-  extends MeasurementValuesForm<ObservedLocation>
-  implements OnInit
-{
-  /** False: an empty form is valid. */
-  @Input({ transform: booleanAttribute }) required = true;
-  @Input({ transform: booleanAttribute }) showError = true;
-  @Input({ transform: booleanAttribute }) showComment = true;
-
-  readonly observersHelper: FormArrayHelper<Person>;
-  private readonly referentials = inject(ReferentialRefService);
-  private _showObservers = true;
+export class ObservedLocationForm extends ObservationForm<ObservedLocation> {
   private _showEndDateTime = true;
-  private _locationLevelIds = [LocationLevelIds.PORT];
   /** The record has an end of its own, whatever its program asks for. */
   private hasEndDateTime = false;
 
   constructor() {
     const validators = inject(ObservedLocationValidatorService);
-    super(validators.getFormGroup());
+    super(validators.getFormGroup(), validators);
     this.acquisitionLevel = AcquisitionLevelCodes.OBSERVED_LOCATION;
-    this.observersHelper = new FormArrayHelper<Person>(
-      this.observersForm,
-      (observer) => validators.getObserverControl(observer),
-      ReferentialUtils.equals,
-      ReferentialUtils.isEmpty,
-    );
     this.registerSubscription(
       this.form.controls['startDateTime'].valueChanges.subscribe(() => this.updateEndDateTime()),
     );
     addIcons({ documentText, location });
-  }
-
-  @Input({ transform: booleanAttribute })
-  set showObservers(showObservers: boolean) {
-    if (showObservers === this._showObservers) return;
-    this._showObservers = showObservers;
-    this.observersHelper.toggle(showObservers);
-    this.markForCheck();
-  }
-  get showObservers(): boolean {
-    return this._showObservers;
   }
 
   /** While it is hidden, the end follows the start. */
@@ -95,71 +49,15 @@ export class ObservedLocationForm
     return this._showEndDateTime || this.hasEndDateTime;
   }
 
-  @Input()
-  set locationLevelIds(locationLevelIds: number[]) {
-    this._locationLevelIds = locationLevelIds;
-    this.registerLocationField();
-    this.markForCheck();
-  }
-  get locationLevelIds(): number[] {
-    return this._locationLevelIds;
-  }
-
-  get observersForm(): FormArray<FormControl<Person | null>> {
-    return this.form.controls['observers'] as FormArray;
-  }
-
-  override get empty(): boolean {
-    const { location, startDateTime, comments } = this.form.getRawValue();
-    return ReferentialUtils.isEmpty(location) && !startDateTime && isNilOrBlank(comments);
-  }
-
-  override get valid(): boolean {
-    return super.valid || (!this.required && this.empty);
-  }
-
-  override ngOnInit(): void {
-    super.ngOnInit();
-    const { mobile } = this.settings;
-    const program = this.registerAutocompleteField('program', {
-      service: this.referentials,
-      filter: { entityName: 'Program' },
-      mobile,
-    });
-    program.columnSizes = program.attributes.map((name) => (name === 'label' ? 4 : undefined));
-    this.registerLocationField();
-    this.registerSubscription(
-      this.form.controls['program'].valueChanges.subscribe(
-        (chosen) => (this.programLabel = chosen?.label),
-      ),
-    );
-  }
-
   override setValue(
     record: ObservedLocation | null | undefined,
     options?: FormUpdateOptions,
   ): void {
     if (!record) return super.setValue(record, options);
-    const { observers, startDateTime, endDateTime } = record;
-    if (this.showObservers) {
-      this.observersHelper.resize(isNotEmptyArray(observers) ? observers.length : 1);
-    }
+    const { startDateTime, endDateTime } = record;
     this.hasEndDateTime = (endDateTime?.diff(startDateTime, 'second') ?? 0) !== 0;
     super.setValue(record, options);
     this.updateEndDateTime();
-  }
-
-  /** The program of a saved record stays. */
-  override enable(options?: FormUpdateOptions): void {
-    super.enable(options);
-    if (isNotNil(this.data?.id)) this.form.controls['program'].disable({ emitEvent: false });
-  }
-
-  private registerLocationField(): void {
-    this.registerAutocompleteField('location', {
-      service: this.referentials,
-      filter: { entityName: 'Location', levelIds: this.locationLevelIds },
-    });
   }
 
   /** One that has only followed the start is none: a field that appears is empty. */

@@ -21,6 +21,7 @@ import { LocationLevelIds } from '@core/model/model-constants';
 import { NetworkService } from '@core/network/network.service';
 import { UsageMode } from '@core/settings/local-settings';
 import { ObserversComponent } from '@data/observers/observers.component';
+import { registerProgramField } from '@referential/form/program-field';
 import { registerVesselField } from '@referential/form/vessel-field';
 import { VesselSnapshot } from '@referential/model/vessel-snapshot';
 import {
@@ -236,22 +237,13 @@ export class TripForm extends AppForm<EntitySource<Trip>> implements OnInit {
 
   private registerFields(): void {
     const { mobile, referentials } = this;
-    const program = this.registerAutocompleteField('program', {
-      service: referentials,
-      filter: { entityName: 'Program' },
-      mobile,
-    });
-    program.columnSizes = labelSizes(program.attributes, 4);
+    registerProgramField(this, referentials, mobile);
     registerVesselField(this, this.vessels, this.settings.getFieldDisplayAttributes('location'));
     this.registerAutocompleteField('location', {
       service: referentials,
       filter: { entityName: 'Location', levelId: LocationLevelIds.PORT },
     });
     const metier = this.registerAutocompleteField('metier', { service: this.metiers, mobile });
-    metier.columnSizes = labelSizes(metier.attributes, 3);
+    metier.columnSizes = metier.attributes.map((name) => (name === 'label' ? 3 : undefined));
   }
-}
-
-function labelSizes(attributes: string[], size: number): (number | undefined)[] {
-  return attributes.map((name) => (name === 'label' ? size : undefined));
 }
