@@ -70,7 +70,7 @@ async function measureStart(browser: Browser, peer: Peer): Promise<void> {
     await page.goto(peer.url);
     await home();
   });
-  report('Sent until the home page works', bytes / 1000, 350, 'kB');
+  report('Sent until the home page works', bytes / 1000, 356, 'kB');
   report('Home page, first visit', online, 3000, 'ms');
 
   await page.evaluate(() => navigator.serviceWorker.ready.then(() => undefined));

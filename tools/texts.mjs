@@ -1,22 +1,22 @@
 /**
- * Writes the files of texts that follow from others: those of a variant (en-US is en with the differences in
+ * Writes the texts as they are served, in one line each: those of a variant (en-US is en with the differences in
  * variants/en-US.json), and a copy of each file that bears the version.
  */
-import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { basename } from 'node:path';
 
 const root = new URL('..', import.meta.url);
 const folder = new URL('src/assets/i18n/', root);
+const served = new URL('out/i18n/', root);
 const { version } = read(new URL('package.json', root));
 
-for (const file of readdirSync(folder)) {
-  if (/^[a-z]+\.json$/.test(file)) write(`${basename(file, '.json')}-${version}`, read(at(file)));
-}
+mkdirSync(served, { recursive: true });
+for (const file of readdirSync(folder).filter((name) => name.endsWith('.json')))
+  write(basename(file, '.json'), read(at(file)));
 for (const file of readdirSync(at('variants'))) {
   const locale = basename(file, '.json');
   const texts = merge(read(at(`${locale.split('-')[0]}.json`)), read(at(`variants/${file}`)));
   write(locale, texts);
-  write(`${locale}-${version}`, texts);
 }
 
 function at(path) {
@@ -27,8 +27,9 @@ function read(url) {
   return JSON.parse(readFileSync(url, 'utf8'));
 }
 
-function write(name, texts) {
-  writeFileSync(at(`${name}.json`), JSON.stringify(texts));
+function write(locale, texts) {
+  for (const name of [locale, `${locale}-${version}`])
+    writeFileSync(new URL(`${name}.json`, served), JSON.stringify(texts));
 }
 
 function merge(texts, differences) {

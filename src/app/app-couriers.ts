@@ -1,4 +1,4 @@
-import type { TrashKeeperLoader } from '@data/services/device-trash';
+import type { TrashKeeperLoader } from '@data/services/trash-keeper';
 import type { CourierLoaders } from '@data/services/outbox-couriers';
 
 /** Who sends what waits on the device, by type of record. A service comes only when something of its type waits. */

@@ -2,7 +2,7 @@ import { ApplicationConfig, ErrorHandler, provideBrowserGlobalErrorListeners } f
 import { provideServiceWorker } from '@angular/service-worker';
 import { Capacitor } from '@capacitor/core';
 import { provideCore } from '@core/core.providers';
-import { TRASH_KEEPER } from '@data/services/device-trash';
+import { TRASH_KEEPER } from '@data/services/trash-keeper';
 import { COURIER_LOADERS } from '@data/services/outbox-couriers';
 import { environment } from '@environments/environment';
 import { provideAppRouter } from '@shared/routing/router.providers';

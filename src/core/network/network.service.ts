@@ -340,7 +340,8 @@ export class NetworkService {
   }
 
   private async connectTo(chosen?: Peer): Promise<Peer> {
-    const isAlive = (peer: Peer) => this.getNodeInfo(peer).catch(() => undefined);
+    let answer: NodeInfo | undefined;
+    const isAlive = async (peer: Peer) => (answer = await this.checkPeerAlive(peer));
     const peer = chosen ?? (await this.finder.find(isAlive));
     this.currentPeer = peer;
     this.isStarted = this.isDeviceConnected;
@@ -351,7 +352,8 @@ export class NetworkService {
     // The device may have lost or found its connection meanwhile.
     this.isStarted = this.isDeviceConnected;
     const isNew = this.lastProbe?.url !== peer.url;
-    if (isNew && this.environment.peerMinVersion) void this.refresh();
+    if (answer) void this.follow(answer);
+    else if (isNew && this.environment.peerMinVersion) void this.refresh();
     return peer;
   }
 
@@ -415,7 +417,10 @@ export class NetworkService {
     const before = this.lastProbe;
     const nodeInfo = await this.checkPeerAlive();
     const wasAlive = before?.url === this.lastProbe?.url && before?.isAlive;
-    if (!!nodeInfo === !!wasAlive) return;
+    if (!!nodeInfo !== !!wasAlive) await this.follow(nodeInfo);
+  }
+
+  private async follow(nodeInfo: NodeInfo | undefined): Promise<void> {
     const isUsable = !!nodeInfo && (await this.checkPeerCompatible(nodeInfo));
     if (isUsable && this.offline) {
       this.applyForceOffline(false);

@@ -1,25 +1,9 @@
-import { inject, Injectable, InjectionToken, Injector, Type } from '@angular/core';
+import { inject, Injectable, Injector } from '@angular/core';
 import { combineLatest, map, Observable } from 'rxjs';
 import { PlainObject } from '@core/model';
 import { EntitiesStorage } from '@core/storage/entities-storage';
 import { COURIER_LOADERS } from './outbox-couriers';
-
-/** What the trash asks of the features whose records it holds. */
-export interface TrashKeeper {
-  /** The trip or observed location of a record, as it was read last. */
-  findParent(record: PlainObject): Promise<PlainObject | undefined>;
-  /** Makes a new record below the same parent. Fails with the reason when it can't. */
-  restore(type: string, record: PlainObject): Promise<unknown>;
-  /** As its own page does: what names the record has to let go of it. */
-  delete(type: string, record: PlainObject): Promise<unknown>;
-}
-
-/** It comes only when something goes into the trash, or out of it. */
-export type TrashKeeperLoader = () => Promise<Type<TrashKeeper>>;
-
-export const TRASH_KEEPER = new InjectionToken<TrashKeeperLoader | null>('TRASH_KEEPER', {
-  factory: () => null,
-});
+import { TRASH_KEEPER, TrashKeeper } from './trash-keeper';
 
 /** What is kept with a record that goes into the trash. */
 export interface TrashNote {

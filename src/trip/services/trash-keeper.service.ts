@@ -7,7 +7,7 @@ import {
   SAVE_LOCALLY_AS_OBJECT_OPTIONS,
 } from '@core/model';
 import { NetworkService } from '@core/network/network.service';
-import { TrashKeeper } from '@data/services/device-trash';
+import { TrashKeeper } from '@data/services/trash-keeper';
 import { Landing } from '@trip/model/landing';
 import { ObservedLocation } from '@trip/model/observed-location';
 import { Operation, OperationSource } from '@trip/model/operation';
