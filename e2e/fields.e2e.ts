@@ -131,7 +131,8 @@ test('a point in time stays the same when the device changes its time zone', asy
   await expectValue(desk, '2021-03-05T09:30:00.000Z');
 });
 
-test('a phone picks the day, then the time', async ({ page }) => {
+test('a phone picks the day, then the time, which begins at now', async ({ page }) => {
+  await page.clock.setFixedTime(new Date(2026, 4, 4, 14, 25));
   await page.setViewportSize({ width: 390, height: 800 });
   await page.goto('/testing/shared/datetime');
   const phone = card(page, 'Empty value');
@@ -150,7 +151,7 @@ test('a phone picks the day, then the time', async ({ page }) => {
   await expectValue(phone, null);
   await phone.getByText('Time', { exact: true }).click();
   await page.getByRole('button', { name: 'Validate' }).click();
-  await expect(input(phone, 1)).toHaveValue('00:00');
+  await expect(input(phone, 1)).toHaveValue('14:25');
   await expect(phone.locator('ion-card-subtitle')).toHaveText(/T/);
 });
 
