@@ -59,6 +59,8 @@ export interface StoreChange<T extends object = object> {
   /** Of a trash, too: `Trash#TripVO`. */
   entityName: string;
   save?: T[];
+  /** New ones with numbers that were reserved for them: others name them. */
+  add?: T[];
   delete?: number[];
 }
 
@@ -409,8 +411,9 @@ export class EntitiesStorage {
     // One that can't be read fails before any is changed.
     const stores = changes.map(({ entityName }) => this.stores.get(entityName));
     const versions = stores.map(({ version }) => version);
-    const saved = changes.map(({ save = [], delete: ids = [] }, i) => {
+    const saved = changes.map(({ save = [], add = [], delete: ids = [] }, i) => {
       stores[i].deleteMany(ids, silently);
+      if (add.length) stores[i].takeOver(add, silently);
       return save.map((record) => stores[i].save(record, silently));
     });
     const changed = new Set(stores.filter(({ version }, i) => version !== versions[i]));

@@ -123,12 +123,12 @@ export class EntityStore<T extends object = PlainObject> implements Written {
   }
 
   /** Records keep their identifiers, also those that `save` would take for handed out: other records name them. */
-  takeOver(records: T[]): void {
+  takeOver(records: T[], options?: EntityStoreOptions): void {
     for (const record of records) {
       const id = idOf(record)!;
       this.keep(record, id, this.index.get(id)?.position ?? this.positions.length);
     }
-    this.markAsDirty();
+    this.markAsDirty(options);
   }
 
   /** Changes a whole record as it is at that moment, however long it takes to read. It keeps its identifier. */

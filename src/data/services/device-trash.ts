@@ -7,6 +7,8 @@ import { TRASH_KEEPER, TrashKeeper } from './trash-keeper';
 
 /** What is kept with a record that goes into the trash. */
 export interface TrashNote {
+  /** What the record was called: others may name it still. */
+  number?: number;
   parent?: PlainObject;
   /** The server's text was taken in its place: there to be read, not to become a second record. */
   gaveWay?: boolean;
@@ -30,6 +32,19 @@ export class DeviceTrash {
   private readonly injector = inject(Injector);
   private readonly loadKeeper = inject(TRASH_KEEPER);
   private readonly types = Object.keys(inject(COURIER_LOADERS));
+
+  /** Out of their store. */
+  async move(type: string, ids: number[]): Promise<void> {
+    const updateDate = new Date().toISOString();
+    await this.entities.moveManyToTrash<PlainObject>(ids, {
+      entityName: type,
+      change: async (record) => ({ ...record, updateDate, trash: await this.noteOf(record) }),
+    });
+  }
+
+  async noteOf(record: PlainObject): Promise<TrashNote> {
+    return { number: record['id'] as number, parent: await this.findParent(record) };
+  }
 
   /** Never fails: without its parent, a record can still be read. */
   async findParent(record: PlainObject): Promise<PlainObject | undefined> {
@@ -58,11 +73,18 @@ export class DeviceTrash {
     );
   }
 
-  async restore({ type, id, record, note }: TrashedRecord): Promise<void> {
-    if (note.gaveWay) throw new Error('[trash] This text gave way to that of the server');
-    await (await this.findKeeper())!.restore(type, record);
-    // A trip leaves the trash by itself.
-    await this.entities.deleteFromTrashById(id, { entityName: type });
+  async restore(trashed: TrashedRecord): Promise<void> {
+    if (trashed.note.gaveWay) throw new Error('[trash] This text gave way to that of the server');
+    await (await this.findKeeper())!.restore(trashed);
+  }
+
+  /** As it was deleted here, with all beneath it. */
+  async find(type: string, number: number): Promise<TrashedRecord | undefined> {
+    const store = EntitiesStorage.TRASH_PREFIX + type;
+    const { data } = await this.entities.loadAll<PlainObject>(store, {}, { fullLoad: true });
+    return data
+      .map((source) => toTrashed(type, source))
+      .findLast(({ note }) => note.number === number && !note.gaveWay);
   }
 
   async empty(): Promise<void> {

@@ -36,6 +36,10 @@ export function numberKey(type: string, id: number | string): string {
   return `${type}:${id}`;
 }
 
+export function typeOf(key: string): string {
+  return key.slice(0, key.indexOf(':'));
+}
+
 /** Below which a record was made. */
 export function parentOf(type: string, record: object): RecordName | undefined {
   const key = PARENT_KEYS.find((each) => !isNil((record as PlainObject)[each]));
@@ -45,12 +49,14 @@ export function parentOf(type: string, record: object): RecordName | undefined {
 
 /** The stores whose records may name one of these. */
 export function findNamingStores(numbers: Numbers): string[] {
-  const named = new Set(Object.keys(numbers).map((key) => key.slice(0, key.indexOf(':'))));
+  const named = new Set(Object.keys(numbers).map(typeOf));
   const types = Object.keys(NAMES).filter((type) =>
     Object.values(NAMES[type]).some((other) => named.has(other)),
   );
   const stores = types.flatMap((type) => [type, EntitiesStorage.TRASH_PREFIX + type]);
-  return stores.length ? [...stores, WAITING] : [];
+  // What waits is for the server: it can't name what was restored on the device.
+  const isSent = Object.values(numbers).some((id) => id > 0);
+  return isSent && stores.length ? [...stores, WAITING] : stores;
 }
 
 /** The same record when it names none of these. */

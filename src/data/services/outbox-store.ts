@@ -110,12 +110,13 @@ export class OutboxStore {
     type: string,
     record: object,
     parentOf: (record: object) => number | null | undefined,
+    others: StoreChange[] = [],
   ): Promise<{ entry: Waiting; before?: Waiting }> {
     return this.change(async () => {
       const current = await this.catchUp(type, record);
       const before = await this.find(type, numberOf(current));
       const id = numberOf(current) ?? (await this.storage.nextValue(type));
-      const entry = await this.put({
+      const kept: Waiting = {
         id: before?.id,
         type,
         owner: this.transport.owner(),
@@ -125,8 +126,9 @@ export class OutboxStore {
         saves: (before?.saves ?? 0) + 1,
         known: before?.sent ?? before?.known,
         ...(before && !before.sent && { formerDates: before.formerDates, note: before.note }),
-      });
-      return { entry, before };
+      };
+      const [[entry]] = await this.storage.saveTogether([{ ...STORE, save: [kept] }, ...others]);
+      return { entry: entry as Waiting, before };
     });
   }
 

@@ -84,6 +84,16 @@ export class Outbox {
     return saved as Saved<R>;
   }
 
+  /**
+   * Keeps a record that no form has, and sends it when it can. Refused, it goes on waiting.
+   * @param others change in the same write
+   */
+  async add(type: string, record: object, others: StoreChange[]): Promise<void> {
+    const courier = (await this.findCourier(type))!;
+    const { entry } = await this.keep(courier, toPlain(record), others);
+    void this.sendWaiting(({ id }) => id === entry.id);
+  }
+
   /** Changes of several records of the server, which leave in one message. Refused, they leave one by one. */
   async saveAll<R extends object>(type: string, records: R[]): Promise<Saved<R>[]> {
     const courier = (await this.findCourier(type))!;
@@ -151,8 +161,7 @@ export class Outbox {
 
   /** What the record is called by now: a page, an address or another record may have its number of the device. */
   async findNumber(type: string, id: number): Promise<number> {
-    if (id >= 0 || !(await this.store.isAvailable())) return id;
-    return (await this.numbers.find(type, id)) || id;
+    return (await this.store.isAvailable()) ? this.numbers.findLast(type, id) : id;
   }
 
   /** Keeps what the server has answered to others than the outbox. */
@@ -225,6 +234,17 @@ export class Outbox {
     return (await this.findCourier(type))?.readStored(record.id);
   }
 
+  /** Whether the server no longer has a record that it had. */
+  async isDeleted(type: string, id: number): Promise<boolean> {
+    const courier = await this.findCourier(type);
+    try {
+      return !!courier && !(await courier.readStored(id));
+    } catch (error) {
+      if (isGone(error as AppError)) return true;
+      throw error;
+    }
+  }
+
   /** Sends what waits over the state of the server that the user has seen, not over a later one. */
   async replace(entry: Waiting, seen: object): Promise<void> {
     const courier = (await this.findCourier(entry.type))!;
@@ -258,8 +278,8 @@ export class Outbox {
     }
   }
 
-  private keep(courier: Courier, record: object): Promise<Kept> {
-    return this.store.keep(courier.type, record, (current) => courier.parentOf(current));
+  private keep(courier: Courier, record: object, others?: StoreChange[]): Promise<Kept> {
+    return this.store.keep(courier.type, record, (current) => courier.parentOf(current), others);
   }
 
   private async sendKept({ entry, before }: Kept): Promise<Saved> {
@@ -327,20 +347,14 @@ export class Outbox {
   private async moveToTrash(type: string, id: number, reason: TrashNote): Promise<boolean> {
     const entry = await this.store.find(type, id);
     if (!entry || entry.sent) return false;
-    const parent = await this.trash.findParent(entry.record as PlainObject);
-    return this.store.moveToTrash(type, id, { parent, ...reason });
+    const note = await this.trash.noteOf(entry.record as PlainObject);
+    return this.store.moveToTrash(type, id, { ...note, ...reason });
   }
 
   /** Others have deleted the trip or observed location below which the record was made. */
   private async hasLostParent({ type, parentId, record }: Waiting): Promise<boolean> {
     const parent = isNil(parentId) ? undefined : parentOf(type, record);
-    const courier = parent && (await this.findCourier(parent.type));
-    if (!courier) return false;
-    try {
-      return !(await courier.readStored(parent.id));
-    } catch (error) {
-      return isGone(error as AppError);
-    }
+    return !!parent && this.isDeleted(parent.type, parent.id).catch(() => false);
   }
 
   /** What no answer came for is tried again as long as there is a network; each connection sends it anyway. */

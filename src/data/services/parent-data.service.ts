@@ -128,9 +128,13 @@ export abstract class ParentDataService<
     );
   }
 
-  /** With the changes that wait. Without network, one that was sent is as the server has saved it. */
+  /**
+   * With the changes that wait. Without network, one that was sent is as the server has saved it. One that was deleted may
+   * have been restored under another number.
+   */
   override async load(id: number, options?: ParentLoadOptions): Promise<T | undefined> {
-    const currentId = isNil(id) ? id : await this.outbox.findNumber(this.typeName, id);
+    const isAsked = isNil(id) || (id >= 0 && options?.withWaiting === false);
+    const currentId = isAsked ? id : await this.outbox.findNumber(this.typeName, id);
     if (isNil(currentId) || currentId < 0) return super.load(currentId, options);
     const read = (sentId: number) => super.load(sentId, { ...options, toEntity: false });
     const source = await (options?.withWaiting === false
@@ -247,8 +251,8 @@ export abstract class ParentDataService<
     await this.entities.moveManyToTrash<PlainObject>([id], {
       entityName: this.typeName,
       change: async (record) => {
-        const parent = await this.trashOfDevice.findParent(record);
-        return { ...record, updateDate, [this.children.listKey]: children, trash: { parent } };
+        const trash = await this.trashOfDevice.noteOf(record);
+        return { ...record, updateDate, [this.children.listKey]: children, trash };
       },
     });
   }

@@ -2,7 +2,7 @@ import { inject, Injectable } from '@angular/core';
 import { GraphqlTransport } from '@core/graphql/graphql-transport';
 import { EntitiesStorage, StoreChange } from '@core/storage/entities-storage';
 import { StorageService } from '@core/storage/storage.service';
-import { findNamingStores, numberKey, Numbers, rename } from './named-records';
+import { findNamingStores, numberKey, Numbers, rename, typeOf } from './named-records';
 import type { Waiting } from './outbox-waiting';
 
 export { numberKey } from './named-records';
@@ -34,6 +34,14 @@ export class SentNumbers {
     return id < 0 ? (await this.read()).numbers[numberKey(type, id)] : undefined;
   }
 
+  /** What the record is called by now. One that was deleted leads to the one that was restored in its place. */
+  async findLast(type: string, id: number): Promise<number> {
+    const { numbers } = await this.read();
+    let last = id;
+    for (let next = id; next; next = numbers[numberKey(type, next)]) last = next;
+    return last;
+  }
+
   /** What the server calls the records of a type that were made here. */
   async findSentIds(type: string): Promise<Set<number>> {
     const { numbers } = await this.read();
@@ -49,8 +57,12 @@ export class SentNumbers {
     const list = await this.read(owner);
     const stores = findNamingStores(numbers);
     const renamed = await Promise.all(stores.map((store) => this.findRenamed(store, numbers)));
-    const save = [{ ...list, numbers: { ...list.numbers, ...numbers } }];
-    return [...renamed, { entityName: STORE, save }];
+    const all = { ...list.numbers, ...numbers };
+    // A server may give the number of a deleted record to the next one: that leads nowhere else.
+    for (const [key, id] of Object.entries(numbers)) {
+      if (id > 0) delete all[numberKey(typeOf(key), id)];
+    }
+    return [...renamed, { entityName: STORE, save: [{ ...list, numbers: all }] }];
   }
 
   private async findRenamed(entityName: string, numbers: Numbers): Promise<StoreChange> {

@@ -5,8 +5,11 @@ import type { PlainObject } from '@core/model';
 export interface TrashKeeper {
   /** The trip or observed location of a record, as it was read last. */
   findParent(record: PlainObject): Promise<PlainObject | undefined>;
-  /** Makes a new record below the same parent. Fails with the reason when it can't. */
-  restore(type: string, record: PlainObject): Promise<unknown>;
+  /**
+   * Makes a new record below the same parent, which is restored as well when it is gone. In the same write, the record leaves
+   * the trash. Fails with the reason when it can't.
+   */
+  restore(trashed: TrashedRecord): Promise<unknown>;
   /** As its own page does: what names the record has to let go of it. */
   delete(type: string, record: PlainObject): Promise<unknown>;
 }

@@ -1,5 +1,4 @@
 import { inject, Injectable } from '@angular/core';
-import dayjs from 'dayjs';
 import { map, Observable } from 'rxjs';
 import { AppError, isNil, isNotNil } from '@core/functions';
 import { PlainObject, SAVE_LOCALLY_AS_OBJECT_OPTIONS } from '@core/model';
@@ -48,16 +47,19 @@ export class DeviceOperations {
 
   async save(operation: Operation): Promise<void> {
     const { id } = operation;
-    await this.fillNumbers(operation);
+    const record = await this.toRecord(operation);
     // Right before the record is written: its trip can leave at any time.
     await this.settled(operation);
     await this.requireStored(operation.tripId!, id);
-    const options = { ...SAVE_LOCALLY_AS_OBJECT_OPTIONS, batchAsTree: false, sampleAsTree: false };
-    const saved = await this.entities.save<PlainObject>(
-      operationAsObject(operation, options),
-      STORE,
-    );
+    const saved = await this.entities.save<PlainObject>(record, STORE);
     operation.id = saved['id'] as number;
+  }
+
+  /** As the device keeps it. */
+  async toRecord(operation: Operation): Promise<PlainObject> {
+    await this.fillNumbers(operation);
+    const options = { ...SAVE_LOCALLY_AS_OBJECT_OPTIONS, batchAsTree: false, sampleAsTree: false };
+    return operationAsObject(operation, options);
   }
 
   fillNumbers(operation: Operation): Promise<void> {
@@ -68,16 +70,7 @@ export class DeviceOperations {
     for (const operation of operations) await this.settled(operation);
     const ids = operations.map(({ id }) => id).filter(isNotNil);
     if (!ids.length) return;
-    const updateDate = dayjs().toISOString();
-    await (trash
-      ? this.entities.moveManyToTrash<PlainObject>(ids, {
-          ...STORE,
-          change: async (record) => {
-            const parent = await this.trash.findParent(record);
-            return { ...record, updateDate, trash: { parent } };
-          },
-        })
-      : this.entities.deleteMany(ids, STORE));
+    await (trash ? this.trash.move(STORE.entityName, ids) : this.entities.deleteMany(ids, STORE));
   }
 
   /** For good, and at once: whoever sends the trip calls this when the server has it. */

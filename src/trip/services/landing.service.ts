@@ -41,6 +41,7 @@ import { NO_LONGER_ON_DEVICE } from '@data/model/data-error-codes';
 import { DataRootEntityUtils } from '@data/model/data-root-entity-utils';
 import { SynchronizationStatusEnum } from '@data/model/synchronization-status';
 import { BaseRootDataService } from '@data/services/base-root-data.service';
+import { DeviceTrash } from '@data/services/device-trash';
 import { Outbox, Waiting, withWaiting } from '@data/services/outbox';
 import { SendingJournal } from '@data/services/sending-journal';
 import { equalDates } from '@trip/model/equality';
@@ -102,6 +103,7 @@ export class LandingService extends BaseRootDataService<Landing, LandingFilter> 
   private readonly outbox = inject(Outbox);
   private readonly journal = inject(SendingJournal);
   private readonly courier = inject(LandingCourier);
+  private readonly trash = inject(DeviceTrash);
 
   constructor() {
     super(Landing, {
@@ -363,7 +365,7 @@ export class LandingService extends BaseRootDataService<Landing, LandingFilter> 
       if (isNil(id)) continue;
       if (isOnDevice(landing)) {
         await this.requireParent(ObservedLocation.TYPENAME, landing.observedLocationId);
-        await this.entities.deleteMany([id], { entityName: Landing.TYPENAME });
+        await this.trash.move(Landing.TYPENAME, [id]);
       } else if (id >= 0) {
         onServer.push(landing);
         continue;

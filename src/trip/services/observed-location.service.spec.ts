@@ -7,6 +7,7 @@ import { NetworkService } from '@core/network/network.service';
 import { LocalSettingsService } from '@core/settings/local-settings.service';
 import { EntitiesStorage } from '@core/storage/entities-storage';
 import { FakeStorage } from '@core/storage/fake-storage';
+import { DeviceTrash } from '@data/services/device-trash';
 import { Outbox } from '@data/services/outbox';
 import { VesselSnapshot } from '@referential/model/vessel-snapshot';
 import { PeerFixture } from '@referential/services/peer-fixture';
@@ -19,6 +20,7 @@ import { Vessel } from '@vessel/model/vessel';
 import { VesselService } from '@vessel/services/vessel.service';
 import { LandingService } from './landing.service';
 import { ObservedLocationService } from './observed-location.service';
+import { TripTrashKeeper } from './trash-keeper.service';
 import { TripService } from './trip.service';
 
 describe('Observed locations and their landings', () => {
@@ -221,12 +223,13 @@ describe('Observed locations and their landings', () => {
     const trips = TestBed.inject(TripService);
     await setOffline(true);
     const record = await service.save(newRecord('2026-10-13'));
-    await trips.deleteAll([await trips.save(newLandedTrip(record), { withLanding: true })]);
+    const trip = await trips.save(newLandedTrip(record), { withLanding: true });
+    await trips.deleteAll([trip]);
     await setOffline(false);
     const sent = await service.synchronize(record);
-    const [trashed] = (await entities.loadAll<EntitySource<Trip> & object>('Trash#TripVO')).data;
-    const copy = await trips.copyLocally(Trip.fromObject(trashed), { deletedFromTrash: true });
-    const { id } = await trips.synchronize(copy);
+    const trashed = await TestBed.inject(DeviceTrash).find('TripVO', trip.id!);
+    await TestBed.inject(TripTrashKeeper).restore(trashed!);
+    const { id } = await trips.synchronize((await trips.load(trip.id!))!);
     expect((await landingsOf(sent)).map(({ tripId }) => tripId)).toEqual([id]);
   }, 60_000);
 

@@ -1,6 +1,8 @@
 import { TestBed } from '@angular/core/testing';
+import type { DocumentNode } from '@apollo/client/core';
 import { firstValueFrom } from 'rxjs';
 import { APP_COURIERS, APP_TRASH_KEEPER } from '@app/app-couriers';
+import { GraphqlService } from '@core/graphql/graphql.service';
 import { EntitySource } from '@core/model';
 import { NetworkService } from '@core/network/network.service';
 import { EntitiesStorage } from '@core/storage/entities-storage';
@@ -15,8 +17,10 @@ import { ObservedLocation } from '@trip/model/observed-location';
 import { Operation, OperationSource } from '@trip/model/operation';
 import { Trip } from '@trip/model/trip';
 import { LandingService } from './landing.service';
+import { ObservedLocationMutations } from './observed-location.queries';
 import { ObservedLocationService } from './observed-location.service';
 import { OperationService } from './operation.service';
+import { TripMutations } from './trip.queries';
 import { TripService } from './trip.service';
 
 describe('The trash of the device', () => {
@@ -62,6 +66,20 @@ describe('The trash of the device', () => {
       comments: 'mine',
     } as unknown as OperationSource);
 
+  const newVisit = () =>
+    ObservedLocation.fromObject({
+      program: { id: 1, label: 'PORT-VISITS' },
+      location: { id: 17, label: 'FRLRT', name: 'Lorient' },
+      startDateTime: '2026-11-01T04:00:00.000Z',
+    } as EntitySource<ObservedLocation>);
+
+  const newLanding = ({ id }: ObservedLocation) =>
+    Landing.fromObject({
+      observedLocationId: id,
+      vesselSnapshot: { id: 2 },
+      comments: 'mine',
+    } as EntitySource<Landing>);
+
   const operationsOf = async ({ id }: Trip) => {
     const list = TestBed.inject(OperationService).watchAllByTrip({ tripId: id });
     const { data } = await firstValueFrom(list);
@@ -93,33 +111,90 @@ describe('The trash of the device', () => {
     60_000,
   );
 
-  it('keeps an operation whose trip is gone, and says why', async () => {
+  const deleteAtDesk = (mutation: DocumentNode, { id }: { id?: number }) =>
+    TestBed.inject(GraphqlService).mutate({ mutation, variables: { ids: [id] } });
+
+  it('makes the trip anew that others have deleted, for each of its operations', async () => {
     const trips = TestBed.inject(TripService);
     const operations = TestBed.inject(OperationService);
-    const trip = await trips.saveLocally(newTrip());
-    await operations.delete(await operations.save(newOperation(trip)));
-    await trips.deleteAllLocally([trip], { trash: false });
-    await expect(restoreFirst()).rejects.toMatchObject({ message: 'TRASH.PARENT_GONE' });
-    expect(await trashed()).toHaveLength(1);
+    const trip = await trips.save(newTrip());
+    // Else the server would give the number again.
+    await trips.save(newTrip());
+    await setOffline(true);
+    for (const comments of ['one', 'two']) {
+      await operations.save(Object.assign(newOperation(trip), { comments }));
+    }
+    await setOffline(false);
+    await deleteAtDesk(TripMutations.deleteAll, trip);
+    await TestBed.inject(Outbox).sendAll();
+    const isOrphan = { note: { isOrphan: true, parent: { vesselSnapshot: { id: 2 } } } };
+    expect(await trashed()).toMatchObject([isOrphan, isOrphan]);
+
+    await restoreFirst();
+    const restored = (await trips.load(trip.id!))!;
+    expect(restored.id).toBeLessThan(0);
+    const { id } = await trips.synchronize(restored);
+    await restoreFirst();
+    await TestBed.inject(Outbox).sendAll();
+    const { data } = await operations.loadAllByTrip({ tripId: id });
+    expect(data.map(({ comments }) => comments).sort()).toEqual(['one', 'two']);
+    expect(data.map(({ physicalGear }) => physicalGear!.rankOrder)).toEqual([2, 2]);
+    expect(await trashed()).toEqual([]);
+  }, 60_000);
+
+  it.each(['operation', 'trip'])(
+    'gives back a trip once, with all its operations, when its %s is restored first',
+    async (first) => {
+      const trips = TestBed.inject(TripService);
+      const operations = TestBed.inject(OperationService);
+      const trip = await trips.saveLocally(newTrip());
+      await operations.save(newOperation(trip));
+      await operations.delete(
+        await operations.save(Object.assign(newOperation(trip), { comments: 'before' })),
+      );
+      await trips.deleteAllLocally([trip]);
+      const type = first === 'trip' ? 'TripVO' : 'OperationVO';
+      const chosen = (await trashed()).find((record) => record.type === type)!;
+      await TestBed.inject(DeviceTrash).restore(chosen);
+      for (const record of await trashed()) await TestBed.inject(DeviceTrash).restore(record);
+      const { data } = await TestBed.inject(EntitiesStorage).loadAll<Trip>('TripVO');
+      expect(data).toHaveLength(1);
+      expect((await operationsOf(data[0])).sort()).toEqual(['before 2', 'mine 2']);
+    },
+    60_000,
+  );
+
+  it('sends a landed trip alone whose observed location others have deleted', async () => {
+    const visit = await TestBed.inject(ObservedLocationService).save(newVisit());
+    await setOffline(true);
+    const trips = TestBed.inject(TripService);
+    const trip = newTrip();
+    trip.observedLocationId = visit.id;
+    await trips.save(trip, { withLanding: true });
+    await setOffline(false);
+    await deleteAtDesk(ObservedLocationMutations.deleteAll, visit);
+    const sent = await trips.synchronize(trip);
+    expect((await trips.load(sent.id!))!.observedLocationId).toBeNull();
+    await TestBed.inject(Outbox).sendAll();
+    expect(await trashed()).toMatchObject([{ type: 'LandingVO', note: { isOrphan: true } }]);
+  }, 60_000);
+
+  it('gives a landing that was deleted alone back to its observed location', async () => {
+    const visits = TestBed.inject(ObservedLocationService);
+    const landings = TestBed.inject(LandingService);
+    const visit = await visits.saveLocally(newVisit());
+    await landings.delete(await landings.save(newLanding(visit)));
+    expect(await trashed()).toMatchObject([{ note: { parent: { location: { label: 'FRLRT' } } } }]);
+    await restoreFirst();
+    const found = await landings.loadAllByObservedLocation({ observedLocationId: visit.id });
+    expect(found.data.map(({ comments }) => comments)).toEqual(['mine']);
   }, 60_000);
 
   it('gives an observed location back with its landings', async () => {
     const visits = TestBed.inject(ObservedLocationService);
     const landings = TestBed.inject(LandingService);
-    const visit = await visits.saveLocally(
-      ObservedLocation.fromObject({
-        program: { id: 1, label: 'PORT-VISITS' },
-        location: { id: 17, label: 'FRLRT', name: 'Lorient' },
-        startDateTime: '2026-11-01T04:00:00.000Z',
-      } as EntitySource<ObservedLocation>),
-    );
-    await landings.save(
-      Landing.fromObject({
-        observedLocationId: visit.id,
-        vesselSnapshot: { id: 2 },
-        comments: 'mine',
-      } as EntitySource<Landing>),
-    );
+    const visit = await visits.saveLocally(newVisit());
+    await landings.save(newLanding(visit));
     await visits.deleteAllLocally([visit]);
     await restoreFirst();
     const { data } = await firstValueFrom(

@@ -1,12 +1,12 @@
 import { inject, Injectable } from '@angular/core';
 import { AppError, isNil, isNotNil } from '@core/functions';
-import {
-  COPY_LOCALLY_AS_OBJECT_OPTIONS,
-  EntitySource,
-  PlainObject,
-  SAVE_LOCALLY_AS_OBJECT_OPTIONS,
-} from '@core/model';
+import { EntitySource, PlainObject, SAVE_LOCALLY_AS_OBJECT_OPTIONS } from '@core/model';
 import { NetworkService } from '@core/network/network.service';
+import { EntitiesStorage, StoreChange } from '@core/storage/entities-storage';
+import { DeviceTrash, TrashedRecord, TrashNote } from '@data/services/device-trash';
+import { parentOf, RecordName } from '@data/services/named-records';
+import { Outbox } from '@data/services/outbox';
+import { SentNumbers } from '@data/services/sent-numbers';
 import { TrashKeeper } from '@data/services/trash-keeper';
 import { Landing } from '@trip/model/landing';
 import { ObservedLocation } from '@trip/model/observed-location';
@@ -15,10 +15,12 @@ import { Trip } from '@trip/model/trip';
 import { LandingService } from './landing.service';
 import { ObservedLocationService } from './observed-location.service';
 import { OperationService } from './operation.service';
+import { RestoredParent, RestoredRecords } from './restored-records';
 import { TripService } from './trip.service';
 
 const PARENT_GONE: AppError = { code: 0, message: 'TRASH.PARENT_GONE' };
 const AS_READ = { fetchPolicy: 'cache-first' } as const;
+const LANDED = { withLanding: true, withOperationGroup: true };
 
 /** Takes trips, observed locations and what lies beneath them out of the trash of the device. */
 @Injectable({ providedIn: 'root' })
@@ -27,35 +29,40 @@ export class TripTrashKeeper implements TrashKeeper {
   private readonly observedLocations = inject(ObservedLocationService);
   private readonly operations = inject(OperationService);
   private readonly landings = inject(LandingService);
+  private readonly records = inject(RestoredRecords);
   private readonly network = inject(NetworkService);
+  private readonly entities = inject(EntitiesStorage);
+  private readonly outbox = inject(Outbox);
+  private readonly numbers = inject(SentNumbers);
+  private readonly trash = inject(DeviceTrash);
 
   async findParent(record: PlainObject): Promise<PlainObject | undefined> {
     const { tripId, observedLocationId } = record as EntitySource<Landing>;
-    const parent = isNotNil(observedLocationId)
-      ? await this.observedLocations.load(observedLocationId, AS_READ)
-      : isNotNil(tripId)
-        ? await this.trips.load(tripId, AS_READ)
-        : undefined;
-    return parent?.asObject(SAVE_LOCALLY_AS_OBJECT_OPTIONS);
+    if (isNotNil(observedLocationId)) {
+      return this.readLast({ type: ObservedLocation.TYPENAME, id: observedLocationId });
+    }
+    return isNil(tripId) ? undefined : this.readLast({ type: Trip.TYPENAME, id: tripId });
   }
 
-  async restore(type: string, record: PlainObject): Promise<unknown> {
-    switch (type) {
-      case Trip.TYPENAME:
-        return this.trips.copyLocally(Trip.fromObject(record as EntitySource<Trip>), {
-          deletedFromTrash: true,
-        });
-      case ObservedLocation.TYPENAME:
-        return this.observedLocations.saveLocally(copyOf(ObservedLocation, record), {
-          withLanding: true,
-        });
-      case Operation.TYPENAME:
-        await this.requireParent(record);
-        return this.operations.save(copyOfOperation(record));
-      default:
-        await this.requireParent(record);
-        return this.landings.save(copyOf(Landing, record));
+  async restore(trashed: TrashedRecord): Promise<void> {
+    const { type, record, note } = trashed;
+    if (type === Trip.TYPENAME || type === ObservedLocation.TYPENAME) {
+      const restored = await this.records.makeParent(type, record, note.number);
+      return this.write(restored, removalOf(trashed));
     }
+    const name = parentOf(type, record);
+    if (!name) throw PARENT_GONE;
+    const id = await this.outbox.findNumber(name.type, name.id);
+    const parent = await this.findPresent({ ...name, id }, note);
+    if (parent) return this.restoreBelow(parent, trashed);
+
+    const deleted = await this.trash.find(name.type, id);
+    const last = deleted?.record ?? note.parent;
+    if (!last) throw PARENT_GONE;
+    const restored = await this.records.makeParent(name.type, last, id);
+    const child = await this.records.makeChild(type, record, restored.parent);
+    const removals = [trashed, deleted].filter(isNotNil).map(removalOf);
+    await this.write(restored, { entityName: type, add: [child] }, ...removals);
   }
 
   delete(type: string, record: PlainObject): Promise<unknown> {
@@ -64,29 +71,59 @@ export class TripTrashKeeper implements TrashKeeper {
       : this.landings.delete(new Landing().fromObject(record as EntitySource<Landing>));
   }
 
-  /** Without network, that of a record of the server shows when it is sent. */
-  private async requireParent(record: PlainObject): Promise<void> {
-    const { tripId, observedLocationId } = record as EntitySource<Landing>;
-    const id = observedLocationId ?? tripId;
-    if (isNil(id) || (id >= 0 && this.network.offline)) return;
-    const service = isNotNil(observedLocationId) ? this.observedLocations : this.trips;
-    if (!(await service.load(id).catch(() => undefined))) throw PARENT_GONE;
+  private load({ type, id }: RecordName): Promise<Trip | ObservedLocation | undefined> {
+    return type === Trip.TYPENAME
+      ? this.trips.load(id, AS_READ)
+      : this.observedLocations.load(id, AS_READ);
+  }
+
+  /** Also when others have deleted it since. */
+  private async readLast(name: RecordName): Promise<PlainObject | undefined> {
+    const found = await this.load(name).catch(() => undefined);
+    if (found) return found.asObject(SAVE_LOCALLY_AS_OBJECT_OPTIONS);
+    const entry = await this.outbox.load<PlainObject>(name.type, name.id);
+    return entry?.sent ?? entry?.known;
+  }
+
+  /** Nothing when the parent is gone. Without network, one of the server counts as there unless it was missed before. */
+  private async findPresent(
+    name: RecordName,
+    { isOrphan, parent }: TrashNote,
+  ): Promise<Trip | ObservedLocation | undefined> {
+    const { type, id } = name;
+    const isGone = this.network.online
+      ? id >= 0 && (await this.outbox.isDeleted(type, id))
+      : isOrphan && parent?.['id'] === id;
+    if (isGone) return undefined;
+    const found = await this.load(name).catch(() => undefined);
+    if (found || id < 0) return found;
+    return Object.assign(type === Trip.TYPENAME ? new Trip() : new ObservedLocation(), { id });
+  }
+
+  private async restoreBelow(
+    parent: Trip | ObservedLocation,
+    trashed: TrashedRecord,
+  ): Promise<void> {
+    const { type, record } = trashed;
+    const child = await this.records.makeChild(type, record, parent);
+    const removal = removalOf(trashed);
+    if (parent.id! >= 0) return this.outbox.add(type, child, [removal]);
+    await this.entities.saveTogether([{ entityName: type, add: [child] }, removal]);
+  }
+
+  /** All at once: cut off in between, it would be there twice, or its children nowhere. */
+  private async write(restored: RestoredParent, ...others: StoreChange[]): Promise<void> {
+    const { parent, changes, numbers } = restored;
+    await this.entities.saveTogether(async () => [
+      ...(await this.numbers.add(numbers)),
+      ...changes,
+      ...others,
+    ]);
+    const isLanded = parent instanceof Trip && isNotNil(parent.observedLocationId);
+    if (isLanded) await this.trips.saveLocally(parent, LANDED);
   }
 }
 
-/** Without the numbers that it had, as a new record. */
-function copyOf<T extends Landing | ObservedLocation>(type: new () => T, record: PlainObject): T {
-  const whole = new type().fromObject(record as never);
-  const copy = whole.asObject(COPY_LOCALLY_AS_OBJECT_OPTIONS);
-  return new type().fromObject({ ...copy, synchronizationStatus: undefined } as never) as T;
-}
-
-/** The gear is that of its trip. */
-function copyOfOperation(record: PlainObject): Operation {
-  const whole = new Operation().fromObject(record as OperationSource);
-  const copy = new Operation().fromObject(
-    whole.asObject(COPY_LOCALLY_AS_OBJECT_OPTIONS) as OperationSource,
-  );
-  copy.physicalGear = whole.physicalGear;
-  return copy;
+function removalOf({ type, id }: TrashedRecord): StoreChange {
+  return { entityName: EntitiesStorage.TRASH_PREFIX + type, delete: [id] };
 }

@@ -7,6 +7,7 @@ import { PmfmIds } from '@core/model/model-constants';
 import { NetworkService } from '@core/network/network.service';
 import { EntitiesStorage } from '@core/storage/entities-storage';
 import { FakeStorage } from '@core/storage/fake-storage';
+import { DeviceTrash } from '@data/services/device-trash';
 import { Outbox } from '@data/services/outbox';
 import { PeerFixture } from '@referential/services/peer-fixture';
 import { ObservedLocation } from '@trip/model/observed-location';
@@ -19,6 +20,7 @@ import { VesselPosition } from '@trip/model/vessel-position';
 import { TripSender } from './trip-sender.service';
 import { ObservedLocationService } from './observed-location.service';
 import { OperationService } from './operation.service';
+import { TripTrashKeeper } from './trash-keeper.service';
 import { TripService } from './trip.service';
 
 describe('TripService', () => {
@@ -109,9 +111,9 @@ describe('TripService', () => {
     for (const gear of [1, 2]) await operations.save(newOperation(trip, gear), { tripId: trip.id });
     await trips.deleteAll([trip]);
     expect((await entities.loadAll('OperationVO')).data).toEqual([]);
-    const { data } = await entities.loadAll<EntitySource<Trip> & object>('Trash#TripVO');
-    const trashed = await entities.load<EntitySource<Trip> & object>(data[0].id!, 'Trash#TripVO');
-    const copy = await trips.copyLocally(Trip.fromObject(trashed!), { deletedFromTrash: true });
+    const trashed = await TestBed.inject(DeviceTrash).find('TripVO', trip.id!);
+    await TestBed.inject(TripTrashKeeper).restore(trashed!);
+    const copy = (await trips.load(trip.id!))!;
     // As a request for help takes it along.
     const report = await trips.load(copy.id!, { withOperation: true, toEntity: false });
     const { operations: reported } = Trip.fromObject(JSON.parse(JSON.stringify(report)));

@@ -18,7 +18,6 @@ import {
 import { ShowToastOptions, Toasts } from '@core/messages/toasts';
 import { DateFormatPipe } from '@core/pipes/date.pipes';
 import { EntitySaveOptions } from '@core/services/base-entity.service';
-import { TrashRemoteService } from '@core/social/trash-remote.service';
 import { Measurement } from '@data/model/measurement';
 import { DataErrorCodes, dataError, NO_LONGER_ON_DEVICE } from '@data/model/data-error-codes';
 import { DataRootEntityUtils } from '@data/model/data-root-entity-utils';
@@ -67,8 +66,6 @@ export interface TripLoadOptions extends ParentLoadOptions, TripParts {
 export interface TripSaveOptions extends EntitySaveOptions, TripParts {}
 
 export interface TripCopyOptions extends TripLoadOptions {
-  /** The copy replaces one of the trash. */
-  deletedFromTrash?: boolean;
   displaySuccessToast?: boolean;
 }
 
@@ -101,7 +98,6 @@ export class TripService
   private readonly landingOfTrip = inject(LandingOfTrip);
   private readonly validator = inject(TripValidatorService);
   private readonly sender = inject(TripSender);
-  private readonly trash = inject(TrashRemoteService);
   private readonly dateFormat = inject(DateFormatPipe);
   private readonly translate = inject(TranslateService, { optional: true });
   private readonly toasts = inject(ToastController, { optional: true });
@@ -265,23 +261,28 @@ export class TripService
 
   /** The copy is a new trip of the device. */
   async copyLocally(trip: Trip, options?: TripCopyOptions): Promise<Trip> {
-    const whole = trip.clone();
-    // Without its number, a packet of the trash would not find its sales again.
-    spreadCatch(whole);
-    const source = this.asObject(whole, COPY_LOCALLY_AS_OBJECT_OPTIONS) as TripSource;
-    const copy = Trip.fromObject({ ...source, synchronizationStatus: 'DIRTY' });
-    await this.placeCopy(copy, trip, options?.deletedFromTrash);
+    const copy = await this.toCopy(trip);
     const withOperation = options?.withOperation !== false;
     await this.saveLocally(copy, { withOperation, withLanding: true, withOperationGroup: true });
-    if (options?.deletedFromTrash && isNotNil(trip.id)) await this.deleteFromTrash(trip);
     if (options?.displaySuccessToast) {
       await this.showToast({ type: 'info', message: 'SOCIAL.USER_EVENT.INFO.COPIED_LOCALLY' });
     }
     return copy;
   }
 
+  /** Without numbers, as a new trip. */
+  async toCopy(trip: Trip, isOfThisDevice = false): Promise<Trip> {
+    const whole = trip.clone();
+    // Without its number, a packet would not find its sales again.
+    spreadCatch(whole);
+    const source = this.asObject(whole, COPY_LOCALLY_AS_OBJECT_OPTIONS) as TripSource;
+    const copy = Trip.fromObject({ ...source, synchronizationStatus: 'DIRTY' });
+    await this.placeCopy(copy, trip, isOfThisDevice);
+    return copy;
+  }
+
   /** A copy takes the place of its original, if that is there. A trip sent for help has numbers of another device. */
-  private async placeCopy(copy: Trip, { landing }: Trip, isOfThisDevice = false): Promise<void> {
+  private async placeCopy(copy: Trip, { landing }: Trip, isOfThisDevice: boolean): Promise<void> {
     const isKnown = (id: number) => id >= 0 || isOfThisDevice;
     const { observedLocationId } = copy;
     if (isNil(observedLocationId)) return;
@@ -524,14 +525,6 @@ export class TripService
     await EntityUtils.fillLocalIds(trip.gears ?? [], (_gear, count) =>
       this.entities.nextValues(PhysicalGear.TYPENAME, count),
     );
-  }
-
-  private async deleteFromTrash(trip: Trip): Promise<void> {
-    if (trip.id! < 0) {
-      await this.entities.deleteFromTrashById(trip.id!, { entityName: this.typeName });
-    } else {
-      await this.trash.delete('Trip', trip.id!);
-    }
   }
 
   private async showToast(options: ShowToastOptions): Promise<void> {
