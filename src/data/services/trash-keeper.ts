@@ -1,5 +1,6 @@
 import { InjectionToken, Type } from '@angular/core';
 import type { PlainObject } from '@core/model';
+import type { TrashedRecord } from './device-trash';
 
 /** What the trash asks of the features whose records it holds. */
 export interface TrashKeeper {

@@ -1,6 +1,8 @@
 import { inject, Injectable } from '@angular/core';
+import { firstValueFrom } from 'rxjs';
 import { isNil, isNotNil } from '@core/functions';
 import { EntitySource, PlainObject } from '@core/model';
+import { NetworkService } from '@core/network/network.service';
 import { EntitiesStorage } from '@core/storage/entities-storage';
 import { Outbox } from '@data/services/outbox';
 import { Landing } from '@trip/model/landing';
@@ -19,6 +21,7 @@ export class LandingOfTrip {
   private readonly courier = inject(LandingCourier);
   private readonly entities = inject(EntitiesStorage);
   private readonly outbox = inject(Outbox);
+  private readonly network = inject(NetworkService);
 
   /** Whether the observed location that a landed trip names is there still. */
   async hasParent({ observedLocationId: id }: Trip): Promise<boolean> {
@@ -47,11 +50,24 @@ export class LandingOfTrip {
     for (const landing of data) await this.setTripId(landing['id'] as number, undefined);
   }
 
-  /** The trip of a landing, on the server or on this device. It may have come since the landing was listed. */
+  /**
+   * The trip of a landing: that of this device, else that of the server. It may have come since the landing was listed.
+   * Without network, the landing may be older than its trip, or was never read.
+   */
   async findTripId(landingId: number): Promise<number | undefined> {
-    const landing = await this.landings.load(landingId);
-    if (isNotNil(landing?.tripId)) return landing.tripId;
-    return (await this.landings.findTripsOnDevice(landingId))[0]?.id;
+    const [own] = await this.landings.findTripsOnDevice(landingId);
+    if (own) return own.id;
+    const landing = await this.landings.load(landingId).catch((error) => {
+      if (this.network.online) throw error;
+      return undefined;
+    });
+    return landing?.tripId ?? this.findSentTripId(landingId);
+  }
+
+  private async findSentTripId(landingId: number): Promise<number | undefined> {
+    const id = await this.outbox.findNumber(Landing.TYPENAME, landingId);
+    const entries = await firstValueFrom(this.outbox.watch<EntitySource<Trip>>(Trip.TYPENAME));
+    return entries.find(({ sent }) => sent?.landing?.id === id)?.sent?.id;
   }
 
   /** The landing of a trip that comes back from the trash, under its present number; nothing when another trip has it. */
