@@ -136,6 +136,11 @@ export function filterNumberInput(
   if (isCharacter && !allowed) event.preventDefault();
 }
 
+/** For `focusin`. Without it, some keyboards on the screen move on by themselves, and never send Enter. */
+export function hintEnter({ target }: Event): void {
+  if (target instanceof HTMLInputElement) target.enterKeyHint = 'next';
+}
+
 /** Focuses the next input that can be used, in page order. False when there is none; without an event, the first. */
 export function focusNextInput(
   event: Event | null | undefined,

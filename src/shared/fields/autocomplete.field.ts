@@ -105,6 +105,13 @@ export class MatAutocompleteField extends SuggestingFieldBase<unknown> implement
     this.reload.next(value);
   }
 
+  /** As a tap on the field does. */
+  openList(): void {
+    this.select()?.focus();
+    this.select()?.open();
+    if (this.searchable()) this.focus();
+  }
+
   /** Turns a phone's list into a text input, for good. */
   toggleSearch(event: Event): void {
     event.stopPropagation();

@@ -38,18 +38,17 @@ const find = (selector: string): HTMLElement[] => [
 ];
 const text = () => fixture.nativeElement.textContent;
 
-it('shows no choice for an open question until the user reaches it', async () => {
+it('shows both answers of an open question, and none of them as given', async () => {
   await fixture.whenStable();
-  expect(find('mat-radio-button')).toHaveLength(0);
-  find('input')[0].dispatchEvent(new FocusEvent('focus'));
+  const answers = find('input[type=radio]') as HTMLInputElement[];
+  expect(answers.map(({ checked }) => checked)).toEqual([false, false]);
+  answers[1].click();
   await fixture.whenStable();
-  expect(find('mat-radio-button')).toHaveLength(2);
-  find('input[type=radio]')[1].click();
   expect([host.control.value, host.control.dirty]).toEqual([false, true]);
 
   host.control.reset();
   await fixture.whenStable();
-  expect(find('mat-radio-button')).toHaveLength(0);
+  expect(answers.map(({ checked }) => checked)).toEqual([false, false]);
 });
 
 it('tells a box that nobody has ticked from a "no"', async () => {

@@ -22,10 +22,7 @@ import { fieldAccessor, FieldBase } from './field.base';
 
 export type BooleanFieldStyle = 'radio' | 'checkbox' | 'button';
 
-/**
- * A yes or a no. A question without an answer shows no choice until the user reaches it, so that it doesn't look
- * answered.
- */
+/** A yes or a no. An open question shows no box to tick until the user reaches it, so that it doesn't look answered. */
 @Component({
   selector: 'mat-boolean-field',
   changeDetection: ChangeDetectionStrategy.OnPush,
@@ -56,7 +53,7 @@ export class MatBooleanField extends FieldBase<boolean> {
   );
   /** Whether the choice is shown, in place of the input that stands for it. */
   protected readonly showRadio = computed(
-    () => this.layout() === 'button' || this.floatLabel() === 'always' || this.reached(),
+    () => this.layout() !== 'checkbox' || this.floatLabel() === 'always' || this.reached(),
   );
   /** Stands for the choice; always empty. */
   protected readonly editor = new FormControl('');

@@ -20,7 +20,8 @@ export function catchModeOf(
   values: PlainObject,
 ): CatchMode {
   if (!pmfms) return undefined;
-  if (!asksForCatchMode(pmfms)) return 'batches';
+  // The program leaves no choice.
+  if (!questionsOf(pmfms).length) return 'batches';
   const samplingType = values[PmfmIds.SURVIVAL_SAMPLING_TYPE] as { label?: string } | null;
   // A text has no label: it is half typed, and no answer yet.
   if (!isNilOrBlank(samplingType)) return MODES[samplingType.label ?? ''];
@@ -29,11 +30,13 @@ export function catchModeOf(
   return toBoolean(isSampling) ? 'batches' : 'none';
 }
 
-export function answersOf(values: PlainObject): PlainObject {
-  return Object.fromEntries(QUESTIONS.filter((id) => id in values).map((id) => [id, values[id]]));
+/** Those that the program asks to know how the catch is recorded. */
+export function questionsOf(
+  pmfms: DenormalizedPmfmStrategy[] | null | undefined,
+): DenormalizedPmfmStrategy[] {
+  return pmfms?.filter(({ id }) => QUESTIONS.includes(id!)) ?? [];
 }
 
-/** Otherwise the program leaves no choice. */
-function asksForCatchMode(pmfms: DenormalizedPmfmStrategy[]): boolean {
-  return pmfms.some(({ id }) => QUESTIONS.includes(id!));
+export function answersOf(values: PlainObject): PlainObject {
+  return Object.fromEntries(QUESTIONS.filter((id) => id in values).map((id) => [id, values[id]]));
 }

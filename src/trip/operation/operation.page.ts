@@ -27,7 +27,9 @@ import { PlatformService } from '@core/platform/platform.service';
 import { DataServiceOptions } from '@core/services/data-service';
 import { HistoryPageReference, UsageMode } from '@core/settings/local-settings';
 import { MeasurementsForm } from '@data/measurement/measurements.form';
+import { PmfmFormField } from '@data/measurement/pmfm.field';
 import { DataStateComponent } from '@data/quality/data-state.component';
+import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
 import { Program } from '@referential/model/program';
 import { ProgramProperties } from '@referential/model/program-options';
 import { ProgramRefService } from '@referential/services/program-ref.service';
@@ -47,7 +49,7 @@ import { joinTaggedSamples } from '@trip/sample/tagged-samples';
 import { TaggedSamplesComponent } from '@trip/sample/tagged-samples.component';
 import { OperationSaveOptions, OperationService } from '@trip/services/operation.service';
 import { TripService } from '@trip/services/trip.service';
-import { answersOf, CatchMode, catchModeOf } from './catch-mode';
+import { answersOf, CatchMode, catchModeOf, questionsOf } from './catch-mode';
 import { defaultTaxonGroupsOf } from './default-taxon-groups';
 import { OperationForm } from './operation.form';
 
@@ -76,6 +78,7 @@ interface TripOptions extends DataServiceOptions {
     ErrorLineComponent,
     MeasurementsForm,
     OperationForm,
+    PmfmFormField,
     SharedModule,
     TabLabelComponent,
     TaggedSamplesComponent,
@@ -133,6 +136,9 @@ export class OperationPage extends AppEntityEditor<Operation> implements OnInit 
   }
   get showSampleTables(): boolean {
     return this.catchMode === 'samples' || this.taggedSamples.recordCount > 0;
+  }
+  protected get catchQuestions(): DenormalizedPmfmStrategy[] {
+    return questionsOf(this.measurementsForm.$pmfms.value);
   }
   get isGeneralTabInvalid(): boolean {
     return this.opeForm.invalid || this.measurementsForm.invalid;

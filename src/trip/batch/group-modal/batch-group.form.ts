@@ -1,8 +1,11 @@
 import {
+  afterNextRender,
   booleanAttribute,
   ChangeDetectionStrategy,
   Component,
+  ElementRef,
   inject,
+  Injector,
   Input,
   viewChild,
   viewChildren,
@@ -10,6 +13,7 @@ import {
 import { FormGroup } from '@angular/forms';
 import { FormUpdateOptions } from '@core/form/child-form';
 import { AppFormUtils } from '@core/form/app-form-utils';
+import { focusNextInput, hintEnter } from '@core/functions';
 import { ReferentialRef } from '@core/model';
 import { AcquisitionLevelCodes } from '@core/model/model-constants';
 import { MeasurementValuesForm } from '@data/measurement/measurement-values.form';
@@ -34,6 +38,9 @@ interface Part {
   batch: Batch;
 }
 
+/** Not those that stand for buttons. */
+const TYPED = 'input:not([type=checkbox], [type=radio], [tabindex="-1"])';
+
 /** A species of the catch, with one form for each of its parts, such as its landings and its discards. */
 @Component({
   selector: 'app-batch-group-form',
@@ -56,11 +63,14 @@ export class BatchGroupForm extends MeasurementValuesForm<BatchGroup> {
 
   readonly mobile = this.settings.mobile;
   readonly childrenForms = viewChildren(BatchForm);
+  protected readonly hintEnter = hintEnter;
   protected parts: Part[] = [];
   protected childrenPmfms: PmfmList = [];
   private sortingPmfm?: DenormalizedPmfmStrategy;
   private isMeasured = false;
   private readonly speciesFields = viewChild(SpeciesFieldsComponent);
+  private readonly figures = viewChild.required<ElementRef<HTMLElement>>('figures');
+  private readonly injector = inject(Injector);
 
   constructor() {
     super(
@@ -119,6 +129,10 @@ export class BatchGroupForm extends MeasurementValuesForm<BatchGroup> {
     });
   }
 
+  private get inputs(): NodeListOf<HTMLInputElement> {
+    return this.figures().nativeElement.querySelectorAll(TYPED);
+  }
+
   private get allForms(): FormGroup[] {
     return [this.form, ...this.childrenForms().map(({ form }) => form)];
   }
@@ -145,6 +159,19 @@ export class BatchGroupForm extends MeasurementValuesForm<BatchGroup> {
 
   focusFirstInput(): void {
     this.speciesFields()?.focus();
+  }
+
+  /** Which there are depends on the species. */
+  protected async focusFirstFigure(): Promise<void> {
+    await this.ready();
+    this.markForCheck();
+    afterNextRender(() => focusNextInput(null, this.inputs), { injector: this.injector });
+  }
+
+  /** Leads a phone's user from figure to figure, and after the last one to the next species. */
+  protected onEnter(event: Event): void {
+    if (!this.mobile || !(event.target instanceof HTMLInputElement)) return;
+    if (!focusNextInput(event, this.inputs)) this.onSubmit.emit(event);
   }
 
   logFormErrors(prefix: string): void {

@@ -1,5 +1,4 @@
 import {
-  AfterViewInit,
   ChangeDetectionStrategy,
   Component,
   DestroyRef,
@@ -17,10 +16,9 @@ import { arrowForward } from 'ionicons/icons';
 import { debounceTime, merge } from 'rxjs';
 import { AppFormUtils } from '@core/form/app-form-utils';
 import { FormUpdateOptions } from '@core/form/child-form';
-import { messageOf, sleep } from '@core/functions';
+import { messageOf } from '@core/functions';
 import { Alerts } from '@core/messages/alerts';
 import { AcquisitionLevelCodes } from '@core/model/model-constants';
-import { LocalSettingsService } from '@core/settings/local-settings.service';
 import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
 import { TaxonGroup } from '@referential/model/taxon';
 import { SharedModule } from '@shared/shared.module';
@@ -28,8 +26,6 @@ import { BatchGroup } from '@trip/model/batch-group';
 import { BatchGroupForm } from './batch-group.form';
 import { titleOfBatch } from './batch-title';
 
-/** The modal has to come to rest, else the panel of the field opens in the wrong place. */
-const FOCUS_DELAY = 400;
 const TITLE_DELAY = 500;
 const PENDING_TIMEOUT = 2000;
 
@@ -40,7 +36,7 @@ const PENDING_TIMEOUT = 2000;
   imports: [BatchGroupForm, SharedModule],
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
-export class BatchGroupModal implements OnInit, AfterViewInit {
+export class BatchGroupModal implements OnInit {
   private readonly modalCtrl = inject(ModalController);
   private readonly alertCtrl = inject(AlertController);
   private readonly translate = inject(TranslateService);
@@ -64,7 +60,6 @@ export class BatchGroupModal implements OnInit, AfterViewInit {
   data!: BatchGroup;
   readonly loading = signal(false);
   readonly $title = signal('');
-  readonly mobile = inject(LocalSettingsService).mobile;
   private readonly groupForm = viewChild.required(BatchGroupForm);
   /** A new species has to be in the table before it can have individuals. */
   private isAddedForMeasures = false;
@@ -104,10 +99,9 @@ export class BatchGroupModal implements OnInit, AfterViewInit {
       .subscribe(() => this.computeTitle(this.form.value));
   }
 
-  async ngAfterViewInit(): Promise<void> {
-    if (!this.isNew || this.mobile || this.disabled) return;
-    await sleep(FOCUS_DELAY);
-    this.form.focusFirstInput();
+  /** The modal has come to rest: the panel of the field would have opened in the wrong place. */
+  ionViewDidEnter(): void {
+    if (this.isNew && this.enabled) this.form.focusFirstInput();
   }
 
   enable(options?: FormUpdateOptions): void {

@@ -3,20 +3,24 @@ import {
   ChangeDetectionStrategy,
   Component,
   DestroyRef,
+  ElementRef,
   inject,
   Input,
   OnInit,
+  output,
   viewChildren,
 } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { FormControl, FormGroup, ReactiveFormsModule } from '@angular/forms';
 import { TranslatePipe } from '@ngx-translate/core';
-import { isNil, isNotNil } from '@core/functions';
+import { Subject, switchMap } from 'rxjs';
+import { isNil, isNotNil, LoadResult } from '@core/functions';
 import { ReferentialRef } from '@core/model';
 import { LocalSettingsService } from '@core/settings/local-settings.service';
-import { TaxonGroup } from '@referential/model/taxon';
+import { TaxonGroup, TaxonName } from '@referential/model/taxon';
 import { MatAutocompleteFieldConfigHolder } from '@shared/fields/autocomplete-config-holder';
 import { MatAutocompleteField } from '@shared/fields/autocomplete.field';
+import { EVERYTHING } from '@shared/fields/reference-field.base';
 import { SampledTaxaContext, sampledTaxaFields } from '../../sample/sampled-taxa-fields';
 
 /** The commercial species of a batch, and its scientific name, which has to be one of that species. */
@@ -47,6 +51,7 @@ import { SampledTaxaContext, sampledTaxaFields } from '../../sample/sampled-taxa
 export class SpeciesFieldsComponent implements OnInit, SampledTaxaContext {
   private readonly settings = inject(LocalSettingsService);
   private readonly destroyRef = inject(DestroyRef);
+  private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
 
   @Input({ required: true }) form!: FormGroup;
   @Input() programLabel: string | null | undefined;
@@ -54,6 +59,8 @@ export class SpeciesFieldsComponent implements OnInit, SampledTaxaContext {
   @Input({ transform: booleanAttribute }) showTaxonName = true;
   /** Those to choose from: by default, those of the program. */
   @Input() availableTaxonGroups?: TaxonGroup[];
+  /** The user of a phone has chosen a species, with its name, and can go on. */
+  readonly chosen = output();
 
   protected readonly configs = new MatAutocompleteFieldConfigHolder({
     getUserAttributes: (field, attributes) =>
@@ -61,6 +68,7 @@ export class SpeciesFieldsComponent implements OnInit, SampledTaxaContext {
   });
   private readonly taxaFields = sampledTaxaFields(this);
   private readonly fields = viewChildren(MatAutocompleteField);
+  private readonly groupChanged = new Subject<void>();
   private chosenGroupId?: number;
 
   get showsTaxonGroup(): boolean {
@@ -79,10 +87,20 @@ export class SpeciesFieldsComponent implements OnInit, SampledTaxaContext {
     this.controlOf('taxonGroup')
       .valueChanges.pipe(takeUntilDestroyed(this.destroyRef))
       .subscribe((group) => this.onTaxonGroupChange(group));
+    this.controlOf('taxonName')
+      .valueChanges.pipe(takeUntilDestroyed(this.destroyRef))
+      .subscribe((name) => isNotNil(name?.id) && this.goOn());
+    this.groupChanged
+      .pipe(
+        switchMap(() => this.findNames()),
+        takeUntilDestroyed(this.destroyRef),
+      )
+      .subscribe((names) => this.offerNames(names));
   }
 
+  /** Where a phone has a list, it opens. */
   focus(): void {
-    this.fields()[0]?.focus();
+    this.fields()[0]?.openList();
   }
 
   protected controlOf(name: 'taxonGroup' | 'taxonName'): FormControl {
@@ -98,5 +116,35 @@ export class SpeciesFieldsComponent implements OnInit, SampledTaxaContext {
     if (isOther) this.controlOf('taxonName').reset();
     // A phone lists all names of the species.
     if (this.showTaxonName) this.fields().at(-1)?.reloadItems();
+    if (this.controlOf('taxonGroup').dirty) this.groupChanged.next();
+  }
+
+  private async findNames(): Promise<TaxonName[]> {
+    if (!this.showTaxonName) return [];
+    try {
+      const found = await this.taxaFields.taxonName.suggestFn!(EVERYTHING);
+      return (found as LoadResult<TaxonName>).data;
+    } catch {
+      // The field itself says why it has none to offer.
+      return [];
+    }
+  }
+
+  /** The only possible name needs no choice. */
+  private offerNames(names: TaxonName[]): void {
+    const control = this.controlOf('taxonName');
+    if (isNotNil(control.value)) return;
+    if (names.length === 1) control.setValue(names[0]);
+    else if (!names.length) this.goOn();
+    else if (this.isLeading) this.fields().at(-1)?.openList();
+  }
+
+  private goOn(): void {
+    if (this.isLeading) this.chosen.emit();
+  }
+
+  /** Who has gone elsewhere meanwhile stays there. */
+  private get isLeading(): boolean {
+    return this.settings.mobile && this.element.contains(document.activeElement);
   }
 }

@@ -15,7 +15,7 @@ import { MatMenuModule } from '@angular/material/menu';
 import { BehaviorSubject, distinctUntilChanged, from, map, of, Subject, switchMap } from 'rxjs';
 import { FormUpdateOptions } from '@core/form/child-form';
 import { FormFieldDefinition } from '@core/form/form-field-definition';
-import { focusNextInput, InputElement, isNil, isNotNil } from '@core/functions';
+import { focusNextInput, hintEnter, InputElement, isNil, isNotNil } from '@core/functions';
 import { AcquisitionLevelCodes, PmfmIds } from '@core/model/model-constants';
 import { SharedValidators } from '@core/validators/shared-validators';
 import { MeasurementValuesForm } from '@data/measurement/measurement-values.form';
@@ -89,6 +89,7 @@ export class SubBatchForm extends MeasurementValuesForm<SubBatch> implements OnI
   @Input() onNewParentClick?: () => Promise<BatchGroup | null | undefined>;
 
   protected readonly countDefinition = COUNT;
+  protected readonly hintEnter = hintEnter;
   /** The user counts equal individuals. Otherwise each entry is one. */
   protected readonly manualCount = new FormControl(false, { nonNullable: true });
   /** What the next individual takes over. */
@@ -284,11 +285,6 @@ export class SubBatchForm extends MeasurementValuesForm<SubBatch> implements OnI
     if ((event.target as Element).closest('button, mat-select, mat-checkbox')) return;
     event.preventDefault();
     if (!(event as KeyboardEvent).repeat) this.goOn(event);
-  }
-
-  /** Without it, some keyboards on the screen move on by themselves, and never send the key. */
-  protected hintEnter({ target }: Event): void {
-    if (target instanceof HTMLInputElement) target.enterKeyHint = 'next';
   }
 
   protected async addParent(): Promise<void> {

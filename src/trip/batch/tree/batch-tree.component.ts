@@ -63,7 +63,6 @@ export class BatchTreeComponent extends AppTabEditor implements AfterViewInit {
   @Input() usageMode?: UsageMode;
   @Input({ transform: booleanAttribute }) showCatchForm = true;
   @Input({ transform: booleanAttribute }) showBatchTables = true;
-  @Input({ transform: booleanAttribute }) canAddSpecies = true;
   /** By default where there is room for it. */
   @Input({ transform: booleanAttribute }) showSubBatchesTable?: boolean;
 
@@ -106,6 +105,15 @@ export class BatchTreeComponent extends AppTabEditor implements AfterViewInit {
   }
   get programLabel(): string | null | undefined {
     return this.$programLabel.value;
+  }
+
+  /** Given on at once: the page asks `canAddRows` before this component is drawn. */
+  @Input({ transform: booleanAttribute })
+  set canAddSpecies(canAdd: boolean) {
+    if (this.batchGroupsTable) this.batchGroupsTable.canAddSpecies = canAdd;
+  }
+  get canAddSpecies(): boolean {
+    return this.batchGroupsTable?.canAddSpecies ?? false;
   }
 
   /** A missing gear keeps the former one. */

@@ -44,6 +44,7 @@ export interface TreeTable<T> extends ChildForm {
 
 /** The species of the catch. */
 export interface SpeciesTable extends TreeTable<BatchGroup> {
+  canAddSpecies: boolean;
   /** False where species can only be read. */
   readonly canAddRows: boolean;
   showTaxonGroupColumn: boolean;
