@@ -9,6 +9,7 @@ import { isNotNil } from '@core/functions';
 import { Measurement } from '@data/model/measurement';
 import { MeasurementUtils } from '@data/model/measurement-utils';
 import { MeasurementValues } from '@data/model/measurement-values-utils';
+import { captionAmong } from './pmfm-caption';
 import { PmfmFormField } from './pmfm.field';
 import { PmfmsForm } from './pmfms-form';
 
@@ -30,6 +31,7 @@ export class MeasurementsForm extends PmfmsForm<Measurement[]> {
   /** Kind of the new measurements on the server. */
   @Input() entityName?: string;
 
+  protected readonly captionAmong = captionAmong;
   /** Else they are numbered in the order of the fields. */
   protected keepRankOrder = false;
 

@@ -61,13 +61,19 @@ export class TableViewComponent implements DoCheck, OnDestroy {
   readonly emptyText = input('COMMON.NO_RESULT');
 
   private readonly injector = inject(Injector);
-  private readonly columns = new FixedColumns(
-    inject<ElementRef<HTMLElement>>(ElementRef).nativeElement,
-  );
+  private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+  private readonly columns = new FixedColumns(this.element);
   private readonly matTable = contentChild<MatTable<unknown>>(MatTable);
   private readonly nearRows = new NearRows();
   private drawn: unknown[] = [];
   private editedRow?: unknown;
+
+  constructor() {
+    // A listener of the template would redraw the page while it scrolls.
+    this.element.addEventListener('scroll', () =>
+      this.element.classList.toggle('scrolled', this.element.scrollLeft > 0),
+    );
+  }
 
   ngDoCheck(): void {
     const { dataSource, displayedColumns, editedRow } = this.table();

@@ -98,6 +98,22 @@ describe('The modal of a sample', () => {
     expect(modalCtrl.dismiss).toHaveBeenCalledExactlyOnceWith();
   });
 
+  it('keeps a complete fish when the user is done, says what an incomplete one lacks, and drops an untouched one', async () => {
+    const onSave = vi.fn();
+    await open({ isNew: true, value: sampleOf(1), onSave, onSaveAndNew: async () => sampleOf(2) });
+    const done = () => modal.finish(new Event('click'));
+    type('comments', 'torn');
+    await done();
+    expect([group.get('measurementValues.1')!.touched, onSave.mock.calls]).toEqual([true, []]);
+    type('measurementValues.1', 31);
+    await done();
+    expect(onSave).toHaveBeenCalledTimes(1);
+    modal.reset(sampleOf(2));
+    await done();
+    expect([onSave.mock.calls.length, alertCtrl.create.mock.calls]).toEqual([1, []]);
+    expect(modalCtrl.dismiss).toHaveBeenCalledTimes(2);
+  });
+
   it('opens the next sample as a new one after a former one was corrected', async () => {
     await open({ value: sampleOf(1), onSaveAndNew: async () => sampleOf(2) });
     type('measurementValues.1', 31);

@@ -140,22 +140,24 @@ export class SampleModal implements OnInit {
     if (this.dirty) {
       const save = await Alerts.askSaveBeforeLeave(this.alertCtrl, this.translate, event);
       if (save === undefined) return;
-      if (save) {
-        // For this modal only: the user leaves, and has not changed the setting.
-        this.enableBurstMode = false;
-        return this.onSubmit(event);
-      }
+      if (save) return this.onSubmit(event, true);
     }
     await this.modalCtrl.dismiss();
   }
 
-  async onSubmit(_event?: Event): Promise<void> {
+  /** Keeps what was typed last; the next sample, which nobody has touched, goes. */
+  async finish(event: Event): Promise<void> {
+    if (this.dirty) await this.onSubmit(event, true);
+    else await this.close(event);
+  }
+
+  async onSubmit(_event?: Event, isLast = !this.enableBurstMode): Promise<void> {
     if (this.disabled || this.loading()) return;
     this.loading.set(true);
     try {
       const sample = await this.getDataToSave();
       if (!sample) return;
-      if (this.enableBurstMode && this.onSaveAndNew) {
+      if (!isLast && this.onSaveAndNew) {
         this.reset(await this.onSaveAndNew(sample));
       } else {
         await this.onSave?.(sample);

@@ -248,6 +248,7 @@ export class SubBatchForm extends MeasurementValuesForm<SubBatch> implements OnI
   /** The individual after the given one: with its species, and with what is frozen. */
   createNext(previous?: SubBatch | null): SubBatch {
     const next = new SubBatch();
+    next.individualCount = 1;
     const { qvPmfm, taxonNames } = this;
     next.parentGroup = previous?.parentGroup ?? null;
     if (qvPmfm && this.freezeQvPmfm && previous) {
@@ -264,6 +265,16 @@ export class SubBatchForm extends MeasurementValuesForm<SubBatch> implements OnI
     // The tap has taken the focus from a field that was left empty.
     this.markAsUntouched();
     this.focusFirstEmptyInput();
+  }
+
+  /** The figure, which is what is corrected most: the next one typed takes its place. */
+  focusMeasure(): void {
+    const figures = this.fields().map((field) =>
+      field.element.querySelector<HTMLInputElement>('input[inputmode]:enabled'),
+    );
+    const figure = figures.find(isNotNil);
+    figure?.focus();
+    figure?.select();
   }
 
   focusFirstEmptyInput(): void {
@@ -408,7 +419,7 @@ export class SubBatchForm extends MeasurementValuesForm<SubBatch> implements OnI
       if (this.enabled) control.enable({ emitEvent: false });
     } else {
       control.removeValidators(Validators.required);
-      if (options?.clear) control.reset(null, { emitEvent: false });
+      if (options?.clear) control.reset(1, { emitEvent: false });
       control.disable({ emitEvent: false });
     }
     this.markForCheck();

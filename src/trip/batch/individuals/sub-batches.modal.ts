@@ -164,6 +164,7 @@ export class SubBatchesModal extends SubBatchesTable implements OnInit, AfterVie
     form.value = this.toEntity(row, true);
     this.markForCheck();
     await this.content?.scrollToTop();
+    form.focusMeasure();
   }
 
   override async doSubmitForm(event?: Event): Promise<boolean> {

@@ -273,7 +273,7 @@ export class SubBatchesTable
     await super.onNewEntity(subBatch);
     this.highestRankOrder = Math.max(this.highestRankOrder, subBatch.rankOrder!);
     subBatch.label = `${this.acquisitionLevel}#${subBatch.rankOrder}`;
-    if (!this.showIndividualCount) subBatch.individualCount ??= 1;
+    subBatch.individualCount ??= 1;
   }
 
   override normalizeEntityToRow(subBatch: SubBatch, row: TableElement<SubBatch>): void {
@@ -312,7 +312,7 @@ export class SubBatchesTable
   /** Gives the individual that was added or changed, if any. */
   async openDetailModal(row?: TableElement<SubBatch>): Promise<SubBatch | undefined> {
     const componentProps: Partial<SubBatchModal> = {
-      value: row ? this.toEntity(row, true) : new SubBatch(),
+      value: row ? this.toEntity(row, true) : Object.assign(new SubBatch(), { individualCount: 1 }),
       isNew: !row,
       disabled: this.disabled,
       programLabel: this.programLabel,

@@ -4,9 +4,9 @@ import { MatProgressSpinner } from '@angular/material/progress-spinner';
 import { TranslatePipe } from '@ngx-translate/core';
 import { FormValue } from '@core/form/app-form-utils';
 import { MeasurementValuesForm } from '@data/measurement/measurement-values.form';
+import { captionAmong } from '@data/measurement/pmfm-caption';
 import { PmfmFormField } from '@data/measurement/pmfm.field';
 import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
-import { getPmfmName } from '@referential/model/pmfm-name';
 import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
 import { Batch } from '@trip/model/batch';
 import { BatchValidatorService } from '@trip/validators/batch-validator.service';
@@ -35,6 +35,7 @@ interface Row {
 export class CatchBatchForm extends MeasurementValuesForm<Batch> {
   @Input({ transform: booleanAttribute }) showError = true;
 
+  protected readonly captionAmong = captionAmong;
   private rows: Row[] = [];
   private rowsOf?: readonly DenormalizedPmfmStrategy[];
 
@@ -62,17 +63,6 @@ export class CatchBatchForm extends MeasurementValuesForm<Batch> {
     return this.rows;
   }
 
-  /** An estimated and a calculated weight are both a weight: only what differs between them is added. */
-  protected captionOf(pmfm: DenormalizedPmfmStrategy, { pmfms }: Row): string | undefined {
-    const name = getPmfmName(pmfm);
-    const namesakes = pmfms.filter((other) => other !== pmfm && getPmfmName(other) === name);
-    if (!namesakes.length) return undefined;
-    const others = namesakes.map(detailsOf);
-    const own = detailsOf(pmfm).filter((part) => !others.every((parts) => parts.includes(part)));
-    const caption = [getPmfmName(pmfm, { withUnit: false }), ...own].join(' - ');
-    return pmfm.isNumeric && pmfm.unitLabel ? `${caption} (${pmfm.unitLabel})` : caption;
-  }
-
   protected override getFormValue(data: Batch | undefined): FormValue {
     return { ...super.getFormValue(data), label: this.acquisitionLevel };
   }
@@ -94,9 +84,4 @@ function toRows(pmfms: PmfmList): Row[] {
 
 function isOfTotalCatch({ label = '' }: DenormalizedPmfmStrategy): boolean {
   return label.indexOf('_WEIGHT') > 0 || !/ON_DECK_|SORTING_/.test(label);
-}
-
-/** Its quantity, matrix, fraction and method. */
-function detailsOf(pmfm: DenormalizedPmfmStrategy): string[] {
-  return getPmfmName(pmfm, { withDetails: true })?.split(' - ') ?? [];
 }
