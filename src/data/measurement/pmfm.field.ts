@@ -58,10 +58,6 @@ export class PmfmFormField extends PmfmFieldBase {
 
   protected readonly kind = computed(() => pmfmKind(this.quantity()));
   /** What the general field needs to know, when it is the one to draw. */
-  /** Of a question, both: one tap answers it. */
-  protected readonly showsAnswers = computed(
-    () => this.kind() === 'boolean' && this.floatLabel() === 'auto' && !this.compact(),
-  );
   protected readonly definition = computed(() => this.define());
   private readonly formField = viewChild(AppFormField);
 
