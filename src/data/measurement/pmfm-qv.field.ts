@@ -78,7 +78,7 @@ export class PmfmQvFormField extends PmfmFieldBase {
   protected readonly values = computed(() => this.listValues());
   protected readonly columns = computed(() => this.searchAttributes() ?? this.attributes);
   protected readonly display = computed<DisplayFn>(
-    () => this.displayWith() ?? ((value) => this.toText(value)),
+    () => this.displayWith() ?? ((value) => this.toText(value as QualitativeValue | null)),
   );
   protected readonly columnCount = computed(() =>
     Math.min(this.maxVisibleButtons(), this.values().length, MAX_COLUMNS),
@@ -128,11 +128,12 @@ export class PmfmQvFormField extends PmfmFieldBase {
     this.onPressEnter.emit(event);
   }
 
-  private toText(value: unknown): string {
-    const isShort = this.compact() && this.attributes.length > 1;
-    return isNil((value as QualitativeValue | null)?.id)
-      ? ''
-      : joinPropertiesPath(value, isShort ? ['label'] : this.attributes);
+  /** In a table, as in the rows that are not open. */
+  private toText(value: QualitativeValue | null): string {
+    if (isNil(value?.id)) return '';
+    return this.compact()
+      ? value.name || value.label || ''
+      : joinPropertiesPath(value, this.attributes);
   }
 
   /** The program gives its values in any order, but landed comes before discarded. */
