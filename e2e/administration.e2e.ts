@@ -113,7 +113,7 @@ test('takes partners off the home page, and changes no other option', async ({ p
   const before = await read();
   const onHomePage = (name: string) => page.getByRole('link', { name, exact: true });
   for (const partner of ['OBS', 'FRS', 'UNIV']) {
-    await page.getByRole('link', { name: 'Server settings' }).click();
+    await page.getByRole('link', { name: 'Configuration' }).click();
     await page.getByRole('button', { name: `Delete ${partner}` }).click();
     await save(page);
     await page.getByRole('link', { name: 'Home' }).click();
@@ -133,7 +133,7 @@ test('opens no empty configuration when the stored one cannot be read', async ({
   await page.goto('/admin/users');
   await expect(row(page, 'Morvan')).toBeVisible();
   await control.set({ failures: [{ operation: 'Configuration' }] });
-  await page.getByRole('link', { name: 'Server settings' }).click();
+  await page.getByRole('link', { name: 'Configuration' }).click();
   await expect(error(page).first()).toContainText('configuration');
   await expect(field(page, 'Code')).toBeDisabled();
 });

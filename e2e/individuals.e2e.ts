@@ -10,7 +10,7 @@ async function openIndividuals(page: Page, peer: { accounts: string[]; password:
   await page.goto('/testing/trip');
   const desk = page.locator('app-batch-tree').nth(1);
   await expect(desk.getByRole('row', { name: /COD/ })).toBeVisible();
-  await desk.getByRole('tab', { name: 'Individual measure' }).click();
+  await desk.getByRole('tab', { name: 'Individual measures' }).click();
   return desk;
 }
 

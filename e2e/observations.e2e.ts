@@ -138,7 +138,7 @@ test.describe('without network', () => {
     await context.setOffline(false);
     await page.goto('/observations');
     await page.getByRole('row', { name: 'PORT-VISITS' }).getByRole('checkbox').click();
-    await page.getByRole('button', { name: 'Terminate and synchronize' }).click();
+    await page.getByRole('button', { name: 'Complete and synchronize' }).click();
     await expect(page.getByText('Synchronization completed')).toBeVisible();
     const client = await TestClient.login(peer.url, peer.accounts[1]);
     const landings = await client.read<unknown[]>(NEWEST_LANDINGS);
