@@ -74,7 +74,7 @@ const PARAMETERS = `
   PACKAGING          | Packaging            | qualitative_value | CRATE Crate, BOX Box with ice, BAG Bag, BULK Bulk
   SIZE_CATEGORY      | Size category        | qualitative_value | 10 Very large, 20 Large, 30 Medium, 40 Small, 50 Very small
   ANALYTIC_REFERENCE | Analytic reference   | string
-  DEPTH              | Depth                | double
+  BOTTOM_DEPTH       | Bottom depth         | double
   MESH_SIZE          | Mesh size            | integer
   HEADLINE           | Headline length      | double
   GEAR_LENGTH        | Length of gear       | double
@@ -97,6 +97,7 @@ const PARAMETERS = `
   FOOD               | Food                 | double
   BAIT_TYPE          | Bait                 | qualitative_value | PIL Sardine, MAC Mackerel, SQC Squid
   CRATES             | Number of crates     | integer
+  GEAR_DEPTH         | Gear depth           | double
 `;
 
 /** PMFMs: code, parameter, fraction, method, unit, decimals, minimum, maximum. Codes of `PmfmIds` have its identifiers. */
@@ -140,8 +141,8 @@ const PMFMS = `
   BATCH_ESTIMATED_WEIGHT    | WEIGHT             | ALL      | ESTIMATED | ${UnitLabel.KG} | 1 | 0 | 50000
   BATCH_CALCULATED_WEIGHT   | WEIGHT             | ALL      | CALCULATED| ${UnitLabel.KG} | 3 | 0 | 50000
   MATURITY                  | MATURITY           | GONAD    | MEASURED  | None
-  BOTTOM_DEPTH              | DEPTH              |          | MEASURED  | m    | 0 | 0 | 2000
-  GEAR_DEPTH                | DEPTH              |          | ESTIMATED | m    | 0 | 0 | 2000
+  BOTTOM_DEPTH              | BOTTOM_DEPTH       |          | MEASURED  | m    | 0 | 0 | 2000
+  GEAR_DEPTH                | GEAR_DEPTH         |          | ESTIMATED | m    | 0 | 0 | 2000
   MESH_SIZE                 | MESH_SIZE          |          | MEASURED  | mm   | 0 | 10 | 500
   HEADLINE_LENGTH           | HEADLINE           |          | MEASURED  | m    | 1 | 1 | 200
   NET_LENGTH                | GEAR_LENGTH        |          | MEASURED  | m    | 0 | 10 | 50000

@@ -20,7 +20,7 @@ const TRIPS = `
   4  | 2026-05-11 | 30 | FRSGR | 49.6 -8.2 | OTB_MCD | OTB, OTT | 300 | controlled
   6  | 2026-05-18 | 1  | FRBES | 48.1 -5.3 | GTR_DEF | GTR, FPO | 4   | controlled
   9  | 2026-06-01 | 1  | FRCOC | 47.6 -4.1 | GNS_DEF | GNS      | 3   |
-  10 | 2026-06-08 | 4  | FRLRT | 47.0 -4.0 | OTT_CRU | OTT      | 8   |
+  10 | 2026-06-08 | 4  | FRLRT | 47.0 -4.0 | OTT_CRU | OTT      | 8   | at sea
   12 | 2026-06-15 | 1  | FRROS | 48.9 -4.2 | FPO_CRU | FPO      | 3   |
   15 | 2026-06-22 | 8  | FRSML | 49.5 -4.2 | OTB_DEF | OTB      | 12  | doubtful
   1  | 2026-07-06 | 6  | FRGVC | 47.5 -5.8 | OTB_DEF | OTB      | 10  |
@@ -121,13 +121,22 @@ export function fillTrips(store: Store): void {
     }),
   );
   let nextId = 1;
-  for (const { id, day, days, ground, metier, operations } of trips) {
+  for (const { id, day, days, ground, metier, operations, state } of trips) {
     const count = Number(operations);
     const start = Date.parse(`${day}T07:00:00.000Z`);
     const step = Math.floor(((Number(days) - 0.8) * 24 * HOUR) / count);
     const ids = Array.from({ length: count }, () => nextId++);
     const metierId = idOf(store, 'Metier', metier);
-    fillOperations(store, { id, ids, start, step, ground, days: Number(days), metierId });
+    fillOperations(store, {
+      id,
+      ids,
+      start,
+      step,
+      ground,
+      days: Number(days),
+      metierId,
+      isAtSea: state === 'at sea',
+    });
   }
 }
 
@@ -155,6 +164,7 @@ interface Plan {
   step: number;
   ground: string;
   days: number;
+  isAtSea: boolean;
   metierId: number;
 }
 
@@ -173,11 +183,11 @@ function placeAt({ ground, days }: Plan, hours: number) {
 }
 
 /**
- * The first trip has individuals and survival tests. The last operation of each is still under way; of some others, too,
- * only the start has a position.
+ * The first trip has individuals and survival tests. On a vessel at sea, the last operation is still under way; of some
+ * others, too, only the start has a position.
  */
 function fillOperations(store: Store, plan: Plan): void {
-  const { id: tripId, ids, start, step, metierId } = plan;
+  const { id: tripId, ids, start, step, metierId, isAtSea } = plan;
   const { gears } = store.get(`Trip`, tripId) as unknown as { gears: { id: number }[] };
   const depth = idOf(store, 'Pmfm', 'BOTTOM_DEPTH');
   fill(
@@ -186,7 +196,7 @@ function fillOperations(store: Store, plan: Plan): void {
     ids.map((id, index) => {
       const begin = start + index * step;
       const end = begin + Math.min(step * 0.7, 4 * HOUR);
-      const isUnderWay = index === ids.length - 1 && ids.length > 5;
+      const isUnderWay = isAtSea && index === ids.length - 1;
       const positions = [begin, ...(isUnderWay || index % 40 === 20 ? [] : [end])].map((time) => ({
         dateTime: iso(time),
         ...placeAt(plan, (time - start) / HOUR),
@@ -202,7 +212,6 @@ function fillOperations(store: Store, plan: Plan): void {
         endDateTime: isUnderWay ? iso(begin) : iso(end),
         hasCatch: true,
         recorderDepartment: { id: 2 },
-        recorderPerson: recorderOf(tripId),
         positions: numberChildren(
           store,
           'VesselPosition',
