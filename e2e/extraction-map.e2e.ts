@@ -45,7 +45,7 @@ test('shows on the map what the rows of the table add up to, and no old data aft
 
   await control.set({ failures: [{ operation: 'AggregationGeoJson' }] });
   await page.getByRole('button', { name: 'Filter' }).click();
-  await page.getByRole('button', { name: 'Search' }).click();
+  await page.getByRole('button', { name: 'Search', exact: true }).click();
   await expect(page.getByRole('alert')).toContainText('Error while loading spatial data');
   await expect(legend).toHaveCount(0);
 });

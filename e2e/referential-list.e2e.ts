@@ -120,7 +120,7 @@ test('finds what was typed when Enter follows at once', async ({ page }) => {
   await page.getByRole('combobox', { name: 'Status' }).click();
   await page.getByRole('option', { name: 'Disabled' }).click();
   await page.getByLabel('Search').fill('');
-  await page.getByRole('button', { name: 'Search' }).click();
+  await page.getByRole('button', { name: 'Search', exact: true }).click();
   await expect(page.locator('tr.mat-mdc-row').first()).toContainText('Disabled');
   await expect(row(page, 'Enabled')).toHaveCount(0);
 });
@@ -130,7 +130,7 @@ test('shows the kind that the address names', async ({ page }) => {
   await expect(page).toHaveURL(/entity=Pmfm$/);
   await choose(page, 'Gears');
   await expect(row(page, 'DRB')).toBeVisible();
-  await choose(page, 'Location');
+  await choose(page, 'Locations');
   await expect(row(page, '16E0')).toBeVisible();
   await page.goBack();
   await expect(row(page, 'DRB')).toBeVisible();
@@ -146,7 +146,7 @@ test('keeps the kind that is shown when another one fails, and the last one chos
   await page.goto('/referential/list?entity=Gear');
   await expect(row(page, 'DRB')).toBeVisible();
   await control.set({ failures: [{ operation: 'ReferentialLevels' }] });
-  await choose(page, 'Location');
+  await choose(page, 'Locations');
   await expect(error(page)).toContainText('Error while loading level');
   await expect(kind(page)).toContainText('Gears');
   await expect(row(page, 'DRB')).toBeVisible();
@@ -159,7 +159,7 @@ test('keeps the kind that is shown when another one fails, and the last one chos
   const late = page.waitForResponse((response) =>
     /ReferentialLevels.*Location/s.test(response.request().postData() ?? ''),
   );
-  await choose(page, 'Location');
+  await choose(page, 'Locations');
   await choose(page, 'Methods');
   await late;
   await expect(page).toHaveURL(/entity=Method$/);

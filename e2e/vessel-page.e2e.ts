@@ -129,12 +129,12 @@ test('keeps the quality of a period, and drops a hidden code with its country', 
   await save(page).click();
   await expect(field(page, 'Name')).toBeDisabled();
   await start(page, 'Declare new registration');
-  await field(page, 'Registration Code').fill('ES1');
+  await field(page, 'Registration code').fill('ES1');
   await field(page, 'Registration start date').fill('01/03/2026');
-  await page.getByText('Registration Location').click();
+  await page.getByText('Registration location').click();
   await page.getByRole('option', { name: 'Spain' }).click();
   await save(page).click();
-  await expect(field(page, 'Registration Code')).toBeDisabled();
+  await expect(field(page, 'Registration code')).toBeDisabled();
   expect(await read()).toMatchObject({
     features: { name: 'Kenavo', qualityFlagId: 1 },
     registration: { registrationCode: 'ES1', intRegistrationCode: null },
