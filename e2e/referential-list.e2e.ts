@@ -120,7 +120,7 @@ test('finds what was typed when Enter follows at once', async ({ page }) => {
   await page.getByRole('combobox', { name: 'Status' }).click();
   await page.getByRole('option', { name: 'Disabled' }).click();
   await page.getByLabel('Search').fill('');
-  await page.getByRole('button', { name: 'Search', exact: true }).click();
+  await page.getByRole('button', { name: 'Search' }).click();
   await expect(page.locator('tr.mat-mdc-row').first()).toContainText('Disabled');
   await expect(row(page, 'Enabled')).toHaveCount(0);
 });

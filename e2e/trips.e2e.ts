@@ -139,7 +139,7 @@ test.describe('in Tahiti', () => {
     for (const name of ['Start date', 'End date']) {
       await page.getByRole('textbox', { name }).fill('12/07/2026');
     }
-    await page.getByRole('button', { name: 'Search', exact: true }).click();
+    await page.getByRole('button', { name: 'Search' }).click();
     await expect(rows(page)).toHaveCount(1);
     await expect(rows(page)).toContainText('12/07/2026 18:30');
   });
