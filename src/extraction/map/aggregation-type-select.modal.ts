@@ -23,7 +23,9 @@ import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
   templateUrl: './aggregation-type-select.modal.html',
   styles: `
     .description {
+      max-width: 55%;
       color: var(--ion-color-medium);
+      text-align: center;
     }
   `,
   imports: [ErrorLineComponent, SharedModule],

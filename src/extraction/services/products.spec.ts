@@ -44,12 +44,15 @@ describe('products', () => {
     );
     expect(spatial).toMatchObject({ statusId: 2, stratum: [{ aggColumnName: 'weight' }] });
     expect(lists).toEqual({
-      all: ['catches', simple.label, spatial.label],
-      spatial: [spatial.label],
+      all: ['catches', 'catches-1', simple.label, spatial.label],
+      spatial: ['catches-1', spatial.label],
     });
 
     await products.deleteAll([spatial, undefined]);
-    expect(lists).toEqual({ all: ['catches', simple.label], spatial: [] });
+    expect(lists).toEqual({
+      all: ['catches', 'catches-1', simple.label],
+      spatial: ['catches-1'],
+    });
   });
 
   it('are listed with those that others have made since the last time', async () => {
