@@ -1,4 +1,9 @@
-import { HTTP_INTERCEPTORS, provideHttpClient, withInterceptorsFromDi } from '@angular/common/http';
+import {
+  HTTP_INTERCEPTORS,
+  provideHttpClient,
+  withInterceptorsFromDi,
+  withXhr,
+} from '@angular/common/http';
 import { EnvironmentProviders, provideEnvironmentInitializer, Provider } from '@angular/core';
 import { provideIonicAngular } from '@ionic/angular/provide';
 import { Environment, ENVIRONMENT } from '@core/config/environment';
@@ -18,7 +23,8 @@ export function provideShared(environment: Environment): (Provider | Environment
       innerHTMLTemplatesEnabled: true,
     }),
     provideEnvironmentInitializer(() => letMaterialPanelsOpenOverIonic(window)),
-    provideHttpClient(withInterceptorsFromDi()),
+    // It tells how much of a message has left, which the default one can't.
+    provideHttpClient(withInterceptorsFromDi(), withXhr()),
     { provide: HTTP_INTERCEPTORS, useClass: ProgressInterceptor, multi: true },
   ];
 }

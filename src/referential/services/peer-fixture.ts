@@ -1,4 +1,4 @@
-import { provideHttpClient, withFetch } from '@angular/common/http';
+import { provideHttpClient, withXhr } from '@angular/common/http';
 import { EnvironmentProviders, Provider } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { AccountService } from '@core/account/account.service';
@@ -101,7 +101,7 @@ export class PeerFixture {
     TestBed.configureTestingModule({
       providers: [
         connection.providers(),
-        provideHttpClient(withFetch()),
+        provideHttpClient(withXhr()),
         { provide: StorageService, useValue: storage },
         { provide: KeyValueStorage, useValue: storage },
         { provide: ResponseCache, useClass: ResponseCache },

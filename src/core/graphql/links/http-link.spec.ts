@@ -1,13 +1,24 @@
-import { HttpClient, HttpErrorResponse } from '@angular/common/http';
+import {
+  HttpClient,
+  HttpErrorResponse,
+  HttpEvent,
+  HttpEventType,
+  HttpResponse,
+} from '@angular/common/http';
 import { ApolloClient, gql, InMemoryCache } from '@apollo/client/core';
-import { of, throwError } from 'rxjs';
+import { Observable, of, Subject, throwError } from 'rxjs';
 import { isNetworkFailure } from '../error-mapping';
 import { httpLink } from './http-link';
 
 /** What the application gets when something answers with this body; "no answer" when it takes it for none. */
 async function ask(body: unknown, status = 200): Promise<unknown> {
-  const answer = status === 200 ? of(body) : throwError(() => failure(body, status));
-  const http = { post: () => answer } as unknown as HttpClient;
+  return send(
+    status === 200 ? of(new HttpResponse({ body })) : throwError(() => failure(body, status)),
+  );
+}
+
+async function send(events: Observable<HttpEvent<unknown>>, context = {}): Promise<unknown> {
+  const http = { post: () => events } as unknown as HttpClient;
   const client = new ApolloClient({
     cache: new InMemoryCache(),
     link: httpLink(http, () => 'http://node/graphql'),
@@ -18,7 +29,7 @@ async function ask(body: unknown, status = 200): Promise<unknown> {
     }
   `;
   return client
-    .query({ query, fetchPolicy: 'no-cache' })
+    .query({ query, fetchPolicy: 'no-cache', context })
     .then(({ data }) => data)
     .catch((error) => (isNetworkFailure(error) ? 'no answer' : error.message));
 }
@@ -36,4 +47,22 @@ it.each<[string, unknown, number, unknown]>([
   ['a failing proxy', '<html>', 502, 'no answer'],
 ])('takes %s for what it is', async (_case, body, status, expected) => {
   expect(await ask(body, status)).toEqual(expected);
+});
+
+it('gives up what somebody has recorded only when nothing of it moves for two minutes', async () => {
+  vi.useFakeTimers();
+  const events = new Subject<HttpEvent<unknown>>();
+  const answer = send(events, { owner: 'jane@http://node' });
+  for (let loaded = 1; loaded <= 5; loaded++) {
+    await vi.advanceTimersByTimeAsync(110_000);
+    events.next({ type: HttpEventType.UploadProgress, loaded });
+  }
+  events.next(new HttpResponse({ body: { data: { authenticate: true } } }));
+  events.complete();
+  expect(await answer).toEqual({ authenticate: true });
+
+  const silent = send(new Subject(), { owner: 'jane@http://node' });
+  await vi.advanceTimersByTimeAsync(120_000);
+  expect(await silent).toBe('no answer');
+  vi.useRealTimers();
 });

@@ -1,19 +1,38 @@
-import { HttpClient, HttpErrorResponse } from '@angular/common/http';
+import { HttpClient, HttpErrorResponse, HttpEventType } from '@angular/common/http';
 import { ApolloLink } from '@apollo/client/link';
 import { print } from '@apollo/client/utilities';
-import { catchError, defer, map, of, throwError } from 'rxjs';
+import {
+  catchError,
+  defer,
+  filter,
+  map,
+  Observable,
+  of,
+  throwError,
+  timeout as silence,
+} from 'rxjs';
+
+const PATIENCE_MS = 120_000;
 
 /**
  * Posts operations through Angular's client, whose interceptors count them. The address is read at each request. An
- * operation whose context has a `timeout` fails when there is no answer after so many milliseconds.
+ * operation whose context has a `timeout` fails when there is no answer after so many milliseconds. One that brings what an
+ * `owner` has recorded is aborted when nothing of it moves for long, but takes its time on a slow line.
  */
 export function httpLink(http: HttpClient, uri: () => string): ApolloLink {
   return new ApolloLink((operation) => {
     const { operationName, variables, query } = operation;
-    const { headers, timeout } = operation.getContext();
+    const { headers, timeout, owner } = operation.getContext();
     const body = { operationName, variables, query: print(query) };
-    return defer(() => http.post<unknown>(uri(), body, { headers, timeout })).pipe(
-      map((answer) => {
+    const options = {
+      ...{ headers, timeout, observe: 'events' as const },
+      ...{ reportUploadProgress: true, reportDownloadProgress: true },
+    };
+    const events$ = defer(() => http.post<unknown>(uri(), body, options));
+    const isOwned = owner !== undefined;
+    return (isOwned ? events$.pipe(abortWhenSilent()) : events$).pipe(
+      filter((event) => event.type === HttpEventType.Response),
+      map(({ body: answer }) => {
         if (isAnswer(answer)) return answer;
         throw new HttpErrorResponse({ url: uri(), statusText: 'Not an answer of the server' });
       }),
@@ -21,6 +40,13 @@ export function httpLink(http: HttpClient, uri: () => string): ApolloLink {
       catchError((error) => (isAnswer(error.error) ? of(error.error) : throwError(() => error))),
     );
   });
+}
+
+/** Arriving after its sender has given it up, a record would be there twice. */
+function abortWhenSilent<T>() {
+  const unanswered = () =>
+    throwError(() => new HttpErrorResponse({ status: 0, statusText: 'No answer' }));
+  return silence<T, Observable<never>>({ each: PATIENCE_MS, with: unanswered });
 }
 
 /** Portals and proxies answer in the place of the server, with something of their own. */
