@@ -148,7 +148,7 @@ export class BrowserOfUser {
   private async end({ then, ms }: Cut, beforeClosing?: () => Promise<void>): Promise<void> {
     if (then === 'goes on') return;
     await new Promise((resolve) => setTimeout(resolve, ms));
-    void beforeClosing?.();
+    await beforeClosing?.();
     if (then === 'loses the network') await this.setOffline(true);
     else if (then === 'is killed') await this.kill();
     else await this.closePages();
@@ -189,7 +189,7 @@ export class BrowserOfUser {
       await route.fulfill({ ...answer, contentType: 'application/json' }).catch(ignore);
     }
     const abort = () => route.abort('connectionreset').catch(ignore);
-    // A page that is closed would let its message go.
+    // A page that is closed first would let its message go, and the server would get it twice.
     await this.end(cut, cut.then === 'is closed' ? abort : undefined);
     await abort();
   }

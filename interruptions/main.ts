@@ -20,9 +20,9 @@ import { EntitiesStorage } from '@core/storage/entities-storage';
 import { Outbox, Waiting } from '@data/services/outbox';
 import { COURIER_LOADERS } from '@data/services/outbox-couriers';
 import { OutboxSchedule } from '@data/services/outbox-schedule';
-import { BUSY_MS } from '@data/services/outbox-sender';
 import { Saved } from '@data/services/outbox-waiting';
 import { refusalOf } from '@data/services/refusal';
+import { BUSY_MS } from '@data/services/sending-journal';
 import { DeviceRecordsSender } from '@data/table/device-records-sender';
 import { environment } from '@environments/environment';
 import { provideAppRouter } from '@shared/routing/router.providers';
@@ -251,7 +251,10 @@ export class DeviceComponent {
       : ((await this.outbox.readStored(entry)) as Saved<Form> | undefined);
     if (!theirs) return alike && this.outbox.isAnother(entry);
     const comments = [...new Set([...wordsOf(theirs), ...wordsOf(record)])].join(' ');
-    await this.outbox.save(type, { ...record, comments }).catch(() => undefined);
+    if (entry.ofDevice) {
+      const kind = type === STORES.trip ? 'trip' : 'visit';
+      await this.records(kind).save(Object.assign(await this.load(kind, record.id), { comments }));
+    } else await this.outbox.save(type, { ...record, comments }).catch(() => undefined);
     const latest = await this.outbox.load(type, record.id);
     if (!latest || latest.sent) return;
     await (alike ? this.outbox.isSame(latest, theirs) : this.outbox.replace(latest, theirs));

@@ -13,6 +13,7 @@ import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { DataEntity } from '@core/model';
 import { plainReasonOf } from '@core/messages/plain-reason';
+import { RootDataEntity } from '@data/model/root-data-entity';
 import { Outbox, Waiting } from '@data/services/outbox';
 import { refusalOf } from '@data/services/refusal';
 import type { EditedPage } from '@shared/editor/edited-page';
@@ -98,8 +99,10 @@ export class DataStateComponent implements OnInit {
   private readonly destroyRef = inject(DestroyRef);
 
   protected readonly waiting = computed(() => {
-    const { __typename, id = NaN } = this.data();
+    const { __typename, id = NaN, synchronizationStatus } = this.data() as RootDataEntity;
     const own = __typename ? this.waitingRecords.ofType(__typename)().get(id) : undefined;
+    // Changed since its user has sent it, it waits for that to be done again.
+    if (own?.ofDevice && !own.error && synchronizationStatus === 'DIRTY') return undefined;
     const children = this.children();
     return own ?? (children ? this.waitingRecords.beneath(children)().get(id) : undefined);
   });

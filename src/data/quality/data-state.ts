@@ -28,11 +28,11 @@ const REFUSED: Readonly<Record<Refusal, DataState>> = {
   other: { icon: 'error', color: 'danger', text: 'QUALITY.REFUSED' },
 };
 
-export function waitingStateOf({ error, alike }: Waiting): DataState {
+export function waitingStateOf({ error, alike, ofDevice }: Waiting): DataState {
   if (alike?.length) return { icon: 'help', color: 'danger', text: 'QUALITY.LOOKS_ALIKE' };
-  return error
-    ? REFUSED[refusalOf(error)]
-    : { icon: 'schedule_send', color: 'accent', text: 'QUALITY.WAITING' };
+  if (error) return REFUSED[refusalOf(error)];
+  const text = ofDevice ? 'QUALITY.FOLLOWS_BY_ITSELF' : 'QUALITY.WAITING';
+  return { icon: 'schedule_send', color: 'accent', text };
 }
 
 /** How far a record has come between the observer and the last check of its quality. */

@@ -34,6 +34,7 @@ import { DateFormatPipe } from '@core/pipes/date.pipes';
 import { UsageMode } from '@core/settings/local-settings';
 import { LocalSettingsService } from '@core/settings/local-settings.service';
 import { UserEventService } from '@core/social/user-event.service';
+import { FOLLOWS_BY_ITSELF } from '@data/model/data-error-codes';
 import { qualityFlagToColor, QualityFlags } from '@data/model/quality-flag';
 import { RootDataEntity } from '@data/model/root-data-entity';
 import { SynchronizationStatusEnum } from '@data/model/synchronization-status';
@@ -289,6 +290,9 @@ export class EntityQualityForm<T extends RootDataEntity> implements OnInit {
 
   /** On a phone, it stands above the form, and the card below. */
   private showError(error: unknown): void {
+    if (error === FOLLOWS_BY_ITSELF) {
+      return this.showToast({ type: 'info', message: FOLLOWS_BY_ITSELF.message });
+    }
     this.editor.setError(error);
     void this.editor.scrollToTop();
   }
@@ -310,6 +314,7 @@ export class EntityQualityForm<T extends RootDataEntity> implements OnInit {
     try {
       return (await this.synchroService!.synchronize(data!)) as T;
     } catch (error) {
+      if (error === FOLLOWS_BY_ITSELF) throw error;
       const context = () =>
         (error as { context?: unknown }).context ?? data!.asObject(SAVE_LOCALLY_AS_OBJECT_OPTIONS);
       void this.userEvents.showToastErrorWithContext({ error: error as AppError, context });

@@ -4,7 +4,7 @@ import { catchError, map, of } from 'rxjs';
 import { isNil } from '@core/functions';
 import { PlainObject } from '@core/model';
 import { Outbox, Waiting } from '@data/services/outbox';
-import type { ChildRecords } from '@data/services/parent-data.service';
+import type { ChildRecords } from '@data/services/outbox-couriers';
 
 export type WaitingById = ReadonlyMap<number, Waiting>;
 

@@ -1,4 +1,31 @@
 import { InjectionToken, Type } from '@angular/core';
+import type { StoreChange } from '@core/storage/entities-storage';
+import type { Saved } from './outbox-waiting';
+import type { Numbers } from './sent-numbers';
+
+/** Records that are saved one by one, beneath a parent. */
+export interface ChildRecords {
+  type: string;
+  /** Where each of them has the number of its parent. */
+  parentKey: string;
+  /** Where a parent has them in its trash, and on its way to the server. */
+  listKey: string;
+}
+
+/** New records of a type that lie in its store, with others beneath them, until the server has them. */
+export interface RecordsOfDevice {
+  readonly children: ChildRecords;
+  /** How a child reaches the server when its parent is there. */
+  readonly childCourier: Courier;
+  /** Sends what the record names, which then has its new number here. False as long as that waits. */
+  prepare(id: number): Promise<boolean>;
+  /** What the server has beneath the record, in the form in which children wait. */
+  readChildren(id: number): Promise<Saved[]>;
+  /** Whether a child is there, though others have corrected it. */
+  isLike?(sent: object, stored: object): boolean;
+  /** What else names the record or its children on the device. */
+  findNaming?(id: number, sentId: number, numbers: Numbers): Promise<StoreChange[]>;
+}
 
 /** How one type of record reaches the server. It sends, and saves nothing here: the outbox would wait for itself. */
 export interface Courier<R extends object = object> {
@@ -21,6 +48,9 @@ export interface Courier<R extends object = object> {
   findAlike?(record: R): Promise<number[]>;
   /** Types of which new records are sent. */
   delete?(id: number, owner: string): Promise<unknown>;
+  readonly ofDevice?: RecordsOfDevice;
+  /** Its user has sent it as complete, and it has arrived by itself. */
+  complete?(sent: R): Promise<unknown>;
   /** After a record has replaced that of the server: what lies beneath it may have to follow. */
   afterReplacing?(sent: R): Promise<void>;
   /** How the user knows the record. */

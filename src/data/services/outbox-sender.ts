@@ -1,17 +1,22 @@
-import { inject, Injectable, InjectionToken } from '@angular/core';
-import { AppError, isNotNil, ServerErrorCodes } from '@core/functions';
+import { inject, Injectable } from '@angular/core';
+import { AppError, ErrorCodes, isNotNil, ServerErrorCodes } from '@core/functions';
+import { createAppErrorByCode } from '@core/graphql/error-mapping';
+import { GraphqlTransport } from '@core/graphql/graphql-transport';
 import { NetworkService } from '@core/network/network.service';
 import { Courier } from './outbox-couriers';
+import { DeviceRecords, isAllAsSent, isUnchanged } from './device-records';
 import { OutboxStore } from './outbox-store';
 import { Saved, SendingNote, toPlain, Waiting } from './outbox-waiting';
-import { isUnanswered, SendingJournal } from './sending-journal';
+import { BUSY_MS, isUnanswered, SendingJournal } from './sending-journal';
 
-/** For how long a server can be busy with a message whose answer was lost, in milliseconds. */
-export const BUSY_MS = new InjectionToken<number>('BUSY_MS', { factory: () => 300_000 });
+/** How long the next record waits while something is read for this one. The message itself may take longer. */
+const READING_PATIENCE_MS = 120_000;
 
 interface Findings {
   /** What was sent: this is the answer that got lost. */
   answer?: Saved;
+  /** The try that it answers. */
+  sent?: Saved;
   /** The server may still be about to save it. */
   isBusy: boolean;
   /** Neither sent by this device nor there before. */
@@ -25,6 +30,8 @@ interface Findings {
 @Injectable({ providedIn: 'root' })
 export class OutboxSender {
   private readonly store = inject(OutboxStore);
+  private readonly records = inject(DeviceRecords);
+  private readonly transport = inject(GraphqlTransport);
   private readonly network = inject(NetworkService);
   private readonly journal = inject(SendingJournal);
   private readonly busyMs = inject(BUSY_MS);
@@ -35,21 +42,33 @@ export class OutboxSender {
     if (!entry || entry.sent || this.network.offline) return entry?.sent;
     const note = entry.note ?? (await this.takeOverNote(entry));
     if (note) {
-      const { answer, isBusy, alike } = await this.look(courier, entry, note);
+      const { answer, sent, isBusy, alike } = await inTime(this.look(courier, entry, note));
       if (entry.deleted) return this.deleteThere(courier, entry, answer, isBusy);
       if (answer) {
-        await this.store.settle(entry, answer, courier, ({ record }) =>
-          courier.isSame(record, answer),
-        );
+        const left = entry.ofDevice ? { ...entry, record: sent! } : entry;
+        await this.settle(courier, left, answer, ({ record }) => courier.isSame(record, answer));
         // What was typed since is a change, which follows at once.
         return this.send(courier, entryId);
       }
-      if (alike.length) return this.store.ask(entry, alike);
+      if (alike.length) return this.store.askWhetherSame(entry, alike);
       if (isBusy) return undefined;
     }
-    const noted = await this.prepare(courier, entry);
+    if (entry.ofDevice && !(await inTime(this.mayLeave(courier, entry)))) return undefined;
+    const noted = await inTime(this.prepare(courier, entry));
     // Else it was changed or deleted meanwhile.
     return noted ? this.deliver(courier, noted) : this.send(courier, entryId);
+  }
+
+  /** The server has it, with all that left with it. */
+  async settle(
+    courier: Courier,
+    entry: Waiting,
+    answer: Saved,
+    isSent: (latest: Waiting) => boolean,
+  ): Promise<void> {
+    if (!entry.ofDevice) return this.store.settle(entry, answer, courier, isSent);
+    const children = await inTime(courier.ofDevice!.readChildren(answer.id));
+    return this.store.settleWithChildren(entry, answer, courier, children, isSent);
   }
 
   /** Changes in one message. What that leaves open, for whatever reason, can be sent by itself. */
@@ -68,23 +87,36 @@ export class OutboxSender {
     }
   }
 
+  /** Changed since its user has sent it, a record of the device waits until that is done again. */
+  private async mayLeave(courier: Courier, { record, ofDevice }: Waiting): Promise<boolean> {
+    if (!(await courier.ofDevice!.prepare(record.id))) return false;
+    const latest = await this.records.read(courier, record.id);
+    if (!latest) return false;
+    const leavesByItself = latest['synchronizationStatus'] === 'SYNC';
+    return ofDevice === 'asked' || leavesByItself || isUnchanged(record, latest);
+  }
+
   /** What preparing has found out goes into the record: the message is what its note tells of. */
   private async prepare(courier: Courier, entry: Waiting): Promise<Waiting | undefined> {
     const { record } = entry;
-    const prepared = (await courier.prepare?.(record)) ?? record;
+    const prepared = entry.ofDevice
+      ? await this.records.read(courier, record.id)
+      : ((await courier.prepare?.(record)) ?? record);
+    if (!prepared) return undefined;
     const before = record.id < 0 ? await courier.findAlike!(prepared) : [];
     return this.store.note(entry, prepared, before);
   }
 
   private async deliver(courier: Courier, entry: Waiting): Promise<Saved | undefined> {
-    const { record, owner, saves } = entry;
+    const { record, saves, ofDevice } = entry;
+    const owner = ofDevice ? this.transport.owner() : entry.owner;
     let answer: Saved;
     try {
       answer = toPlain(await courier.send(record, owner)) as Saved;
     } catch (error) {
       answer = await this.findDespite(error as AppError, courier, entry);
     }
-    await this.store.settle(entry, answer, courier, (latest) => latest.saves === saves);
+    await this.settle(courier, entry, answer, (latest) => latest.saves === saves);
     return answer;
   }
 
@@ -115,7 +147,8 @@ export class OutboxSender {
     const found = await Promise.all(note.sent.map(findSent));
     // What left last comes first: an older state may be another one's.
     const answer = found.findLast(isNotNil) as Saved | undefined;
-    if (!isNew) return { answer, isBusy: false, alike: [] };
+    const sent = note.sent[found.lastIndexOf(answer)];
+    if (!isNew) return { answer, sent, isBusy: false, alike: [] };
 
     const others = await this.store.findNoted(type, entry.id!);
     const twinsOf = (other: object) =>
@@ -126,7 +159,7 @@ export class OutboxSender {
     const areBusy = await Promise.all(twins.map((twin) => this.isBusy(twin, twin.note!)));
     if (twins.length && (isBusy || areBusy.includes(true))) return { isBusy: true, alike: [] };
     const alike = stored.filter((other) => !twinsOf(other).length) as Saved[];
-    return { answer, isBusy, alike };
+    return { answer, sent, isBusy, alike };
   }
 
   private async findNew(courier: Courier, type: string, note: SendingNote): Promise<number[]> {
@@ -147,11 +180,15 @@ export class OutboxSender {
   /** What others have changed stays there. */
   private async deleteThere(
     courier: Courier,
-    { id, owner }: Waiting,
+    { id, owner, note, ofDevice }: Waiting,
     answer: Saved | undefined,
     isBusy: boolean,
   ): Promise<undefined> {
-    if (answer) await courier.delete!(answer.id, owner);
+    if (answer && ofDevice) {
+      const children = await courier.ofDevice!.readChildren(answer.id);
+      const isWhole = note!.sent.some((sent) => isAllAsSent(courier, sent, answer, children));
+      if (isWhole) await courier.delete!(answer.id, this.transport.owner());
+    } else if (answer) await courier.delete!(answer.id, owner);
     if (answer || !isBusy) await this.store.remove(id!);
   }
 
@@ -165,4 +202,13 @@ export class OutboxSender {
     await this.journal.forget(key);
     return note;
   }
+}
+
+async function inTime<T>(answer: Promise<T>): Promise<T> {
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const silence = new Promise<never>((_, reject) => {
+    const error = createAppErrorByCode(ErrorCodes.UNKNOWN_NETWORK_ERROR);
+    timer = setTimeout(() => reject(error), READING_PATIENCE_MS);
+  });
+  return Promise.race([answer, silence]).finally(() => clearTimeout(timer));
 }

@@ -6,26 +6,26 @@ import { GraphqlTransport } from '@core/graphql/graphql-transport';
 import { personToString } from '@core/model';
 import { EntitiesStorage, StoreChange } from '@core/storage/entities-storage';
 import { NO_LONGER_ON_DEVICE } from '@data/model/data-error-codes';
+import { DeviceRecords } from './device-records';
 import { TrashNote } from './device-trash';
 import type { Courier } from './outbox-couriers';
 import { rename } from './named-records';
 import {
   dateOf,
   identityOf,
+  NOTHING_OPEN,
   numberOf,
   Saved,
   SendingNote,
+  toChange,
   toPlain,
+  UNKNOWN_DATE,
   Waiting,
 } from './outbox-waiting';
 import { numberKey, Numbers, SentNumbers } from './sent-numbers';
 
 const STORE = { entityName: 'Waiting' };
 const KEPT_SENDINGS = 200;
-/** Older than any: the server then compares what it has with what is sent, and refuses it. */
-const UNKNOWN_DATE = new Date(0).toISOString();
-/** Of a record that waits no more, or waits as another one. */
-const NOTHING_OPEN = { error: undefined, note: undefined, alike: undefined };
 const LOOKS_ALIKE: AppError = {
   code: ErrorCodes.UNKNOWN_ERROR,
   message: 'NETWORK.ERROR.LOOKS_ALIKE',
@@ -43,6 +43,7 @@ export class OutboxStore {
   private readonly transport = inject(GraphqlTransport);
   private readonly accounts = inject(AccountService);
   private readonly numbers = inject(SentNumbers);
+  private readonly records = inject(DeviceRecords);
   private lastChange: Promise<unknown> = Promise.resolve();
 
   /** Fails with the reason when another tab has the offline data. */
@@ -132,17 +133,29 @@ export class OutboxStore {
     });
   }
 
-  /**
-   * What waits stays as it is.
-   * @param numbers of what was sent for the first time
-   * @param findOthers what else changes on the device with these answers
-   */
-  keepAnswers(
-    type: string,
-    answers: Saved[],
-    numbers: Numbers = {},
-    findOthers: () => Promise<StoreChange[]> = async () => [],
-  ): Promise<void> {
+  /** Its user sends a record that lies in the store of its type. */
+  ask(courier: Courier, id: number, toComplete: boolean): Promise<Waiting | undefined> {
+    const { type } = courier;
+    return this.change(async () => {
+      const before = await this.find(type, id);
+      const record = await this.records.read(courier, id);
+      if (!record) return undefined;
+      return this.put({
+        id: before?.id,
+        type,
+        owner: this.ownerOfDevice,
+        parentId: courier.parentOf(record) ?? undefined,
+        record,
+        saves: (before?.saves ?? 0) + 1,
+        note: before?.note,
+        ofDevice: 'asked',
+        toComplete,
+      });
+    });
+  }
+
+  /** What waits stays as it is. */
+  keepAnswers(type: string, answers: Saved[]): Promise<void> {
     return this.change(async () => {
       const entries: Waiting[] = [];
       for (const sent of answers) {
@@ -154,7 +167,7 @@ export class OutboxStore {
             : { id: before?.id, type, owner: this.transport.owner(), record: sent, sent },
         );
       }
-      await this.write(entries, numbers, this.transport.owner(), findOthers);
+      await this.write(entries);
     });
   }
 
@@ -170,6 +183,7 @@ export class OutboxStore {
       return this.put({
         ...latest,
         record,
+        ofDevice: latest.ofDevice && 'left',
         formerDates: [...formerDates, dateOf(entry.record)],
         note: { before: [...(note?.before ?? []), ...before], sent: [...earlier, record] },
       });
@@ -195,7 +209,7 @@ export class OutboxStore {
       const latest = await this.read(entry.id!);
       if (latest?.deleted) {
         // The next look finds it there.
-        await this.put({ ...latest, note: { ...latest.note!, ended: 0 } });
+        await this.put(withOpenNote(latest));
         return;
       }
       const settled = { ...entry, ...NOTHING_OPEN, known: undefined, sent };
@@ -208,8 +222,42 @@ export class OutboxStore {
     });
   }
 
+  /** The server has a record that lies in the store of its type, with all beneath it. */
+  settleWithChildren(
+    entry: Waiting,
+    sent: Saved,
+    courier: Courier,
+    storedChildren: Saved[],
+    isSent: (latest: Waiting) => boolean,
+  ): Promise<void> {
+    return this.change(async () => {
+      const owner = this.transport.owner();
+      await this.storage.saveTogether(async () => {
+        const latest = await this.read(entry.id!);
+        // The next look finds it there.
+        if (latest?.deleted) return [{ ...STORE, save: [withOpenNote(latest)] }];
+        const departure = await this.records.findDeparture(
+          courier,
+          { ...entry, owner },
+          sent,
+          storedChildren,
+          isSent,
+        );
+        const [first, ...others] = departure.entries;
+        const arrived = { ...first, toComplete: entry.toComplete };
+        const { numbers } = departure;
+        const save = renameAll([arrived, ...others], numbers);
+        return [
+          ...(await this.numbers.add(numbers, owner)),
+          { ...STORE, save, delete: await this.findOldest() },
+          ...departure.others,
+        ];
+      });
+    });
+  }
+
   /** Only the user can say whether the record is one of these. */
-  ask(entry: Waiting, alike: Saved[]): Promise<undefined> {
+  askWhetherSame(entry: Waiting, alike: Saved[]): Promise<undefined> {
     return this.changeLatest(entry, (latest) => ({ ...latest, alike, error: LOOKS_ALIKE }));
   }
 
@@ -227,6 +275,23 @@ export class OutboxStore {
       error: undefined,
       note: note && { ...note, before: [...note.before, ...alike.map(({ id }) => id)] },
     }));
+  }
+
+  findToComplete(): Promise<Waiting[]> {
+    return this.findMine(({ sent, toComplete }) => !!sent && !!toComplete);
+  }
+
+  takeAsCompleted(entry: Waiting): Promise<void> {
+    return this.changeLatest(entry, (latest) => ({ ...latest, toComplete: undefined }));
+  }
+
+  /** Of a record that lies in the store of its type. What may be on the server is looked for there. */
+  async findDeletion(type: string, id: number): Promise<StoreChange[]> {
+    const entry = await this.find(type, id);
+    const deleted: Waiting[] = entry?.note ? [{ ...entry, error: undefined, deleted: true }] : [];
+    const changes = await this.numbers.add({ [numberKey(type, id)]: 0 });
+    if (!entry) return changes;
+    return [...changes, { ...STORE, save: deleted, delete: deleted.length ? [] : [entry.id!] }];
   }
 
   remove(entryId: number): Promise<unknown> {
@@ -308,18 +373,12 @@ export class OutboxStore {
   /** All that an answer changes on the device, at once: cut off in between, the record would be sent again. */
   private async write(
     entries: Waiting[],
-    numbers: Numbers,
-    owner: string,
-    findOthers: () => Promise<StoreChange[]> = async () => [],
+    numbers: Numbers = {},
+    owner = this.transport.owner(),
   ): Promise<void> {
     await this.storage.saveTogether(async () => [
       ...(await this.numbers.add(numbers, owner)),
-      {
-        ...STORE,
-        save: entries.map((entry) => rename(STORE.entityName, entry, numbers)),
-        delete: await this.findOldest(),
-      },
-      ...(await findOthers()),
+      { ...STORE, save: renameAll(entries, numbers), delete: await this.findOldest() },
     ]);
   }
 
@@ -343,7 +402,11 @@ export class OutboxStore {
   }
 
   private isMine({ owner }: Waiting): boolean {
-    return owner === this.transport.owner();
+    return owner === this.transport.owner() || owner === this.ownerOfDevice;
+  }
+
+  private get ownerOfDevice(): string {
+    return `@${this.transport.peerUrl}`;
   }
 
   private put(entry: Waiting): Promise<Waiting> {
@@ -358,16 +421,13 @@ export class OutboxStore {
   }
 }
 
-/** What was typed on an older state becomes a change of this one. Open pages still have the date of before. */
-function toChange(latest: Waiting, stored: Saved, courier: Courier): Waiting {
-  const { record, formerDates = [] } = latest;
-  return {
-    ...latest,
-    ...NOTHING_OPEN,
-    record: toPlain(courier.takeNumbers(record, stored)) as Saved,
-    known: stored,
-    formerDates: [...formerDates, dateOf(record)],
-  };
+/** They may name each other. */
+function renameAll(entries: Waiting[], numbers: Numbers): Waiting[] {
+  return entries.map((entry) => rename(STORE.entityName, entry, numbers));
+}
+
+function withOpenNote(entry: Waiting): Waiting {
+  return { ...entry, note: { ...entry.note!, ended: 0 } };
 }
 
 function isUnavailable(error: unknown): boolean {

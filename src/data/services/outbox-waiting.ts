@@ -1,6 +1,7 @@
 import { AppError, DateValue, toDateISOString } from '@core/functions';
 
 export type Saved<R extends object = object> = R & { id: number };
+import type { Courier } from './outbox-couriers';
 
 /** What was sent without an answer may be on the server. */
 export interface SendingNote<R extends object = object> {
@@ -18,12 +19,19 @@ export interface Waiting<R extends object = object> {
   type: string;
   /** None for a record that has no parent: those leave first. Parents of two types can have the same number. */
   parentId?: number;
-  /** Who recorded it, "@" and the server it is for. */
+  /** Who recorded it, "@" and the server it is for. No user for a record of the device: whoever logs in finds it. */
   owner: string;
   /** How other users of the device know the owner. */
   ownerName?: string;
   /** A new one has a number of the device. */
   record: Saved<R>;
+  /**
+   * Its newest text is in the store of its type, and here it is as it was sent, with all beneath it. "asked": its user has
+   * sent it, and it has not left since.
+   */
+  ofDevice?: 'asked' | 'left';
+  /** Its user has sent it as complete: so it becomes there, too, when it arrives by itself. */
+  toComplete?: boolean;
   /** Counts how often it was saved here. */
   saves?: number;
   /** Why the server refused it. */
@@ -90,6 +98,23 @@ function contentOf<R extends object>({ sent, record }: Waiting<R>): Saved<R> {
 function byAge(a: Waiting, b: Waiting): number {
   if (!a.sent || !b.sent) return Number(!a.sent) - Number(!b.sent);
   return dateOf(a.sent).localeCompare(dateOf(b.sent));
+}
+
+/** Older than any: the server then compares what it has with what is sent, and refuses it. */
+export const UNKNOWN_DATE = new Date(0).toISOString();
+/** Of a record that waits no more, or waits as another one. */
+export const NOTHING_OPEN = { error: undefined, note: undefined, alike: undefined };
+
+/** What was typed on an older state becomes a change of this one. Open pages still have the date of before. */
+export function toChange(latest: Waiting, stored: Saved, courier: Courier): Waiting {
+  const { record, formerDates = [] } = latest;
+  return {
+    ...latest,
+    ...NOTHING_OPEN,
+    record: toPlain(courier.takeNumbers(record, stored)) as Saved,
+    known: stored,
+    formerDates: [...formerDates, dateOf(record)],
+  };
 }
 
 /** Apart from the page that goes on editing it, and in a form that every device can store. */

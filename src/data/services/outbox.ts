@@ -1,21 +1,21 @@
 import { inject, Injectable, Injector } from '@angular/core';
 import { map, Observable, Subject } from 'rxjs';
 import { AppError, ErrorCodes, isNil, ServerErrorCodes, sleep } from '@core/functions';
-import { createAppErrorByCode } from '@core/graphql/error-mapping';
 import { GraphqlTransport } from '@core/graphql/graphql-transport';
 import { PlainObject } from '@core/model';
 import { NetworkService } from '@core/network/network.service';
 import { StoreChange } from '@core/storage/entities-storage';
+import { NO_LONGER_ON_DEVICE } from '@data/model/data-error-codes';
 import { DeviceTrash, TrashNote } from './device-trash';
 import { parentOf } from './named-records';
 import { Courier, COURIER_LOADERS } from './outbox-couriers';
 import { OutboxMessages } from './outbox-messages';
-import { BUSY_MS, OutboxSender } from './outbox-sender';
+import { OutboxSender } from './outbox-sender';
 import { OutboxStore } from './outbox-store';
 import { newestOf, numberOf, Saved, toPlain, Waiting } from './outbox-waiting';
 import { refusalOf } from './refusal';
-import { isUnanswered, SendingJournal } from './sending-journal';
-import { Numbers, SentNumbers } from './sent-numbers';
+import { BUSY_MS, isUnanswered, SendingJournal } from './sending-journal';
+import { SentNumbers } from './sent-numbers';
 
 export type { Courier } from './outbox-couriers';
 export { withWaiting } from './outbox-waiting';
@@ -23,8 +23,6 @@ export type { Waiting } from './outbox-waiting';
 
 /** How long a form waits for the server. */
 const FORM_PATIENCE_MS = 10_000;
-/** How long the next record waits for the one before it. */
-const SENDING_PATIENCE_MS = 120_000;
 const RETRY_MS = 60_000;
 
 /** What waits since a save, and what it has replaced. */
@@ -66,6 +64,9 @@ export class Outbox {
   private lastTurn: Promise<unknown> = Promise.resolve();
   private round?: { owner: string; end: Promise<void> };
   private retry?: ReturnType<typeof setTimeout>;
+  /** Records of the device that somebody waits for, who then completes them. */
+  private readonly awaited = new Set<number>();
+  private isCompleting = false;
 
   join<R extends object>(courier: Courier<R>): void {
     this.couriers.set(courier.type, courier as unknown as Courier);
@@ -104,7 +105,7 @@ export class Outbox {
     for (const record of records) kept.push(await this.keep(courier, toPlain(record)));
     if (this.network.online) {
       const entries = kept.map(({ entry }) => entry);
-      await this.inTurn(() => inTime(this.sender.sendTogether(courier, entries))).catch((error) =>
+      await this.inTurn(() => this.sender.sendTogether(courier, entries)).catch((error) =>
         console.warn('[outbox] What was to leave together leaves one by one', error),
       );
     }
@@ -171,22 +172,54 @@ export class Outbox {
   }
 
   /**
-   * The server has a record that was kept elsewhere on the device.
-   * @param numbers of the record, and of others that left in its message
-   * @param findOthers all else that changes on the device then: it has all of that, or nothing
+   * Sends a record that lies in the store of its type, with all beneath it. Gives it as the server has it, or nothing when
+   * no answer came: it goes on by itself then.
+   * @param options.isComplete so it becomes on the server, too, when it arrives by itself
+   * @param options.isOfForm a form has just made it: it does not wait for long
    */
-  async settle(
+  async sendOfDevice<R extends object>(
     type: string,
-    sent: object,
-    numbers: Numbers,
-    findOthers: () => Promise<StoreChange[]>,
-  ): Promise<void> {
-    await this.store.keepAnswers(type, [toPlain(sent) as Saved], numbers, findOthers);
+    id: number,
+    { isComplete = false, isOfForm = false } = {},
+  ): Promise<Saved<R> | undefined> {
+    const courier = (await this.findCourier(type))!;
+    const entry = await this.store.ask(courier, id, isComplete);
+    if (!entry) throw NO_LONGER_ON_DEVICE;
+    this.awaited.add(entry.id!);
+    try {
+      const sending = this.inTurn(() => this.sendOne(entry));
+      const outcome = await (isOfForm ? inTimeOfForm(sending) : sending);
+      if (!outcome) void sending.then((late) => this.conclude(entry, late));
+      const { saved, refusal } = outcome ?? {};
+      if (saved) {
+        await this.store.takeAsCompleted(entry);
+        // What was typed since follows.
+        void this.sendWaiting((waiting) => !waiting.error);
+      }
+      if (refusal) await this.store.refuse(entry, refusal);
+      const { error, note } = (await this.store.load(entry.id!)) ?? {};
+      // A server that has failed may have it all the same.
+      if (refusal && !note && !isOfForm) await this.store.remove(entry.id!);
+      if (refusal || (error && !isOfForm)) throw refusal ?? error;
+      return saved as Saved<R> | undefined;
+    } finally {
+      this.awaited.delete(entry.id!);
+    }
+  }
+
+  /** What changes here when a record of the device is deleted there: it never leaves, or is looked for on the server. */
+  async findDeletionOf(type: string, id: number): Promise<StoreChange[]> {
+    return this.store.findDeletion(type, id);
   }
 
   /** The number and date that a record has by now, when an open page has those from before it was sent. */
   async catchUp<R extends object>(type: string, record: R): Promise<R> {
     return (await this.store.isAvailable()) ? this.store.catchUp(type, record) : record;
+  }
+
+  /** False in a second tab, which can only send. */
+  isAvailable(): Promise<boolean> {
+    return this.store.isAvailable();
   }
 
   /** The oldest first. Empty while another tab has the offline data. */
@@ -214,7 +247,9 @@ export class Outbox {
   /** Answers the question about `alike`: the record is that one, and what differs is a change of it. */
   async isSame(entry: Waiting, stored: Saved): Promise<void> {
     const courier = (await this.findCourier(entry.type))!;
-    await this.store.settle(entry, stored, courier, ({ record }) => courier.isSame(record, stored));
+    await this.sender.settle(courier, entry, stored, ({ record }) =>
+      courier.isSame(record, stored),
+    );
     await this.sendAll();
   }
 
@@ -273,8 +308,33 @@ export class Outbox {
       for (const entry of waiting.sort(parentsAndOldestFirst)) {
         await this.conclude(entry, await this.inTurn(() => this.sendOne(entry)));
       }
+      // What was typed below a record of the device since it left is known only now.
+      const tried = new Set(waiting.map(({ id }) => id));
+      const isNew = (entry: Waiting) => accepts(entry) && !tried.has(entry.id);
+      if (waiting.some(({ ofDevice }) => ofDevice)) return await this.sendWaiting(isNew);
     } catch (error) {
       console.error('[outbox] Cannot send what waits', error);
+    }
+    void this.completeArrived();
+  }
+
+  /** Those that their user has sent as complete, and that have arrived by themselves. */
+  private async completeArrived(): Promise<void> {
+    if (this.isCompleting || this.network.offline || !(await this.store.isAvailable())) return;
+    this.isCompleting = true;
+    try {
+      const arrived = await this.store.findToComplete();
+      for (const entry of arrived.filter(({ id }) => !this.awaited.has(id!))) {
+        const courier = await this.findCourier(entry.type);
+        await courier?.complete?.(entry.sent!).catch((error) => {
+          if (!isUnanswered(error)) return this.store.takeAsCompleted(entry);
+          throw error;
+        });
+      }
+    } catch (error) {
+      console.warn('[outbox] What has arrived is completed later', error);
+    } finally {
+      this.isCompleting = false;
     }
   }
 
@@ -285,7 +345,7 @@ export class Outbox {
   private async sendKept({ entry, before }: Kept): Promise<Saved> {
     if (this.network.offline) return entry.record;
     const sending = this.inTurn(() => this.sendOne(entry));
-    const outcome = await Promise.race([sending, sleep(FORM_PATIENCE_MS)]);
+    const outcome = await inTimeOfForm(sending);
     if (!outcome) void sending.then((late) => this.conclude(entry, late));
     if (outcome?.refusal) {
       if (before && !before.sent && refusalOf(outcome.refusal) !== 'other') {
@@ -333,7 +393,7 @@ export class Outbox {
     try {
       const courier = await this.findCourier(type);
       if (!courier) return {};
-      const saved = await inTime(this.sender.send(courier, entryId));
+      const saved = await this.sender.send(courier, entryId);
       if (!saved) this.tryAgainLater();
       return { saved };
     } catch (error) {
@@ -373,8 +433,8 @@ export class Outbox {
     if (!refusal) return;
     const { type, record, error } = entry;
     const name = await this.nameOf(entry);
-    const isOrphan = await this.hasLostParent(entry);
-    if (isOrphan || isGone(refusal)) {
+    const isOrphan = !entry.ofDevice && (await this.hasLostParent(entry));
+    if (isOrphan || (isGone(refusal) && !entry.ofDevice)) {
       if (await this.moveToTrash(type, record.id, { isOrphan })) this.messages.movedToTrash(name);
       return;
     }
@@ -418,13 +478,9 @@ function parentsAndOldestFirst(a: Waiting, b: Waiting): number {
   return rank(a) - rank(b) || b.id! - a.id!;
 }
 
-async function inTime<T>(answer: Promise<T>): Promise<T> {
-  let timer: ReturnType<typeof setTimeout> | undefined;
-  const silence = new Promise<never>((_, reject) => {
-    const error = createAppErrorByCode(ErrorCodes.UNKNOWN_NETWORK_ERROR);
-    timer = setTimeout(() => reject(error), SENDING_PATIENCE_MS);
-  });
-  return Promise.race([answer, silence]).finally(() => clearTimeout(timer));
+/** Nothing when a form has waited long enough. */
+function inTimeOfForm<T>(outcome: Promise<T>): Promise<T | void> {
+  return Promise.race([outcome, sleep(FORM_PATIENCE_MS)]);
 }
 
 /** What the device can keep of an error. */

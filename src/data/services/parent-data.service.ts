@@ -1,5 +1,5 @@
 import { Directive, inject } from '@angular/core';
-import { combineLatest, firstValueFrom, map, Observable, of, switchMap } from 'rxjs';
+import { combineLatest, firstValueFrom, map, Observable, of, switchMap, tap } from 'rxjs';
 import {
   AppError,
   fromDateISOString,
@@ -8,7 +8,7 @@ import {
   LoadResult,
   SortDirection,
 } from '@core/functions';
-import { EntitySource, PlainObject, SAVE_LOCALLY_AS_OBJECT_OPTIONS } from '@core/model';
+import { EntitySource, PlainObject } from '@core/model';
 import { requireOnline } from '@core/network/require-online';
 import {
   BaseEntityQueries,
@@ -17,34 +17,32 @@ import {
   EntityLoadOptions,
   EntitySaveOptions,
 } from '@core/services/base-entity.service';
-import { StoreChange } from '@core/storage/entities-storage';
+import { EntitiesStorage, StoreChange } from '@core/storage/entities-storage';
+import { FOLLOWS_BY_ITSELF } from '@data/model/data-error-codes';
 import { DataRootEntityUtils } from '@data/model/data-root-entity-utils';
 import { RootDataEntity } from '@data/model/root-data-entity';
 import { RootFilter } from '@data/model/root-filter';
+import { SynchronizationStatusEnum } from '@data/model/synchronization-status';
 import { RootEntityMutations } from './base-root-data.service';
 import { DeviceTrash } from './device-trash';
 import { Outbox } from './outbox';
-import { dateOf, numberOf, Waiting } from './outbox-waiting';
+import { ChildRecords } from './outbox-couriers';
+import { dateOf, Waiting } from './outbox-waiting';
 import { refusalOf } from './refusal';
 import { DeleteOptions, RootDataSynchroService } from './root-data-synchro.service';
-import { numberKey, Numbers } from './sent-numbers';
 
 export interface ParentListOptions extends EntityListOptions {
   trash?: boolean;
 }
 
+export interface ParentSaveOptions extends EntitySaveOptions {
+  /** Of a new record on the device: it was made with network, and waits for no other word of its user. */
+  leavesByItself?: boolean;
+}
+
 export interface ParentLoadOptions extends EntityLoadOptions {
   /** False: as the server has it, whatever waits on the device. */
   withWaiting?: boolean;
-}
-
-/** Records that are saved one by one, beneath a parent. */
-export interface ChildRecords {
-  type: string;
-  /** Where each of them has the number of its parent. */
-  parentKey: string;
-  /** Where a parent in the trash of the device keeps them. */
-  listKey: string;
 }
 
 /**
@@ -64,6 +62,7 @@ export abstract class ParentDataService<
   abstract readonly children: ChildRecords;
   /** Sorts the lists for which no other column is chosen. */
   protected abstract readonly dateColumn: string;
+  protected abstract readonly sendingFailure: AppError;
 
   override watchAll(
     offset: number,
@@ -79,7 +78,7 @@ export abstract class ParentDataService<
     }
     const isTrash = !!options?.trash;
     const withTotal = options?.withTotal !== false;
-    return this.mutableWatchQuery<{ data?: EntitySource<T>[]; total?: number }>({
+    const rows$ = this.mutableWatchQuery<{ data?: EntitySource<T>[]; total?: number }>({
       queryName: withTotal ? 'LoadAllWithTotal' : 'LoadAll',
       query: (withTotal ? this.queries.loadAllWithTotal : this.queries.loadAll)!,
       arrayFieldName: 'data',
@@ -96,6 +95,13 @@ export abstract class ParentDataService<
       fetchPolicy: options?.fetchPolicy ?? 'cache-and-network',
       error: this.errors.loadAll,
     }).pipe(map((result) => this.convertList(result, options)));
+    if (offset || isTrash) return rows$;
+    return combineLatest([rows$, this.watchFollowing(filter)]).pipe(
+      map(([{ data, total }, following]) => ({
+        data: [...following, ...data],
+        total: total && total + following.length,
+      })),
+    );
   }
 
   /** What the device has. Without network, first those of the server beneath which something waits. */
@@ -143,18 +149,33 @@ export abstract class ParentDataService<
     return this.convert(source as EntitySource<T> | undefined, options);
   }
 
-  /** Sends a record of the device with its children, once, and removes them there. The result carries no children. */
-  async synchronize(entity: T, options?: EntitySaveOptions): Promise<T> {
+  /**
+   * Sends a record of the device with its children, once, and removes them there. The result carries no children. Fails
+   * with `FOLLOWS_BY_ITSELF` when no answer came.
+   */
+  async synchronize(entity: T): Promise<T> {
     const { id } = entity;
     if (isNil(id) || id >= 0) throw new Error('Entity must be a local entity');
     await requireOnline(this.network);
-    return this.journal.transfer(`${this.typeName}:${id}`, async () => {
-      const sentId = await this.outbox.findNumber(this.typeName, id);
-      return sentId === id ? this.sendStored(id, options) : (await this.load(sentId))!;
-    });
+    const sentId = await this.outbox.findNumber(this.typeName, id);
+    if (sentId !== id) return (await this.load(sentId))!;
+    let saved: EntitySource<T> | undefined;
+    try {
+      const options = { isComplete: true };
+      saved = await this.outbox.sendOfDevice<EntitySource<T>>(this.typeName, id, options);
+    } catch (error) {
+      throw await this.sendingError(error as AppError, id);
+    }
+    if (!saved) throw FOLLOWS_BY_ITSELF;
+    const sent = new this.dataType();
+    await super.takeAnswer(saved, sent);
+    return sent;
   }
 
   override async deleteAll(entities: T[], options?: DeleteOptions): Promise<unknown> {
+    for (const entity of entities) {
+      this.copyIdAndUpdateDate(await this.findArrived(entity), entity);
+    }
     const result = await super.deleteAll(entities, options);
     if (entities.some(DataRootEntityUtils.isLocal)) return result;
     // What waited for a parent that is gone could never be sent.
@@ -170,19 +191,53 @@ export abstract class ParentDataService<
   override async deleteAllLocally(entities: T[], options?: DeleteOptions): Promise<unknown> {
     const ids = entities.filter(DataRootEntityUtils.isLocal).map(({ id }) => id);
     for (const id of ids.filter(isNotNil)) {
-      await this.settled(id);
-      if (options?.trash === false) {
-        await this.entities.deleteMany([id], { entityName: this.typeName });
-      } else {
-        await this.moveToTrash(id);
-      }
-      await this.deleteChildrenLocally(id);
+      await this.entities.saveTogether(() => this.findDeletionOf(id, options?.trash !== false));
     }
     return undefined;
   }
 
-  protected abstract sendStored(id: number, options?: EntitySaveOptions): Promise<T>;
-  protected abstract deleteChildrenLocally(parentId: number): Promise<unknown>;
+  /**
+   * A new record that a form has made with network is on the device before it leaves. Without an answer it stays there, and
+   * leaves by itself; refused, its form still has it. Gives the answer.
+   */
+  protected async create(
+    entity: T,
+    options?: ParentSaveOptions,
+  ): Promise<EntitySource<T> | undefined> {
+    await this.saveLocally(entity, { ...options, leavesByItself: true });
+    try {
+      return await this.sendAtOnce(entity);
+    } catch (error) {
+      await this.deleteAllLocally([entity], { trash: false });
+      Object.assign(entity, { id: undefined, synchronizationStatus: undefined });
+      throw error;
+    }
+  }
+
+  /** Any other change on the device has to be completed and sent again. */
+  protected async fillStatus(
+    entity: T,
+    stored: PlainObject | undefined,
+    options?: ParentSaveOptions,
+  ): Promise<void> {
+    await this.fillOfflineDefaultProperties(entity);
+    const { SYNC } = SynchronizationStatusEnum;
+    const leavesByItself = stored?.['synchronizationStatus'] === SYNC || options?.leavesByItself;
+    if (leavesByItself) entity.synchronizationStatus = SYNC;
+  }
+
+  protected async sendAtOnce({ id }: T): Promise<EntitySource<T> | undefined> {
+    const options = { isOfForm: true };
+    const saved = await this.outbox.sendOfDevice<EntitySource<T>>(this.typeName, id!, options);
+    if (saved) await this.refetchLists();
+    return saved;
+  }
+
+  /** An open page has the numbers from before its record was sent. */
+  protected async findArrived({ id }: T): Promise<EntitySource<T> | undefined> {
+    if (isNil(id) || id >= 0) return undefined;
+    return (await this.outbox.load<EntitySource<T> & object>(this.typeName, id))?.sent;
+  }
 
   /** The server can judge a record only when it has all of it. */
   protected override async beforeQualityChange(entity: T): Promise<void> {
@@ -197,38 +252,22 @@ export abstract class ParentDataService<
     entity.updateDate = fromDateISOString(dateOf(current));
   }
 
+  protected abstract saveLocally(entity: T, options?: ParentSaveOptions): Promise<T>;
+
   protected override async takeAnswer(saved: EntitySource<T>, entity: T): Promise<void> {
     await super.takeAnswer(saved, entity);
     await this.outbox.keepAnswers(this.typeName, [saved]);
   }
 
-  /** The server has the record and its children: the device takes note of that and removes them, all at once. */
-  protected settle(
-    id: number,
-    saved: EntitySource<T>,
-    numbers: Numbers = {},
-    findOthers: () => Promise<StoreChange[]> = async () => [],
-  ): Promise<void> {
-    const { type, parentKey } = this.children;
-    const all = { ...numbers, [numberKey(this.typeName, id)]: numberOf(saved)! };
-    return this.outbox.settle(this.typeName, saved, all, async () => {
-      const filter = (child: PlainObject) => child[parentKey] === id;
-      const { data } = await this.entities.loadAll(type, { filter });
-      return [
-        { entityName: this.typeName, delete: [id] },
-        { entityName: type, delete: data.map((child) => child['id'] as number) },
-        ...(await findOthers()),
-      ];
-    });
-  }
-
-  /** Carries the record, which an administrator can bring back to the device. */
-  protected sendingError(error: AppError, reason: AppError, entity: T): AppError {
+  /** Carries the record with its children, which an administrator can bring back to the device. */
+  private async sendingError(error: AppError, id: number): Promise<AppError> {
+    const record = await this.entities.load<PlainObject>(id, this.typeName);
+    const children = await this.loadChildrenLocally(id);
     return {
       ...error,
-      ...reason,
+      ...this.sendingFailure,
       details: error.details ?? error.message,
-      context: entity.asObject(SAVE_LOCALLY_AS_OBJECT_OPTIONS),
+      context: { ...record, [this.children.listKey]: children },
     };
   }
 
@@ -245,29 +284,65 @@ export abstract class ParentDataService<
     return (await this.entities.loadAll(type, { filter }, { fullLoad: true })).data;
   }
 
-  private async moveToTrash(id: number): Promise<void> {
-    const updateDate = new Date().toISOString();
+  /** All that a deletion changes on the device. */
+  private async findDeletionOf(id: number, withTrash: boolean): Promise<StoreChange[]> {
+    const { typeName } = this;
+    const { type, listKey } = this.children;
+    const record = await this.entities.load<PlainObject>(id, typeName);
+    if (!record) return [];
     const children = await this.loadChildrenLocally(id);
-    await this.entities.moveManyToTrash<PlainObject>([id], {
-      entityName: this.typeName,
-      change: async (record) => {
-        const trash = await this.trashOfDevice.noteOf(record);
-        return { ...record, updateDate, [this.children.listKey]: children, trash };
-      },
-    });
+    const trashed = {
+      ...record,
+      id: undefined,
+      updateDate: new Date().toISOString(),
+      [listKey]: children,
+      trash: await this.trashOfDevice.noteOf(record),
+    };
+    return [
+      { entityName: typeName, delete: [id] },
+      { entityName: type, delete: children.map((child) => child['id'] as number) },
+      { entityName: EntitiesStorage.TRASH_PREFIX + typeName, save: withTrash ? [trashed] : [] },
+      ...(await this.outbox.findDeletionOf(typeName, id)),
+    ];
+  }
+
+  /**
+   * Made with network, and still without an answer: they stand before those of the server, whose lists are read again when
+   * one has arrived.
+   */
+  private watchFollowing(filter?: F | null): Observable<T[]> {
+    let count = 0;
+    return this.outbox.watch(this.typeName).pipe(
+      map((entries) => entries.filter(({ ofDevice, sent }) => ofDevice && !sent)),
+      tap(({ length }) => {
+        if (length < count) void this.refetchLists();
+        count = length;
+      }),
+      switchMap((entries) =>
+        this.loadFound(
+          entries.map(({ record }) => record.id),
+          filter,
+        ),
+      ),
+      map((found) => found.filter(({ synchronizationStatus }) => synchronizationStatus === 'SYNC')),
+    );
+  }
+
+  private async loadFound(ids: number[], filter?: F | null): Promise<T[]> {
+    const criteria = { ...filter, synchronizationStatus: undefined } as F;
+    const isFound = this.filterFnFactory(criteria) ?? (() => true);
+    const found = await Promise.all(ids.map((id) => this.load(id).catch(() => undefined)));
+    return found.filter(isNotNil).filter(isFound);
   }
 
   /** Those of the server that wait, or beneath which a child waits. */
   private watchWaiting(filter?: F | null): Observable<T[]> {
-    const criteria = { ...filter, synchronizationStatus: undefined } as F;
-    const isFound = this.filterFnFactory(criteria) ?? (() => true);
     return this.watchOutbox().pipe(
-      switchMap(async (entries) => {
-        const ids = new Set(entries.map((entry) => this.parentIdOf(entry)));
-        const found = await Promise.all(
-          [...ids].filter(isNotNil).map((id) => this.load(id).catch(() => undefined)),
-        );
-        return found.filter(isNotNil).filter(isFound);
+      switchMap((entries) => {
+        const ids = new Set(entries.map((entry) => this.parentIdOf(entry)).filter(isNotNil));
+        // Those of the device are in its own list.
+        const ofServer = [...ids].filter((id) => id >= 0);
+        return this.loadFound(ofServer, filter);
       }),
     );
   }

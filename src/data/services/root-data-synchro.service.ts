@@ -3,12 +3,7 @@ import dayjs, { Dayjs } from 'dayjs';
 import { concat, defer, finalize, map, Observable, shareReplay, tap } from 'rxjs';
 import { AppError, ErrorCodes, Job, JobOptions, JobUtils, isNil, isNotNil } from '@core/functions';
 import { ShowToastOptions } from '@core/messages/toasts';
-import {
-  EntitySource,
-  EntityUtils,
-  PlainObject,
-  SAVE_LOCALLY_AS_OBJECT_OPTIONS,
-} from '@core/model';
+import { EntitySource, EntityUtils, PlainObject } from '@core/model';
 import {
   BaseEntityQueries,
   BaseEntitySubscriptions,
@@ -25,7 +20,6 @@ import { PersonService } from '@referential/services/person.service';
 import { ReferentialRefService } from '@referential/services/referential-ref.service';
 import { VesselSnapshotService } from '@referential/services/vessel-snapshot.service';
 import { BaseRootDataService, RootEntityMutations } from './base-root-data.service';
-import { SendingJournal } from './sending-journal';
 
 export interface DeleteOptions extends EntitySaveOptions {
   /** True by default: what is deleted on the device can be restored there. */
@@ -75,7 +69,6 @@ export abstract class RootDataSynchroService<
 
   protected readonly entities = inject(EntitiesStorage);
   protected readonly settings = inject(LocalSettingsService);
-  protected readonly journal = inject(SendingJournal);
   protected readonly referentialRefs = inject(ReferentialRefService);
   private readonly persons = inject(PersonService);
   private readonly vesselSnapshots = inject(VesselSnapshotService);
@@ -129,15 +122,12 @@ export abstract class RootDataSynchroService<
   override async terminate(entity: T): Promise<T> {
     if (!DataRootEntityUtils.isLocal(entity)) return super.terminate(entity);
     if (isNil(entity.id)) return this.terminate(await this.save(entity));
-    await this.settled(entity.id);
+    const synchronizationStatus = SynchronizationStatusEnum.READY_TO_SYNC;
     // Rows of lists lack what their table does not show.
-    const whole = (await this.loadLocally(entity.id))!;
-    whole.synchronizationStatus = SynchronizationStatusEnum.READY_TO_SYNC;
-    await this.entities.save(this.asObject(whole, SAVE_LOCALLY_AS_OBJECT_OPTIONS), {
-      entityName: this.typeName,
-    });
-    entity.synchronizationStatus = whole.synchronizationStatus;
-    return entity;
+    const complete = (whole: PlainObject) => ({ ...whole, synchronizationStatus });
+    if (!(await this.entities.update(entity.id, this.typeName, complete)))
+      throw NO_LONGER_ON_DEVICE;
+    return Object.assign(entity, { synchronizationStatus });
   }
 
   /** Nothing for a record of the server. */
@@ -159,7 +149,6 @@ export abstract class RootDataSynchroService<
       .filter(DataRootEntityUtils.isLocal)
       .map(({ id }) => id)
       .filter(isNotNil);
-    for (const id of ids) await this.settled(id);
     if (!ids.length) return undefined;
     const entityName = this.typeName;
     if (options?.trash === false) return this.entities.deleteMany(ids, { entityName });
@@ -176,17 +165,27 @@ export abstract class RootDataSynchroService<
     entity.synchronizationStatus = SynchronizationStatusEnum.DIRTY;
   }
 
-  /** Nothing on the device may change while the record is on its way. */
-  protected settled(id: number): Promise<void> {
-    return this.journal.settled(`${this.typeName}:${id}`);
-  }
-
   /** A page may still show a record that has been sent or deleted since: saved again, it would come back to life. */
   protected async requireStored(id: number): Promise<PlainObject> {
-    await this.settled(id);
     const stored = await this.entities.load<PlainObject>(id, this.typeName);
     if (!stored) throw NO_LONGER_ON_DEVICE;
     return stored;
+  }
+
+  /**
+   * Gives the number, which may differ from that given to a new one.
+   * @param toRecord what is saved over the record as it is at that moment; that is none of a new one
+   */
+  protected async saveStored(
+    isNew: boolean,
+    id: number,
+    toRecord: (stored?: PlainObject) => PlainObject,
+  ): Promise<number> {
+    const [[saved]] = await this.entities.saveTogether(async () => {
+      const stored = isNew ? undefined : await this.requireStored(id);
+      return [{ entityName: this.typeName, save: [toRecord(stored)] }];
+    });
+    return (saved as { id: number }).id;
   }
 
   protected async loadLocally(id: number, options?: EntityLoadOptions): Promise<T | undefined> {

@@ -3,7 +3,7 @@ import { ErrorCodes } from '@core/functions';
 import { FakeStorage } from '@core/storage/fake-storage';
 import { StorageService } from '@core/storage/storage.service';
 import { TAB_LOCKS } from '@core/storage/tab-lock';
-import { SendingJournal } from './sending-journal';
+import { BUSY_MS, SendingJournal } from './sending-journal';
 
 const NO_ANSWER = { code: ErrorCodes.UNKNOWN_NETWORK_ERROR, message: '' };
 const REFUSED = { code: 400, message: '' };
@@ -25,12 +25,13 @@ describe('SendingJournal', () => {
       return id;
     });
   }
-  function restart(): void {
+  function restart(busyMs = 0): void {
     TestBed.resetTestingModule();
     TestBed.configureTestingModule({
       providers: [
         { provide: StorageService, useValue: storage },
         { provide: TAB_LOCKS, useValue: null },
+        { provide: BUSY_MS, useValue: busyMs },
       ],
     });
   }
@@ -72,6 +73,18 @@ describe('SendingJournal', () => {
     expect(await send('Quimper')).toBe(1);
     expect(trips).toEqual(['of a colleague', 'Quimper']);
     expect([...storage.content.values()]).toEqual([{}]);
+  });
+
+  it('sends nothing again while the server can still be busy with it', async () => {
+    restart(50);
+    const journal = TestBed.inject(SendingJournal);
+    const lost = () => Promise.reject(NO_ANSWER);
+    await expect(journal.send('TripVO:-1', 'Brest', find, lost)).rejects.toBe(NO_ANSWER);
+    restart(50);
+    await expect(send('Brest')).rejects.toMatchObject({ code: NO_ANSWER.code });
+    trips.push('Brest');
+    expect(await send('Brest')).toBe(1);
+    expect(trips).toHaveLength(2);
   });
 
   it('takes no record that was there before for its own', async () => {

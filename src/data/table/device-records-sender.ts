@@ -7,6 +7,7 @@ import { ShowToastOptions, Toasts } from '@core/messages/toasts';
 import { LocalSettingsService } from '@core/settings/local-settings.service';
 import { ErrorWithContext, UserEventService } from '@core/social/user-event.service';
 import { FieldErrorList } from '@data/editor/field-error-list';
+import { FOLLOWS_BY_ITSELF } from '@data/model/data-error-codes';
 import { RootDataEntity } from '@data/model/root-data-entity';
 import { DataQualityService } from '@data/quality/data-quality-service';
 import {
@@ -24,7 +25,7 @@ type SynchroService<T extends RootDataEntity> = Pick<
 
 /**
  * Completes and sends records of the device, one after the other, and tells the user how it went. The first failure ends
- * it: what was not sent stays on the device.
+ * it: what was not sent stays on the device. One without an answer follows by itself.
  */
 export class DeviceRecordsSender<T extends RootDataEntity> {
   private readonly userEvents = inject(UserEventService);
@@ -56,15 +57,21 @@ export class DeviceRecordsSender<T extends RootDataEntity> {
 
   async synchronize(ids: number[]): Promise<void> {
     const sent: (T | undefined)[] = [];
+    const following: number[] = [];
     try {
-      for (const id of ids) sent.push(await this.service.synchronizeById(id));
+      for (const id of ids) {
+        const entity = await this.send(id);
+        if (entity === 'follows') following.push(id);
+        else sent.push(entity);
+      }
     } catch (error) {
       const reason = plainReasonOf(error, this.translate);
-      this.tellFailure(error, ids.slice(sent.length), {
+      this.tellFailure(error, ids.slice(sent.length + following.length), {
         message: 'QUALITY.ERROR.SENT_IN_PART',
         messageParams: { sent: sent.length, count: ids.length, reason },
       });
     }
+    if (following.length) this.tellFollowing(sent.length, following.length);
     if (!sent.length) return;
     // The home page still leads to the records that have left.
     void this.settings.clearPageHistory();
@@ -73,6 +80,15 @@ export class DeviceRecordsSender<T extends RootDataEntity> {
     else if (sent.length === ids.length) {
       const notice = await this.service.findNoticeOfSent?.(sent.filter(isNotNil));
       this.showToast({ type: 'info', message: 'INFO.SYNCHRONIZATION_SUCCEED', ...notice });
+    }
+  }
+
+  private async send(id: number): Promise<T | undefined | 'follows'> {
+    try {
+      return await this.service.synchronizeById(id);
+    } catch (error) {
+      if (error === FOLLOWS_BY_ITSELF) return 'follows';
+      throw error;
     }
   }
 
@@ -125,6 +141,12 @@ export class DeviceRecordsSender<T extends RootDataEntity> {
       records.push(await this.service.load(id, { withOperation: true, toEntity: false }));
     }
     return records.length === 1 ? records[0] : records;
+  }
+
+  private tellFollowing(sent: number, count: number): void {
+    const messageParams = { sent, count };
+    const message = sent ? 'QUALITY.SENT_AND_FOLLOWING' : FOLLOWS_BY_ITSELF.message;
+    this.showToast({ type: 'info', message, messageParams, showCloseButton: true });
   }
 
   private tellRefusal(reason: string): void {

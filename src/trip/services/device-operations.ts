@@ -4,7 +4,6 @@ import { AppError, isNil, isNotNil } from '@core/functions';
 import { PlainObject, SAVE_LOCALLY_AS_OBJECT_OPTIONS } from '@core/model';
 import { EntitiesStorage, EntitiesStorageQuery } from '@core/storage/entities-storage';
 import { DeviceTrash } from '@data/services/device-trash';
-import { SendingJournal } from '@data/services/sending-journal';
 import { Operation, OperationSource } from '@trip/model/operation';
 import { OperationFilter } from '@trip/model/operation-filter';
 import { fillLocalNumbers } from '@trip/model/operation-numbers';
@@ -23,7 +22,6 @@ const GONE: AppError = {
 @Injectable({ providedIn: 'root' })
 export class DeviceOperations {
   private readonly entities = inject(EntitiesStorage);
-  private readonly journal = inject(SendingJournal);
   private readonly trash = inject(DeviceTrash);
 
   watchAll(
@@ -48,11 +46,12 @@ export class DeviceOperations {
   async save(operation: Operation): Promise<void> {
     const { id } = operation;
     const record = await this.toRecord(operation);
-    // Right before the record is written: its trip can leave at any time.
-    await this.settled(operation);
-    await this.requireStored(operation.tripId!, id);
-    const saved = await this.entities.save<PlainObject>(record, STORE);
-    operation.id = saved['id'] as number;
+    const [[saved]] = await this.entities.saveTogether(async () => {
+      // Its trip can leave at any time.
+      await this.requireStored(operation.tripId!, id);
+      return [{ ...STORE, save: [record] }];
+    });
+    operation.id = (saved as { id: number }).id;
   }
 
   /** As the device keeps it. */
@@ -67,7 +66,6 @@ export class DeviceOperations {
   }
 
   async deleteAll(operations: readonly Operation[], trash: boolean): Promise<void> {
-    for (const operation of operations) await this.settled(operation);
     const ids = operations.map(({ id }) => id).filter(isNotNil);
     if (!ids.length) return;
     await (trash ? this.trash.move(STORE.entityName, ids) : this.entities.deleteMany(ids, STORE));
@@ -78,11 +76,6 @@ export class DeviceOperations {
     const operations = await this.loadAll(filter);
     const ids = operations.map(({ id }) => id!);
     if (ids.length) await this.entities.deleteMany(ids, STORE);
-  }
-
-  /** Nothing of a trip may change while it is on its way to the server. */
-  private settled({ tripId }: Operation): Promise<void> {
-    return this.journal.settled(`${Trip.TYPENAME}:${tripId}`);
   }
 
   /** What was sent or deleted meanwhile must not come back, to be sent again. */

@@ -80,7 +80,6 @@ export class LandingOfTrip {
   /** The number that the server knows the landing by; nothing while it waits. */
   async findSentId(trip: Trip): Promise<number | undefined> {
     const id = trip.landing!.id!;
-    if (id < 0) await this.outbox.sendAll();
     const sentId = await this.outbox.findNumber(Landing.TYPENAME, id);
     if (sentId >= 0) return sentId;
     const isWaiting = !!(await this.outbox.load(Landing.TYPENAME, id));

@@ -43,7 +43,6 @@ import { SynchronizationStatusEnum } from '@data/model/synchronization-status';
 import { BaseRootDataService } from '@data/services/base-root-data.service';
 import { DeviceTrash } from '@data/services/device-trash';
 import { Outbox, Waiting, withWaiting } from '@data/services/outbox';
-import { SendingJournal } from '@data/services/sending-journal';
 import { equalDates } from '@trip/model/equality';
 import { Landing } from '@trip/model/landing';
 import { LandingFilter } from '@trip/model/landing-filter';
@@ -101,7 +100,6 @@ export class LandingService extends BaseRootDataService<Landing, LandingFilter> 
 
   private readonly entities = inject(EntitiesStorage);
   private readonly outbox = inject(Outbox);
-  private readonly journal = inject(SendingJournal);
   private readonly courier = inject(LandingCourier);
   private readonly trash = inject(DeviceTrash);
 
@@ -294,6 +292,12 @@ export class LandingService extends BaseRootDataService<Landing, LandingFilter> 
 
   override async save(landing: Landing, options?: LandingSaveOptions): Promise<Landing> {
     this.nameParent(landing, options);
+    const { observedLocationId } = landing;
+    // The page may be open since before its observed location was sent.
+    if (isNotNil(observedLocationId)) {
+      const type = ObservedLocation.TYPENAME;
+      landing.observedLocationId = await this.outbox.findNumber(type, observedLocationId);
+    }
     if (isOnDevice(landing)) return this.saveLocally(landing, options);
     this.fillDefaultProperties(landing, options);
     return this.saveUnchecked(landing, async () => {
@@ -308,24 +312,21 @@ export class LandingService extends BaseRootDataService<Landing, LandingFilter> 
   async saveLocally(landing: Landing, options?: LandingSaveOptions): Promise<Landing> {
     this.nameParent(landing, options);
     if ((landing.observedLocationId ?? -1) >= 0) throw new Error('Must be a local entity');
-    await this.requireParent(ObservedLocation.TYPENAME, landing.observedLocationId);
-    await this.requireParent(Trip.TYPENAME, landing.tripId);
-    const stored = isNil(landing.id)
-      ? undefined
-      : await this.entities.load<PlainObject>(landing.id, Landing.TYPENAME);
-    if (isNotNil(landing.id) && !stored) throw NO_LONGER_ON_DEVICE;
+    const isNew = isNil(landing.id);
     this.fillDefaultProperties(landing, options);
     await this.fillOfflineDefaultProperties(landing);
     const record = this.asObject(landing, SAVE_LOCALLY_AS_OBJECT_OPTIONS);
-    const saved = await this.entities.save(
-      {
-        ...record,
-        samples: record['samples'] ?? stored?.['samples'],
-        observers: record['observers'] ?? stored?.['observers'],
-      } as PlainObject,
-      { entityName: Landing.TYPENAME },
-    );
-    landing.id = saved['id'] as number;
+    const { id, observedLocationId, tripId } = landing;
+    // As they are at that moment: its parent can leave at any time.
+    const [[saved]] = await this.entities.saveTogether(async () => {
+      await this.requireParent(ObservedLocation.TYPENAME, observedLocationId);
+      await this.requireParent(Trip.TYPENAME, tripId);
+      const stored = await this.entities.load<PlainObject>(id!, Landing.TYPENAME);
+      if (!isNew && !stored) throw NO_LONGER_ON_DEVICE;
+      const { samples = stored?.['samples'], observers = stored?.['observers'] } = record;
+      return [{ entityName: Landing.TYPENAME, save: [{ ...record, samples, observers }] }];
+    });
+    landing.id = (saved as { id: number }).id;
     return landing;
   }
 
@@ -482,10 +483,8 @@ export class LandingService extends BaseRootDataService<Landing, LandingFilter> 
       : undefined;
   }
 
-  /** While its observed location is on its way, no landing of it may change. */
   private async requireParent(type: string, id: number | null | undefined): Promise<void> {
     if (isNil(id) || id >= 0) return;
-    await this.journal.settled(`${type}:${id}`);
     if (!(await this.entities.load(id, type))) throw NO_LONGER_ON_DEVICE;
   }
 

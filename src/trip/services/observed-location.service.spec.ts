@@ -8,6 +8,7 @@ import { LocalSettingsService } from '@core/settings/local-settings.service';
 import { EntitiesStorage } from '@core/storage/entities-storage';
 import { FakeStorage } from '@core/storage/fake-storage';
 import { DeviceTrash } from '@data/services/device-trash';
+import { FOLLOWS_BY_ITSELF } from '@data/model/data-error-codes';
 import { Outbox } from '@data/services/outbox';
 import { VesselSnapshot } from '@referential/model/vessel-snapshot';
 import { PeerFixture } from '@referential/services/peer-fixture';
@@ -101,7 +102,7 @@ describe('Observed locations and their landings', () => {
     for (const vesselId of [3, 4, 5]) await landings.save(newLanding(record, vesselId));
     await setOffline(false);
     await peer.set({ lostAnswers: ['SaveObservedLocationWithLandings'] });
-    await expect(service.synchronize(record)).rejects.toMatchObject({ code: 247 });
+    await expect(service.synchronize(record)).rejects.toBe(FOLLOWS_BY_ITSELF);
     await start();
     const sent = await service.synchronize((await service.load(record.id!))!);
     const found = await landingsOf(sent);

@@ -5,10 +5,9 @@ import { Observable } from 'rxjs';
 import { OBSERVED_LOCATION_FEATURE_NAME } from '@core/config/trip-config';
 import { AppFormUtils } from '@core/form/app-form-utils';
 import { AppError, isNil, isNotNil, JobOptions, JobUtils } from '@core/functions';
-import { EntitySource, PlainObject, SAVE_LOCALLY_AS_OBJECT_OPTIONS } from '@core/model';
+import { PlainObject, SAVE_LOCALLY_AS_OBJECT_OPTIONS } from '@core/model';
 import { ParameterLabelGroups } from '@core/model/model-constants';
 import { requireOnline } from '@core/network/require-online';
-import { EntitySaveOptions } from '@core/services/base-entity.service';
 import { EntitiesStorage, StoreChange } from '@core/storage/entities-storage';
 import { StorageService } from '@core/storage/storage.service';
 import { DataRootEntityUtils } from '@data/model/data-root-entity-utils';
@@ -16,7 +15,11 @@ import { DataQualityService } from '@data/quality/data-quality-service';
 import { contentHash } from '@data/services/content-hash';
 import { Courier } from '@data/services/outbox';
 import { identityOf as savedIdentityOf, Saved } from '@data/services/outbox-waiting';
-import { ParentDataService, ParentLoadOptions } from '@data/services/parent-data.service';
+import {
+  ParentDataService,
+  ParentLoadOptions,
+  ParentSaveOptions,
+} from '@data/services/parent-data.service';
 import { SentNotice } from '@data/services/root-data-synchro.service';
 import { numberKey, Numbers } from '@data/services/sent-numbers';
 import { PmfmService } from '@referential/services/pmfm.service';
@@ -27,12 +30,11 @@ import {
   ObservedLocationFilter,
   ObservedLocationOfflineFilter,
 } from '@trip/model/observed-location-filter';
-import { takeIds } from '@trip/model/take-ids';
 import { Trip } from '@trip/model/trip';
 import { TripErrorCodes } from '@trip/model/trip-error-codes';
 import { ObservedLocationValidatorService } from '@trip/validators/observed-location-validator.service';
 import { VESSEL_FEATURE_NAME } from '@vessel/model/vessel';
-import { followParent, LandingCourier } from './landing-courier.service';
+import { followParent, LandingCourier, toLanding } from './landing-courier.service';
 import { LandingService } from './landing.service';
 import {
   ObservedLocationMutations,
@@ -44,7 +46,7 @@ export interface ObservedLocationLoadOptions extends ParentLoadOptions {
   withLanding?: boolean;
 }
 
-export interface ObservedLocationSaveOptions extends EntitySaveOptions {
+export interface ObservedLocationSaveOptions extends ParentSaveOptions {
   withLanding?: boolean;
 }
 
@@ -54,12 +56,6 @@ export interface ObservedLocationImportOptions extends JobOptions {
 }
 
 type WaitingRecord = PlainObject & { id?: number };
-
-interface Identity {
-  locationId?: number;
-  startDateTime?: string;
-  recorderPersonId?: number;
-}
 
 const errorOf = (name: keyof typeof TripErrorCodes, message: string): AppError => ({
   code: TripErrorCodes[name],
@@ -84,6 +80,10 @@ export class ObservedLocationService
 {
   protected readonly featureName = OBSERVED_LOCATION_FEATURE_NAME;
   protected readonly dateColumn = 'startDateTime';
+  protected readonly sendingFailure = errorOf(
+    'SYNCHRONIZE_OBSERVED_LOCATION_ERROR',
+    'ERROR.SYNCHRONIZE_ERROR',
+  );
   readonly children = {
     type: Landing.TYPENAME,
     parentKey: 'observedLocationId',
@@ -136,8 +136,12 @@ export class ObservedLocationService
     options?: ObservedLocationSaveOptions,
   ): Promise<ObservedLocation> {
     const isNew = isNil(record.id);
+    this.copyIdAndUpdateDate(await this.findArrived(record), record);
     if (DataRootEntityUtils.isLocal(record) || (isNew && this.network.offline)) {
-      return this.saveLocally(record, options);
+      await this.saveLocally(record, options);
+      const isSent = record.synchronizationStatus === 'SYNC' && this.network.online;
+      if (isSent) this.copyIdAndUpdateDate(await this.sendAtOnce(record), record);
+      return record;
     }
     if (!isNew && (await this.isMoved(record))) {
       if (this.network.offline) await requireOnline(this.network);
@@ -145,7 +149,8 @@ export class ObservedLocationService
     }
     this.fillDefaultProperties(record);
     await this.saveUnchecked(record, async () => {
-      const saved = isNew ? await this.create(record, options) : await this.change(record);
+      const isKept = isNew && (await this.outbox.isAvailable());
+      const saved = await (isKept ? this.create(record, options) : this.change(record));
       this.copyIdAndUpdateDate(saved, record);
     });
     const isRefused = !!(await this.outbox.load(this.typeName, record.id!))?.error;
@@ -164,15 +169,14 @@ export class ObservedLocationService
   ): Promise<ObservedLocation> {
     if (isNotNil(record.id) && record.id >= 0) throw new Error('Must be a local entity');
     const isNew = isNil(record.id);
-    if (!isNew) await this.requireStored(record.id!);
+    const stored = isNew ? undefined : await this.requireStored(record.id!);
     this.fillDefaultProperties(record);
     this.resetQualityProperties(record);
-    await this.fillOfflineDefaultProperties(record);
+    await this.fillStatus(record, stored, options);
     const { landings } = record;
     record.landings = [];
     const { landings: _none, ...source } = this.asObject(record, SAVE_LOCALLY_AS_OBJECT_OPTIONS);
-    const saved = await this.entities.save<PlainObject>(source, { entityName: this.typeName });
-    record.id = saved['id'] as number;
+    record.id = await this.saveStored(isNew, record.id!, () => source);
     if (options?.withLanding && landings?.length) {
       const program = await this.loadProgram(record);
       for (const landing of landings) {
@@ -226,52 +230,6 @@ export class ObservedLocationService
     const count = trips.flat().length;
     const message = 'OBSERVED_LOCATION.INFO.SENT_WITHOUT_TRIPS';
     return count ? { message, messageParams: { count } } : undefined;
-  }
-
-  protected async sendStored(
-    id: number,
-    options?: ObservedLocationSaveOptions,
-  ): Promise<ObservedLocation> {
-    const clone = (await super.load(id))!;
-    const { data: landings } = await this.landings.loadAllByObservedLocation(
-      { observedLocationId: id },
-      { fullLoad: true, computeRankOrder: false },
-    );
-    const withLanding = options?.withLanding !== false;
-    Object.assign(clone, { id: undefined, updateDate: undefined, synchronizationStatus: 'SYNC' });
-    clone.landings = landings.map((landing) => landing.clone());
-    // The application may have been closed while they followed it.
-    const program = clone.program?.label ? await this.loadProgram(clone) : undefined;
-    for (const landing of clone.landings) followParent(landing, clone, program);
-    try {
-      for (const landing of clone.landings) await this.landingCourier.sendVessel(landing);
-      const saved = await this.journal.send(
-        `${this.typeName}:${id}`,
-        identityOf(clone),
-        (identity) => this.findAlike(identity),
-        async (twin) => {
-          const answer = await this.send(clone, { withLanding, twin });
-          takeIds(clone.landings, answer.landings as EntitySource<Landing>[], isSameLanding);
-          await this.settle(
-            id,
-            { ...answer, landings: undefined },
-            numbersOf(landings, clone),
-            () => this.moveTrips(id, answer.id!, landings, clone.landings),
-          );
-          return answer;
-        },
-      );
-      this.copyIdAndUpdateDate(saved, clone);
-    } catch (error) {
-      const reason = errorOf('SYNCHRONIZE_OBSERVED_LOCATION_ERROR', 'ERROR.SYNCHRONIZE_ERROR');
-      throw this.sendingError(error as AppError, reason, clone);
-    }
-    clone.landings = [];
-    return clone;
-  }
-
-  protected deleteChildrenLocally(observedLocationId: number): Promise<unknown> {
-    return this.landings.deleteLocally({ observedLocationId });
   }
 
   // ---- Quality
@@ -349,45 +307,22 @@ export class ObservedLocationService
     await this.storage.set(MOVED_KEY, isPending ? [...others, id] : others);
   }
 
-  /** Saved again after a lost answer, the form finds its record. */
-  private async create(
-    record: ObservedLocation,
-    options: ObservedLocationSaveOptions = {},
-  ): Promise<ObservedLocationSource> {
-    const identity = identityOf(record);
-    const saved = await this.journal.send(
-      `${this.typeName}:${JSON.stringify(identity)}`,
-      identity,
-      (sought) => this.findAlike(sought),
-      (twin) => this.send(record, { withLanding: options.withLanding, twin }),
-    );
-    await this.outbox.keepAnswers(this.typeName, [saved]);
-    await this.refetchLists();
-    return saved;
-  }
-
   private async change(record: ObservedLocation): Promise<ObservedLocationSource> {
     const { landings: _own, ...source } = this.asObject(record, SAVE_LOCALLY_AS_OBJECT_OPTIONS);
     delete source['synchronizationStatus'];
     return (await this.outbox.save<WaitingRecord>(this.typeName, source)) as ObservedLocationSource;
   }
 
-  private async send(
-    record: ObservedLocation,
-    options: { withLanding?: boolean; twin?: number; owner?: string },
-  ): Promise<ObservedLocationSource> {
-    const { withLanding = false, twin, owner } = options;
+  private async send(record: ObservedLocation, owner: string): Promise<ObservedLocationSource> {
     const { landings, ...data } = this.asObject(record);
-    if (withLanding) data['landings'] = landings;
-    if (isNotNil(twin)) {
-      Object.assign(data, { id: twin, updateDate: (await this.read(twin))?.updateDate });
-    }
+    const withLanding = (record.id ?? -1) < 0;
+    if (withLanding) Object.assign(data, { landings, updateDate: undefined });
     const { data: saved } = await this.graphql.mutate<{ data?: ObservedLocationSource | null }>({
       mutation: withLanding
         ? ObservedLocationMutations.saveWithLandings
         : ObservedLocationMutations.save,
       variables: { data, options: { withLanding } },
-      context: owner ? { owner } : undefined,
+      context: { owner },
       error: this.errors.save,
     });
     if (isNil(saved?.id)) throw this.errors.save;
@@ -407,7 +342,24 @@ export class ObservedLocationService
         return stored && this.asObject(stored, SAVE_LOCALLY_AS_OBJECT_OPTIONS);
       },
       takeNumbers: (source, saved) => ({ ...source, ...savedIdentityOf(saved as Saved) }),
-      send: async (source, owner) => ({ ...(await this.send(toRecord(source), { owner })) }),
+      send: async (source, owner) => ({ ...(await this.send(toRecord(source), owner)) }),
+      findAlike: (source) => this.findAlike(toRecord(source)),
+      delete: (id, owner) =>
+        this.graphql.mutate({
+          mutation: ObservedLocationMutations.deleteAll,
+          variables: { ids: [id] },
+          context: { owner },
+        }),
+      complete: (sent) => this.terminate(toRecord(sent)),
+      ofDevice: {
+        children: this.children,
+        childCourier: this.landingCourier as unknown as Courier,
+        prepare: (id) => this.prepare(id),
+        readChildren: (id) => this.readStoredLandings(id),
+        isLike: (sent, stored) =>
+          isSameLanding(toLanding(sent as PlainObject), toLanding(stored as PlainObject)),
+        findNaming: (id, sentId, numbers) => this.moveTrips(id, sentId, numbers),
+      },
       afterReplacing: (source) => this.updateChildrenDate(toRecord(source)),
       nameOf: (source) => toRecord(source).location?.name ?? String(source.id),
     };
@@ -422,42 +374,53 @@ export class ObservedLocationService
     return super.load(id, { fetchPolicy: 'no-cache', withWaiting: false });
   }
 
-  private async findAlike(identity: Identity): Promise<number[]> {
-    const { locationId, startDateTime, recorderPersonId } = identity;
+  /** At the same place within a day. */
+  private async findAlike({ location, startDateTime }: ObservedLocation): Promise<number[]> {
     const filter = {
-      locationId,
-      recorderPersonId,
-      startDate: startDateTime,
-      endDate: startDateTime,
+      locationId: location?.id,
+      startDate: startDateTime?.subtract(1, 'day').toISOString(),
+      endDate: startDateTime?.add(1, 'day').toISOString(),
     };
     const options = { fetchPolicy: 'no-cache', withTotal: false } as const;
     const { data } = await this.loadAll(0, 100, 'id', 'asc', filter, options);
-    return data
-      .filter((record) => JSON.stringify(identityOf(record)) === JSON.stringify(identity))
-      .map(({ id }) => id!);
+    return data.map(({ id }) => id!);
+  }
+
+  /** The server has to know all that a record of the device names, and its landings where they are now. */
+  private async prepare(id: number): Promise<boolean> {
+    const record = await this.loadLocally(id);
+    if (!record) return false;
+    // The application may have been closed while they followed it.
+    await this.updateChildrenDate(record);
+    const { data } = await this.landings.loadAllByObservedLocation({ observedLocationId: id });
+    for (const landing of data) await this.landingCourier.sendVessel(landing);
+    return true;
+  }
+
+  private async readStoredLandings(observedLocationId: number): Promise<Saved[]> {
+    const options = { fullLoad: true, computeRankOrder: false, fetchPolicy: 'no-cache' } as const;
+    const found = await this.landings.loadAllByObservedLocation({ observedLocationId }, options);
+    return found.data.map(
+      (landing) => landing.asObject(SAVE_LOCALLY_AS_OBJECT_OPTIONS) as PlainObject & Saved,
+    );
   }
 
   /** Landed trips of the device, also those that may be restored, belong to the record of the server now. */
-  private async moveTrips(
-    id: number,
-    sentId: number,
-    landings: Landing[],
-    sentLandings: Landing[],
-  ): Promise<StoreChange[]> {
+  private async moveTrips(id: number, sentId: number, numbers: Numbers): Promise<StoreChange[]> {
     const changes: StoreChange[] = [];
+    const { data: landings } = await this.landings.loadAllByObservedLocation({
+      observedLocationId: id,
+    });
     for (const entityName of [Trip.TYPENAME, TRASHED_TRIPS]) {
       for (const row of await this.tripsOnDevice(id, entityName)) {
         const trip = await this.entities.load<PlainObject>(row.id!, entityName);
         if (!trip) continue;
-        const index = landings.findIndex(
-          (landing) =>
-            landing.id === (trip['landing'] as Landing | undefined)?.id ||
-            (entityName === Trip.TYPENAME && landing.tripId === row.id),
-        );
-        const landingId = sentLandings[index]?.id;
-        const landing = landingId ? { id: landingId } : trip['landing'];
-        const moved = { ...trip, observedLocationId: sentId, landing };
-        changes.push({ entityName, save: [moved] });
+        const isNamed = ({ tripId }: Landing) => entityName === Trip.TYPENAME && tripId === row.id;
+        const landingId =
+          (trip['landing'] as Landing | undefined)?.id ?? landings.find(isNamed)?.id;
+        const sentLandingId = landingId && numbers[numberKey(Landing.TYPENAME, landingId)];
+        const landing = sentLandingId ? { id: sentLandingId } : trip['landing'];
+        changes.push({ entityName, save: [{ ...trip, observedLocationId: sentId, landing }] });
       }
     }
     return changes;
@@ -472,25 +435,8 @@ export class ObservedLocationService
   }
 }
 
-function identityOf(record: ObservedLocation): Identity {
-  return {
-    locationId: record.location?.id,
-    startDateTime: record.startDateTime?.toISOString(),
-    recorderPersonId: record.recorderPerson?.id,
-  };
-}
-
-/** What the server calls its landings by now. */
-function numbersOf(landings: Landing[], sent: ObservedLocation): Numbers {
-  const numbers = landings.map(({ id }, i) => [
-    numberKey(Landing.TYPENAME, id!),
-    sent.landings[i].id!,
-  ]);
-  return Object.fromEntries(numbers.filter(([, id]) => (id as number) >= 0));
-}
-
 /** New landings have no number on their vessel yet. */
-function isSameLanding(saved: EntitySource<Landing>, landing: Landing): boolean {
+function isSameLanding(landing: Landing, saved: Landing): boolean {
   return (
     sameReference(saved.vesselSnapshot, landing.vesselSnapshot) &&
     equalDates(saved.dateTime, landing.dateTime) &&

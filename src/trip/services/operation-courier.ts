@@ -4,6 +4,7 @@ import { GraphqlService } from '@core/graphql/graphql.service';
 import { SAVE_AS_OBJECT_OPTIONS, SAVE_LOCALLY_AS_OBJECT_OPTIONS } from '@core/model';
 import { contentHash } from '@data/services/content-hash';
 import type { Courier } from '@data/services/outbox-couriers';
+import type { Saved } from '@data/services/outbox-waiting';
 import { Operation, OperationSource } from '@trip/model/operation';
 import { copySavedNumbers } from '@trip/model/operation-numbers';
 import { operationAsObject } from '@trip/model/operation-record';
@@ -50,8 +51,14 @@ export class OperationCourier implements Courier<OperationSource> {
   }
 
   async readStored(id: number): Promise<OperationSource | undefined> {
-    const operation = Operation.fromObject(await this.requests.load(id));
-    return operation && operationAsObject(operation, SAVE_LOCALLY_AS_OBJECT_OPTIONS);
+    const source = await this.requests.load(id);
+    return source && toWaiting(source);
+  }
+
+  /** All of a trip. */
+  async readAllStored(tripId: number): Promise<Saved<OperationSource>[]> {
+    const sources = await this.requests.loadAllByTrip(tripId, true);
+    return sources.map((source) => toWaiting(source) as Saved<OperationSource>);
   }
 
   takeNumbers(record: OperationSource, saved: OperationSource): OperationSource {
@@ -84,6 +91,11 @@ export class OperationCourier implements Courier<OperationSource> {
     });
     return result.saveOperations[0];
   }
+}
+
+/** In the form in which operations wait. */
+function toWaiting(source: OperationSource): OperationSource {
+  return operationAsObject(new Operation().fromObject(source), SAVE_LOCALLY_AS_OBJECT_OPTIONS);
 }
 
 function isNew({ id }: OperationSource): boolean {

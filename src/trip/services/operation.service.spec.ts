@@ -109,18 +109,17 @@ describe('OperationService', () => {
     expect(saved.map(({ physicalGear }) => physicalGear!.rankOrder)).toEqual([2, 2]);
   }, 60_000);
 
-  it('refuses what is saved while its trip leaves, instead of bringing the trip back', async () => {
+  it('sends what is saved while its trip leaves after it', async () => {
     const trip = await trips.saveLocally(newTrip('2026-11-02'));
     const operation = await operations.save(newOperation(trip, 6, 'first'));
     await peer.set({ delay: 200 });
     const sending = trips.synchronize(trip);
     const second = trips.synchronize(trip);
-    operation.comments = 'too late';
-    await expect(operations.save(operation)).rejects.toMatchObject({
-      message: 'ERROR.NO_LONGER_ON_DEVICE',
-    });
+    operation.comments = 'second';
+    await operations.save(operation);
     const [sent] = await Promise.all([sending, second]);
-    expect((await onServer(sent.id!)).map(({ comments }) => comments)).toEqual(['first']);
+    await TestBed.inject(Outbox).sendAll();
+    expect((await onServer(sent.id!)).map(({ comments }) => comments)).toEqual(['second']);
     expect((await TestBed.inject(EntitiesStorage).loadAll('OperationVO')).total).toBe(0);
   }, 60_000);
 

@@ -85,6 +85,7 @@ interface ListQuery {
 }
 
 const TYPE = Operation.TYPENAME;
+const TRIP = 'TripVO';
 const MAX_SIZE = 1000;
 const LIST = 'LoadAll';
 /** All of a trip, in one order for every list: without network, this is what can be read of the server's. */
@@ -115,15 +116,17 @@ export class OperationService
   private readonly outbox = inject(Outbox);
   private readonly translate = inject(TranslateService);
 
+  /** Also for those that leave with their trip. */
+  readonly courier = new OperationCourier(
+    this.graphql,
+    this.requests,
+    () => this.translate.instant('COMMON.DATE_TIME_PATTERN'),
+    (cache, saved) => this.insertIntoLists(cache, saved),
+  );
+
   constructor() {
     super();
-    const courier = new OperationCourier(
-      this.graphql,
-      this.requests,
-      () => this.translate.instant('COMMON.DATE_TIME_PATTERN'),
-      (cache, saved) => this.insertIntoLists(cache, saved),
-    );
-    this.outbox.join(courier);
+    this.outbox.join(this.courier);
   }
 
   watchAll(
@@ -225,7 +228,9 @@ export class OperationService
   }
 
   async save(operation: Operation, options?: OperationSaveOptions): Promise<Operation> {
-    operation.tripId ??= options?.tripId;
+    const tripId = operation.tripId ?? options?.tripId;
+    // The page may be open since before its trip was sent.
+    operation.tripId = isNil(tripId) ? tripId : await this.outbox.findNumber(TRIP, tripId);
     if ((operation.tripId ?? 0) < 0) return this.saveLocally(operation, options);
     this.fillDefaultProperties(operation, options);
     const record = this.asObject(operation, SAVE_LOCALLY_AS_OBJECT_OPTIONS);

@@ -9,7 +9,7 @@ import { Outbox } from '@data/services/outbox';
 import { SentNumbers } from '@data/services/sent-numbers';
 import { TrashKeeper } from '@data/services/trash-keeper';
 import { Landing } from '@trip/model/landing';
-import { ObservedLocation } from '@trip/model/observed-location';
+import { ObservedLocation, ObservedLocationSource } from '@trip/model/observed-location';
 import { Operation, OperationSource } from '@trip/model/operation';
 import { Trip } from '@trip/model/trip';
 import { LandingService } from './landing.service';
@@ -66,9 +66,18 @@ export class TripTrashKeeper implements TrashKeeper {
   }
 
   delete(type: string, record: PlainObject): Promise<unknown> {
-    return type === Operation.TYPENAME
-      ? this.operations.delete(new Operation().fromObject(record as OperationSource))
-      : this.landings.delete(new Landing().fromObject(record as EntitySource<Landing>));
+    switch (type) {
+      case Trip.TYPENAME:
+        return this.trips.delete(Trip.fromObject(record as EntitySource<Trip>)!);
+      case ObservedLocation.TYPENAME:
+        return this.observedLocations.delete(
+          ObservedLocation.fromObject(record as ObservedLocationSource),
+        );
+      case Operation.TYPENAME:
+        return this.operations.delete(new Operation().fromObject(record as OperationSource));
+      default:
+        return this.landings.delete(new Landing().fromObject(record as EntitySource<Landing>));
+    }
   }
 
   private load({ type, id }: RecordName): Promise<Trip | ObservedLocation | undefined> {

@@ -4,10 +4,12 @@ import { firstValueFrom } from 'rxjs';
 import { ENVIRONMENT } from '@core/config/environment';
 import { EntitySource, ReferentialRef } from '@core/model';
 import { PmfmIds } from '@core/model/model-constants';
+import { GraphqlTransport } from '@core/graphql/graphql-transport';
 import { NetworkService } from '@core/network/network.service';
 import { EntitiesStorage } from '@core/storage/entities-storage';
 import { FakeStorage } from '@core/storage/fake-storage';
 import { DeviceTrash } from '@data/services/device-trash';
+import { FOLLOWS_BY_ITSELF } from '@data/model/data-error-codes';
 import { Outbox } from '@data/services/outbox';
 import { PeerFixture } from '@referential/services/peer-fixture';
 import { ObservedLocation } from '@trip/model/observed-location';
@@ -89,7 +91,7 @@ describe('TripService', () => {
     for (const gear of [1, 2]) await operations.save(newOperation(trip, gear), { tripId: trip.id });
     await setOffline(false);
     await peer.set({ lostAnswers: ['saveTrip'] });
-    await expect(trips.synchronize(trip)).rejects.toMatchObject({ code: 210 });
+    await expect(trips.synchronize(trip)).rejects.toBe(FOLLOWS_BY_ITSELF);
     await start();
     const again = (await trips.load(trip.id!))!;
     again.comments = 'second';
@@ -102,8 +104,81 @@ describe('TripService', () => {
     expect(data[0].samples[0].children).toHaveLength(1);
     expect((await entities.loadAll('TripVO')).data).toEqual([]);
     expect((await entities.loadAll('OperationVO')).data).toEqual([]);
-    await expect(trips.save(again)).rejects.toMatchObject({ message: 'ERROR.NO_LONGER_ON_DEVICE' });
+    // Its page is open still.
+    again.comments = 'third';
+    expect((await trips.save(again)).id).toBe(sent.id);
+    expect((await onServer('2026-10-01')).map(({ comments }) => comments)).toEqual(['third']);
   }, 60_000);
+
+  describe('that got no answer when it was sent', () => {
+    const day = '2026-10-12';
+    let trip: Trip;
+    const onDevice = async () =>
+      Promise.all(
+        ['TripVO', 'OperationVO'].map(async (name) => (await entities.loadAll(name)).total),
+      );
+    const commentsOnServer = async () => {
+      const [stored, ...others] = await onServer(day);
+      expect(others).toEqual([]);
+      const { data } = await operations.loadAllByTrip({ tripId: stored.id });
+      return [stored.comments, ...data.map(({ comments }) => comments)];
+    };
+    /** What somebody else does with the trip in the meantime. */
+    const asDesk = async () => (await trips.load((await onServer(day))[0].id!))!;
+
+    beforeEach(async () => {
+      await trips.deleteAll(await onServer(day));
+      await setOffline(true);
+      trip = await trips.save(newTrip(day, { comments: 'trip' }));
+      await operations.save(Object.assign(newOperation(trip, 1), { comments: 'first' }));
+      await trips.terminate(trip);
+      await setOffline(false);
+      await peer.set({ lostAnswers: ['saveTrip'] });
+      await expect(trips.synchronize(trip)).rejects.toBe(FOLLOWS_BY_ITSELF);
+    }, 60_000);
+
+    it('goes on by itself, is completed, and keeps the operation that a desk has added', async () => {
+      await operations.save(Object.assign(newOperation(await asDesk(), 2), { comments: 'desk' }));
+      await TestBed.inject(Outbox).sendAll();
+      expect(await commentsOnServer()).toEqual(['trip', 'first', 'desk']);
+      expect(await onDevice()).toEqual([0, 0]);
+      await vi.waitFor(async () => expect((await asDesk()).controlDate).toBeDefined());
+    }, 60_000);
+
+    it('takes along what was typed, added and deleted since, but nothing over a desk', async () => {
+      const second = await operations.save(
+        Object.assign(newOperation(trip, 2), { comments: 'second' }),
+      );
+      const { data } = await operations.loadAllByTrip({ tripId: trip.id }, { fullLoad: true });
+      const first = data.find(({ id }) => id !== second.id)!;
+      await operations.save(Object.assign(first, { comments: 'changed' }));
+      await TestBed.inject(Outbox).sendAll();
+      expect(await commentsOnServer()).toEqual(['trip', 'changed', 'second']);
+      expect(await onDevice()).toEqual([0, 0]);
+    }, 60_000);
+
+    it('asks whether it is the one that a desk has corrected, and overwrites nothing', async () => {
+      const stored = await asDesk();
+      const owner = TestBed.inject(GraphqlTransport).owner();
+      const corrected = { ...trips.asObject(stored), comments: 'desk' };
+      await TestBed.inject(TripSender).send(corrected, {}, owner);
+      await expect(trips.synchronize(trip)).rejects.toMatchObject({
+        details: 'NETWORK.ERROR.LOOKS_ALIKE',
+      });
+      expect(await commentsOnServer()).toEqual(['desk', 'first']);
+      const [entry] = await firstValueFrom(TestBed.inject(Outbox).watch('TripVO'));
+      await TestBed.inject(Outbox).isSame(entry, entry.alike![0]);
+      expect(await commentsOnServer()).toEqual(['trip', 'first']);
+      expect(await onDevice()).toEqual([0, 0]);
+    }, 60_000);
+
+    it('is deleted on the server, too, when its user deletes it here', async () => {
+      await trips.deleteAll([trip]);
+      await TestBed.inject(Outbox).sendAll();
+      expect(await onServer(day)).toEqual([]);
+      expect((await entities.loadAll('Trash#TripVO')).total).toBe(1);
+    }, 60_000);
+  });
 
   it('restores a deleted trip of the device with each operation at its own gear', async () => {
     await setOffline(true);
@@ -127,7 +202,7 @@ describe('TripService', () => {
   it('finds a trip that was created online when its form is saved again after a lost answer', async () => {
     const trip = newTrip('2026-10-02');
     await peer.set({ lostAnswers: ['saveTrip'] });
-    await expect(trips.save(trip)).rejects.toMatchObject({ code: 5 });
+    expect((await trips.save(trip)).id).toBeLessThan(0);
     await peer.set({ lostAnswers: [] });
     trip.comments = 'again';
     await trips.save(trip);

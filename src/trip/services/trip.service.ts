@@ -16,16 +16,19 @@ import {
   SAVE_LOCALLY_AS_OBJECT_OPTIONS,
 } from '@core/model';
 import { ShowToastOptions, Toasts } from '@core/messages/toasts';
+import { requireOnline } from '@core/network/require-online';
 import { DateFormatPipe } from '@core/pipes/date.pipes';
-import { EntitySaveOptions } from '@core/services/base-entity.service';
 import { Measurement } from '@data/model/measurement';
 import { DataErrorCodes, dataError, NO_LONGER_ON_DEVICE } from '@data/model/data-error-codes';
 import { DataRootEntityUtils } from '@data/model/data-root-entity-utils';
 import { fillRankOrder } from '@data/model/rank-order';
-import { SynchronizationStatusEnum } from '@data/model/synchronization-status';
 import { DataQualityService } from '@data/quality/data-quality-service';
 import { Courier } from '@data/services/outbox';
-import { ParentDataService, ParentLoadOptions } from '@data/services/parent-data.service';
+import {
+  ParentDataService,
+  ParentLoadOptions,
+  ParentSaveOptions,
+} from '@data/services/parent-data.service';
 import { DeleteOptions } from '@data/services/root-data-synchro.service';
 import { VesselSnapshot } from '@referential/model/vessel-snapshot';
 import {
@@ -36,7 +39,6 @@ import {
   takeSaleIds,
 } from '@trip/model/landed-trip';
 import { Landing } from '@trip/model/landing';
-import { ObservedLocation } from '@trip/model/observed-location';
 import { Operation } from '@trip/model/operation';
 import { OperationGroup } from '@trip/model/operation-group';
 import { Packet } from '@trip/model/packet';
@@ -55,7 +57,7 @@ import { LandingOfTrip } from './landing-of-trip.service';
 import { OperationService } from './operation.service';
 import { hashOfTrip } from './trip-hash';
 import { TripParts, withKeptParts, withoutUnnamedParts } from './trip-parts';
-import { identityOf, TripSender, TripSending } from './trip-sender.service';
+import { TripSender } from './trip-sender.service';
 import { TripMutations, TripQueries, TripSubscriptions } from './trip.queries';
 
 export interface TripLoadOptions extends ParentLoadOptions, TripParts {
@@ -63,7 +65,7 @@ export interface TripLoadOptions extends ParentLoadOptions, TripParts {
   isLandedTrip?: boolean;
 }
 
-export interface TripSaveOptions extends EntitySaveOptions, TripParts {}
+export interface TripSaveOptions extends ParentSaveOptions, TripParts {}
 
 export interface TripCopyOptions extends TripLoadOptions {
   displaySuccessToast?: boolean;
@@ -87,6 +89,7 @@ export class TripService
 {
   protected readonly featureName = TRIP_FEATURE_NAME;
   protected readonly dateColumn = 'departureDateTime';
+  protected readonly sendingFailure = dataError('SYNCHRONIZE_ENTITY_ERROR');
   readonly children = {
     type: Operation.TYPENAME,
     parentKey: 'tripId',
@@ -149,13 +152,18 @@ export class TripService
    */
   override async save(trip: Trip, options?: TripSaveOptions): Promise<Trip> {
     const isNew = isNil(trip.id);
+    this.copyIdAndUpdateDate(await this.findArrived(trip), trip, ALL_PARTS);
     if (DataRootEntityUtils.isLocal(trip) || (isNew && this.network.offline)) {
-      return this.saveLocally(trip, options);
+      await this.saveLocally(trip, options);
+      const isSent = trip.synchronizationStatus === 'SYNC' && this.network.online;
+      if (isSent) this.copyIdAndUpdateDate(await this.sendAtOnce(trip), trip, ALL_PARTS);
+      return trip;
     }
     this.fillDefaultProperties(trip);
     return this.saveUnchecked(trip, async () => {
-      const saved = isNew ? await this.create(trip, options) : await this.change(trip, options);
-      this.copyIdAndUpdateDate(saved as TripSource, trip, options);
+      const isKept = isNew && (await this.outbox.isAvailable());
+      const saved = await (isKept ? this.create(trip, options) : this.change(trip, options));
+      this.copyIdAndUpdateDate(saved, trip, options);
       return trip;
     });
   }
@@ -167,20 +175,21 @@ export class TripService
 
   async saveLocally(trip: Trip, options?: TripSaveOptions): Promise<Trip> {
     if (isNotNil(trip.id) && trip.id >= 0) throw new Error('Must be a local entity');
-    await this.journal.settled(`${ObservedLocation.TYPENAME}:${trip.observedLocationId}`);
-    const stored = isNil(trip.id) ? undefined : await this.requireStored(trip.id);
+    const isNew = isNil(trip.id);
+    const stored = isNew ? undefined : await this.requireStored(trip.id!);
     if (!(await this.landingOfTrip.hasParent(trip))) takeStoredParent(trip, stored);
     this.fillDefaultProperties(trip);
     this.resetQualityProperties(trip);
-    await this.fillOfflineDefaultProperties(trip);
+    await this.fillStatus(trip, stored, options);
     const { operations } = trip;
     trip.operations = undefined;
     const record = this.asObject(trip, SAVE_LOCALLY_AS_OBJECT_OPTIONS);
-    const saved = await this.entities.save(withKeptParts(record, stored, options ?? {}), {
-      entityName: this.typeName,
-    });
-    trip.id = saved['id'] as number;
-    if (options?.withLanding) await this.connectLanding(trip, saved);
+    trip.id = await this.saveStored(isNew, trip.id!, (kept) =>
+      withKeptParts(record, kept, options ?? {}),
+    );
+    // The server makes the landing of a trip that leaves by itself.
+    if (options?.withLanding && trip.synchronizationStatus !== 'SYNC')
+      await this.connectLanding(trip);
     if (options?.withOperation && operations?.length) {
       for (const operation of operations) {
         const { physicalGear } = operation;
@@ -193,56 +202,51 @@ export class TripService
     return trip;
   }
 
-  private async connectLanding(trip: Trip, saved: PlainObject): Promise<void> {
+  private async connectLanding(trip: Trip): Promise<void> {
     const landing = await this.landingOfTrip.connect(trip);
     if (!landing || landing.id === trip.landing?.id) return;
     trip.landing = landing;
-    const record = { ...saved, landing: landing.asObject(SAVE_LOCALLY_AS_OBJECT_OPTIONS) };
-    await this.entities.save<PlainObject>(record, { entityName: this.typeName });
+    await this.entities.update<PlainObject>(trip.id!, this.typeName, (latest) => ({
+      ...latest,
+      landing: landing.asObject(SAVE_LOCALLY_AS_OBJECT_OPTIONS),
+    }));
   }
 
   // ---- The way to the server
 
-  protected async sendStored(id: number, options?: TripSaveOptions): Promise<Trip> {
-    const hasParent = await this.landingOfTrip.hasParent((await this.load(id))!);
-    // Rows of lists lack what their table does not show, and the observed location may have been sent just now.
-    const whole = (await this.load(id))!;
-    const parts: TripParts = { ...partsOf(whole), ...options };
-    if ((whole.observedLocationId ?? 0) < 0 && hasParent) throw PARENT_NOT_SENT;
-    const parent = await this.landingOfTrip.readParent(whole);
-    if (!parent) standAlone(whole);
+  /** Below an observed location of the device, a landed trip has to wait for that, and always for its landing. */
+  override async synchronize(trip: Trip): Promise<Trip> {
+    await requireOnline(this.network);
+    const stored = await this.entities.load<TripSource & object>(trip.id!, this.typeName);
+    if (stored) await this.requireSentParents(Trip.fromObject(stored)!);
+    const sent = await super.synchronize(trip);
+    spreadCatch(sent);
+    return sent;
+  }
+
+  private async requireSentParents(trip: Trip): Promise<void> {
+    if (isNotNil(trip.landing?.id)) await this.outbox.sendAll();
+    if (!(await this.namesSentParents(trip.id!))) throw PARENT_NOT_SENT;
+  }
+
+  /** False as long as its observed location or landing has no number of the server. */
+  private async namesSentParents(id: number): Promise<boolean> {
+    const trip = (await this.loadLocally(id))!;
+    const { observedLocationId } = trip;
+    if (isNil(observedLocationId)) return true;
+    if (observedLocationId < 0 && (await this.landingOfTrip.hasParent(trip))) return false;
+    const parent = await this.landingOfTrip.readParent(trip);
     if (parent?.validationDate) throw PARENT_VALIDATED;
-    if (isNotNil(whole.landing?.id)) {
-      const landingId = await this.landingOfTrip.findSentId(whole);
-      if (isNil(landingId)) throw PARENT_NOT_SENT;
-      whole.landing.id = landingId;
-    }
-    const { data } = await this.operations.loadAllByTrip(
-      { tripId: id },
-      { fullLoad: true, computeRankOrder: false },
-    );
-    whole.operations = data;
-    const clone = whole.clone();
-    Object.assign(clone, { id: undefined, updateDate: undefined });
-    clone.synchronizationStatus = SynchronizationStatusEnum.SYNC;
-    try {
-      await this.sendVessels(clone);
-      const saved = await this.journal.send(
-        `${this.typeName}:${id}`,
-        identityOf(clone),
-        (identity) => this.sender.findAlike(identity),
-        async (twin) => {
-          const answer = await this.send(clone, parts, { twin });
-          await this.settle(id, answer);
-          return answer;
-        },
-      );
-      this.copyIdAndUpdateDate(saved, clone, parts);
-    } catch (error) {
-      throw this.sendingError(error as AppError, dataError('SYNCHRONIZE_ENTITY_ERROR'), clone);
-    }
-    clone.operations = undefined;
-    return clone;
+    const landingId = parent && trip.landing?.id;
+    const sentId = isNil(landingId) ? undefined : await this.landingOfTrip.findSentId(trip);
+    if (isNotNil(landingId) && isNil(sentId)) return false;
+    await this.entities.update<PlainObject>(id, this.typeName, (latest) => {
+      // What was caught and sold counts all the same.
+      if (!parent) return { ...latest, observedLocationId: undefined, landing: undefined };
+      const landing = latest['landing'] as PlainObject | undefined;
+      return sentId === landingId ? undefined : { ...latest, landing: { ...landing, id: sentId } };
+    });
+    return true;
   }
 
   /** Copies a trip of the server, whole, to the device, and gives the one of the server. */
@@ -306,10 +310,6 @@ export class TripService
     const ids = trips.filter(DataRootEntityUtils.isLocal).map(({ id }) => id);
     for (const id of ids.filter(isNotNil)) await this.landingOfTrip.disconnect(id);
     return undefined;
-  }
-
-  protected deleteChildrenLocally(tripId: number): Promise<unknown> {
-    return this.operations.deleteLocally({ tripId });
   }
 
   // ---- Quality
@@ -428,35 +428,19 @@ export class TripService
   }
 
   /** What was sold from new packets follows at once: it names the numbers that the first answer brings. */
-  private async send(trip: Trip, parts: TripParts, sending: TripSending): Promise<TripSource> {
-    const saved = await this.sender.send(this.asObject(trip), parts, sending);
+  private async send(trip: Trip, parts: TripParts, owner: string): Promise<TripSource> {
+    const saved = await this.sender.send(this.asObject(trip), parts, owner);
     const numbered = trip.clone();
     this.copyIdAndUpdateDate(saved, numbered, parts);
     if (!parts.withLanding || !hasUnsentSales(numbered)) return saved;
-    const { owner } = sending;
-    return this.sender.send(this.asObject(numbered), { ...parts, withOperation: false }, { owner });
-  }
-
-  /** Saved again after a lost answer, the form finds its trip. */
-  private async create(trip: Trip, parts: TripParts = {}): Promise<TripSource> {
-    await this.sendVessels(trip);
-    const identity = identityOf(trip);
-    const saved = await this.journal.send(
-      `${this.typeName}:${JSON.stringify(identity)}`,
-      identity,
-      (sought) => this.sender.findAlike(sought),
-      (twin) => this.send(trip, parts, { twin }),
-    );
-    await this.outbox.keepAnswers(this.typeName, [saved]);
-    await this.refetchLists();
-    return saved;
+    return this.sender.send(this.asObject(numbered), { ...parts, withOperation: false }, owner);
   }
 
   /** Gives the trip as the server has it, or as it waits. */
   private async change(trip: Trip, parts: TripParts = {}): Promise<TripSource> {
     const waiting = await this.outbox.load<WaitingTrip>(this.typeName, trip.id!);
     const kept = waiting && !waiting.sent ? waiting.record : undefined;
-    await this.fillGearIds(trip);
+    if (await this.outbox.isAvailable()) await this.fillGearIds(trip);
     const record = withKeptParts(this.asObject(trip, SAVE_LOCALLY_AS_OBJECT_OPTIONS), kept, parts);
     delete record['operations'];
     delete record['synchronizationStatus'];
@@ -475,7 +459,8 @@ export class TripService
     const toTrip = (record: WaitingTrip) => Trip.fromObject(record as TripSource);
     return {
       type: Trip.TYPENAME,
-      parentOf: () => undefined,
+      // A landed trip leaves after its landing.
+      parentOf: (record) => toTrip(record).observedLocationId,
       isSame: (sent, stored) => {
         const hashes = [sent, stored].map((record) => this.hashOf(toTrip(record), sent.parts));
         return hashes[0] === hashes[1];
@@ -488,8 +473,9 @@ export class TripService
       },
       takeNumbers: (record, saved) => {
         const trip = toTrip(record);
-        this.copyIdAndUpdateDate(collectCatch(toTrip(saved)) as TripSource, trip, record.parts);
-        return { ...this.asObject(trip, SAVE_LOCALLY_AS_OBJECT_OPTIONS), parts: record.parts };
+        const { parts = partsOf(trip) } = record;
+        this.copyIdAndUpdateDate(collectCatch(toTrip(saved)) as TripSource, trip, parts);
+        return { ...this.asObject(trip, SAVE_LOCALLY_AS_OBJECT_OPTIONS), parts };
       },
       prepare: async (record) => {
         const trip = toTrip(record);
@@ -497,8 +483,26 @@ export class TripService
         return { ...this.asObject(trip, SAVE_LOCALLY_AS_OBJECT_OPTIONS), parts: record.parts };
       },
       send: async (record, owner) => {
-        const saved = await this.send(toTrip(record), record.parts ?? {}, { owner });
+        const trip = toTrip(record);
+        // Others may have added operations to one that the server has.
+        const withOperation = (trip.id ?? -1) < 0;
+        if (withOperation) Object.assign(trip, { id: undefined, updateDate: undefined });
+        const parts = { ...(record.parts ?? partsOf(trip)), withOperation };
+        const saved = await this.send(trip, parts, owner);
         return { ...saved } as WaitingTrip;
+      },
+      findAlike: (record) => this.sender.findAlike(toTrip(record)),
+      delete: (id, owner) => this.sender.delete(id, owner),
+      complete: async (sent) => {
+        const trip = toTrip(sent);
+        spreadCatch(trip);
+        await this.terminate(trip);
+      },
+      ofDevice: {
+        children: this.children,
+        childCourier: this.operations.courier as unknown as Courier,
+        prepare: (id) => this.prepare(id),
+        readChildren: (id) => this.operations.courier.readAllStored(id),
       },
       nameOf: (record) => {
         const { vesselSnapshot } = toTrip(record);
@@ -509,6 +513,13 @@ export class TripService
 
   private hashOf(trip: Trip, parts: TripParts = {}): string {
     return hashOfTrip(withoutUnnamedParts(this.asObject(trip), parts));
+  }
+
+  /** The server has to know all that a trip of the device names. */
+  private async prepare(id: number): Promise<boolean> {
+    const trip = await this.loadLocally(id);
+    if (trip) await this.sendVessels(trip);
+    return this.namesSentParents(id);
   }
 
   /** The server has to know the vessel first. */
@@ -532,6 +543,7 @@ export class TripService
   }
 }
 
+const ALL_PARTS: TripParts = { withLanding: true, withOperationGroup: true };
 const PARENT_NOT_SENT: AppError = {
   code: DataErrorCodes.SYNCHRONIZE_ENTITY_ERROR,
   message: 'TRIP.ERROR.PARENT_NOT_SENT',
@@ -545,7 +557,6 @@ const PARENT_VALIDATED: AppError = {
 function partsOf({ landing, observedLocationId, fishingArea, operationGroups }: Trip): TripParts {
   const withOperationGroup = operationGroups.length > 0;
   return {
-    withOperation: true,
     withLanding: withOperationGroup || !!landing || isNotNil(observedLocationId) || !!fishingArea,
     withOperationGroup,
   };

@@ -145,7 +145,7 @@ describe('VesselService', () => {
     await goOffline();
     const vessel = await vessels.save(newVessel('Kastell'));
     await TestBed.inject(NetworkService).setForceOffline(false);
-    vi.spyOn(entities, 'deleteMany').mockRejectedValueOnce(new Error('closed'));
+    vi.spyOn(entities, 'saveTogether').mockRejectedValueOnce(new Error('closed'));
     await expect(vessels.synchronizeById(vessel.id!)).rejects.toThrow('closed');
     vessel.features!.comments = 'blue hull';
     await vessels.save(vessel);

@@ -13,9 +13,11 @@ import {
 import { QualityFlagIds } from '@core/model/model-constants';
 import { requireOnline } from '@core/network/require-online';
 import { EntityListOptions, EntitySaveOptions } from '@core/services/base-entity.service';
+import { StoreChange } from '@core/storage/entities-storage';
+import { contentHash } from '@data/services/content-hash';
 import { DeleteOptions, RootDataSynchroService } from '@data/services/root-data-synchro.service';
+import { SendingJournal } from '@data/services/sending-journal';
 import { numberKey, SentNumbers } from '@data/services/sent-numbers';
-import { SynchronizationStatusEnum } from '@data/model/synchronization-status';
 import { VesselSnapshot } from '@referential/model/vessel-snapshot';
 import { Vessel, VESSEL_FEATURE_NAME } from '@vessel/model/vessel';
 import { VesselFilter } from '@vessel/model/vessel-filter';
@@ -29,9 +31,14 @@ export interface VesselSaveOptions extends EntitySaveOptions {
 }
 
 /** What identifies a vessel on the server. */
-interface VesselContent {
+interface VesselIdentity {
   registrationCode?: string;
   exteriorMarking?: string;
+}
+
+interface SentVessel extends VesselIdentity {
+  /** Of all that was sent. */
+  hash?: string;
 }
 
 interface NamesVessel {
@@ -40,6 +47,7 @@ interface NamesVessel {
   sale?: { vesselSnapshot?: { id?: number } | null } | null;
 }
 
+const PERIODS = new Set(['features', 'registration']);
 /** Stores of the device whose records name a vessel. */
 const NAMING_STORES = ['TripVO', 'LandingVO'];
 const LISTS = ['vesselSnapshots', 'vessels', 'vesselsCount'];
@@ -56,6 +64,7 @@ const LOCAL_SORTS: Record<string, string> = {
 export class VesselService extends RootDataSynchroService<Vessel, VesselFilter> {
   protected readonly featureName = VESSEL_FEATURE_NAME;
   private readonly numbers = inject(SentNumbers);
+  private readonly journal = inject(SendingJournal);
 
   constructor() {
     super(Vessel, {
@@ -129,11 +138,10 @@ export class VesselService extends RootDataSynchroService<Vessel, VesselFilter> 
   /** The vessel that one of the device is on the server, where it goes first when it is not there yet. */
   override async synchronizeById(id: number): Promise<Vessel | undefined> {
     const sentId = await this.numbers.find(this.typeName, id);
-    const stored = await this.entities.load<PlainObject>(id, this.typeName);
-    if (isNil(sentId) || stored?.['synchronizationStatus']) return super.synchronizeById(id);
+    if (isNil(sentId)) return super.synchronizeById(id);
     const sent = await this.load(sentId, { fetchPolicy: 'no-cache' });
-    // Cut off after the vessel was sent.
-    if (sent && stored) await this.replaceLocally(id, sent);
+    // An earlier version was cut off after the vessel had been sent.
+    if (sent && (await this.entities.load(id, this.typeName))) await this.replaceLocally(id, sent);
     return sent;
   }
 
@@ -172,8 +180,9 @@ export class VesselService extends RootDataSynchroService<Vessel, VesselFilter> 
         messageParams: { label },
       } satisfies AppError;
     }
-    const deleted = await super.deleteAllLocally(local, options);
     const ids = local.map(({ id }) => id!);
+    for (const id of ids) await this.settled(id);
+    const deleted = await super.deleteAllLocally(local, options);
     await this.entities.deleteMany(ids, { entityName: VesselSnapshot.TYPENAME });
     return deleted;
   }
@@ -223,72 +232,80 @@ export class VesselService extends RootDataSynchroService<Vessel, VesselFilter> 
 
   /** Beside it a snapshot, which trips and landings can choose. */
   private async saveOnDevice(vessel: Vessel): Promise<Vessel> {
-    if (isNotNil(vessel.id)) await this.requireStored(vessel.id);
+    if (isNotNil(vessel.id)) {
+      await this.settled(vessel.id);
+      await this.requireStored(vessel.id);
+    }
     this.fillDefaultProperties(vessel);
     await this.fillOfflineDefaultProperties(vessel);
-    const record = this.asObject(vessel, SAVE_LOCALLY_AS_OBJECT_OPTIONS);
-    // Cut off before it left the device, a vessel that the server has is changed here: it must go there once more.
-    const isSent = isNotNil(await this.numbers.find(this.typeName, vessel.id!));
-    record['synchronizationStatus'] = isSent ? SynchronizationStatusEnum.DIRTY : undefined;
-    const saved = await this.entities.save(record, { entityName: this.typeName });
-    vessel.id = saved['id'] as number;
-    const snapshot = VesselSnapshot.fromVessel(vessel)!.asObject(MINIFY_LOCAL_OPTIONS);
-    await this.entities.save(snapshot, { entityName: VesselSnapshot.TYPENAME });
+    const snapshot = VesselSnapshot.fromVessel(vessel)!;
+    await this.entities.saveTogether([
+      {
+        entityName: this.typeName,
+        save: [this.asObject(vessel, SAVE_LOCALLY_AS_OBJECT_OPTIONS)],
+      },
+      { entityName: VesselSnapshot.TYPENAME, save: [snapshot.asObject(MINIFY_LOCAL_OPTIONS)] },
+    ]);
     return vessel;
+  }
+
+  /** Nothing of a vessel may change while it is on its way. */
+  private settled(id: number): Promise<void> {
+    return this.journal.settled(`${this.typeName}:${id}`);
   }
 
   private async sendStored(id: number): Promise<Vessel> {
     // As it is now: it may have been edited since it was listed.
     const vessel = (await this.load(id))!;
-    const sent = await this.journal.send(
-      `${this.typeName}:${id}`,
-      contentOf(vessel),
-      (content) => this.findAlike(content),
-      async (twin) => {
-        const sentId = await this.numbers.find(this.typeName, id);
-        const copy = await this.sendCopy(vessel, sentId ?? twin);
-        const numbers = { [numberKey(this.typeName, id)]: copy.id! };
-        await this.entities.saveTogether(() => this.numbers.add(numbers));
-        return copy;
-      },
-    );
-    await this.replaceLocally(id, sent);
-    return sent;
+    return this.sendOnce(`${id}`, vessel, async (sent) => {
+      await this.replaceLocally(id, sent);
+      return sent;
+    });
   }
 
   /** Saved again after a lost answer, the form finds its vessel. */
   private create(vessel: Vessel): Promise<Vessel> {
-    const content = contentOf(vessel);
-    return this.journal.send(
-      `${this.typeName}:${JSON.stringify(content)}`,
-      content,
+    // With its text: somebody else may have corrected that meanwhile.
+    const take = async (sent: Vessel) => Object.assign(vessel, sent);
+    return this.sendOnce(JSON.stringify(identityOf(vessel)), vessel, take);
+  }
+
+  /** @param settle what else belongs to its arrival */
+  private sendOnce(
+    key: string,
+    vessel: Vessel,
+    settle: (sent: Vessel) => Promise<Vessel>,
+  ): Promise<Vessel> {
+    return this.journal.send<Vessel, SentVessel>(
+      `${this.typeName}:${key}`,
+      { ...identityOf(vessel), hash: this.hashOf(vessel) },
       (sought) => this.findAlike(sought),
-      async (twin) => {
-        await this.takeOver(twin, vessel);
-        return super.save(vessel);
-      },
+      async (twin, left) =>
+        settle(await (isNil(twin) ? this.sendCopy(vessel) : this.follow(vessel, twin, left))),
     );
   }
 
-  private async sendCopy(vessel: Vessel, twin?: number): Promise<Vessel> {
-    const copy = vessel.clone();
-    for (const part of [copy, copy.features, copy.registration]) {
-      if (part) Object.assign(part, { id: undefined, updateDate: undefined });
-    }
-    if (copy.features) copy.features.vesselId = undefined;
-    if (copy.registration) copy.registration.vesselId = undefined;
-    await this.takeOver(twin, copy);
+  private sendCopy(vessel: Vessel, known?: Vessel): Promise<Vessel> {
+    const copy = withoutNumbers(vessel);
+    if (known) this.copyIdAndUpdateDate(known, copy);
     return super.save(copy);
   }
 
-  /** What an earlier try has left on the server is changed, not made again. */
-  private async takeOver(twin: number | undefined, vessel: Vessel): Promise<void> {
-    if (isNil(twin)) return;
-    this.copyIdAndUpdateDate(await this.load(twin, { fetchPolicy: 'no-cache' }), vessel);
+  /** What an earlier try has left on the server is the vessel. It takes what was typed since, unless others have changed it. */
+  private async follow(vessel: Vessel, twin: number, left?: SentVessel): Promise<Vessel> {
+    const stored = (await this.load(twin, { fetchPolicy: 'no-cache' }))!;
+    // An earlier version has noted no hash.
+    const sent = left?.hash ?? this.hashOf(stored);
+    const isTyped = this.hashOf(vessel) !== sent;
+    return isTyped && this.hashOf(stored) === sent ? this.sendCopy(vessel, stored) : stored;
   }
 
-  private async findAlike(content: VesselContent): Promise<number[]> {
-    const { registrationCode, exteriorMarking } = content;
+  private hashOf(vessel: Vessel): string {
+    return contentHash(this.asObject(withoutNumbers(vessel)), PERIODS);
+  }
+
+  private async findAlike({ registrationCode, exteriorMarking }: SentVessel): Promise<number[]> {
+    const sought = JSON.stringify({ registrationCode, exteriorMarking });
     const filter: VesselFilter = { searchText: registrationCode || exteriorMarking };
     // The newest first: a short code is found in many others.
     const { data } = await this.loadAll(0, 100, 'id', 'desc', filter, {
@@ -296,35 +313,41 @@ export class VesselService extends RootDataSynchroService<Vessel, VesselFilter> 
       withTotal: false,
     });
     return data
-      .filter((vessel) => JSON.stringify(contentOf(vessel)) === JSON.stringify(content))
+      .filter((vessel) => JSON.stringify(identityOf(vessel)) === sought)
       .map(({ id }) => id!);
   }
 
+  /** The vessel leaves the device. All that names it there names the one of the server by then. */
   private async replaceLocally(id: number, sent: Vessel): Promise<void> {
-    await this.replaceSnapshots(VesselSnapshot.fromVessel(sent)!);
-    await this.entities.deleteMany([id], { entityName: this.typeName });
-    await this.entities.deleteMany([id], { entityName: VesselSnapshot.TYPENAME });
+    const vesselSnapshot = VesselSnapshot.fromVessel(sent)!.asObject(MINIFY_LOCAL_OPTIONS);
+    const numbers = { [numberKey(this.typeName, id)]: sent.id! };
+    await this.entities.saveTogether(async () => [
+      ...(await this.numbers.add(numbers)),
+      { entityName: this.typeName, delete: [id] },
+      { entityName: VesselSnapshot.TYPENAME, save: [{ ...vesselSnapshot }], delete: [id] },
+      ...(await Promise.all(
+        NAMING_STORES.map((store) => this.findRenamed(store, id, vesselSnapshot)),
+      )),
+    ]);
   }
 
-  /**
-   * What named the vessel has its new number since the server has it. Lists give records without their details, so each
-   * one is read whole before it is written back.
-   */
-  private async replaceSnapshots(snapshot: VesselSnapshot): Promise<void> {
-    const { id: sentId } = snapshot;
-    const vesselSnapshot = snapshot.asObject(MINIFY_LOCAL_OPTIONS);
-    await this.entities.save({ ...vesselSnapshot }, { entityName: VesselSnapshot.TYPENAME });
-    for (const entityName of NAMING_STORES) {
-      const { data } = await this.entities.loadAll<NamesVessel>(entityName, {}, { fullLoad: true });
-      for (const { id } of data.filter((record) => vesselIdsOf(record).includes(sentId!))) {
-        const whole = await this.entities.load<NamesVessel & PlainObject>(id, entityName);
-        if (!whole) continue;
-        const { sale } = whole;
-        const record = { ...whole, ...(whole.vesselSnapshot?.id === sentId && { vesselSnapshot }) };
-        if (sale?.vesselSnapshot?.id === sentId) record.sale = { ...sale, vesselSnapshot };
-        await this.entities.save(record, { entityName });
-      }
-    }
+  /** Records are read whole: they are written back. */
+  private async findRenamed(
+    entityName: string,
+    id: number,
+    vesselSnapshot: PlainObject,
+  ): Promise<StoreChange> {
+    const { data } = await this.entities.loadAll<NamesVessel>(entityName, {}, { fullLoad: true });
+    const naming = data.filter((record) => vesselIdsOf(record).includes(id));
+    const save = naming.map((record) => {
+      const { sale } = record;
+      return {
+        ...record,
+        ...(record.vesselSnapshot?.id === id && { vesselSnapshot }),
+        ...(sale?.vesselSnapshot?.id === id && { sale: { ...sale, vesselSnapshot } }),
+      };
+    });
+    return { entityName, save };
   }
 
   private async namedVessels(): Promise<Set<number>> {
@@ -340,7 +363,7 @@ export class VesselService extends RootDataSynchroService<Vessel, VesselFilter> 
   }
 }
 
-function contentOf({ registration, features }: Vessel): VesselContent {
+function identityOf({ registration, features }: Vessel): VesselIdentity {
   return {
     registrationCode: registration?.registrationCode || undefined,
     exteriorMarking: features?.exteriorMarking || undefined,
@@ -349,6 +372,17 @@ function contentOf({ registration, features }: Vessel): VesselContent {
 
 function vesselIdsOf({ vesselSnapshot, sale }: NamesVessel): number[] {
   return [vesselSnapshot?.id, sale?.vesselSnapshot?.id].filter(isNotNil);
+}
+
+/** As a new one. */
+function withoutNumbers(vessel: Vessel): Vessel {
+  const copy = vessel.clone();
+  for (const part of [copy, copy.features, copy.registration]) {
+    if (part) Object.assign(part, { id: undefined, updateDate: undefined });
+  }
+  if (copy.features) copy.features.vesselId = undefined;
+  if (copy.registration) copy.registration.vesselId = undefined;
+  return copy;
 }
 
 type Period = Vessel['features'] | Vessel['registration'];
