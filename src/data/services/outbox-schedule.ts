@@ -1,4 +1,4 @@
-import { inject, Injectable } from '@angular/core';
+import { inject, Injectable, Injector } from '@angular/core';
 import { startWith } from 'rxjs';
 import { AccountService } from '@core/account/account.service';
 import { isNotNilOrBlank } from '@core/functions';
@@ -19,6 +19,7 @@ export class OutboxSchedule {
   private readonly transport = inject(GraphqlTransport);
   private readonly storage = inject(EntitiesStorage);
   private readonly sequence = inject(ConnectionSequence);
+  private readonly injector = inject(Injector);
   /** The login in which the user was told of what others have recorded. */
   private toldOwner?: string;
 
@@ -40,6 +41,16 @@ export class OutboxSchedule {
   private async sendWhenConnected(): Promise<void> {
     await this.sequence.settled();
     await this.outbox.sendAll();
+    if (await this.store.isAvailable()) await this.clearLeftovers();
+  }
+
+  private async clearLeftovers(): Promise<void> {
+    try {
+      const { Leftovers } = await import('./leftovers');
+      await this.injector.get(Leftovers).clear();
+    } catch (error) {
+      console.warn('[outbox] Cannot clear what earlier versions have left', error);
+    }
   }
 
   /** On a shared device, nobody else would think of them. A reconnection counts as a login, too. */

@@ -7,7 +7,9 @@ import { EntitySource } from '@core/model';
 import { NetworkService } from '@core/network/network.service';
 import { EntitiesStorage } from '@core/storage/entities-storage';
 import { FakeStorage } from '@core/storage/fake-storage';
+import { StorageService } from '@core/storage/storage.service';
 import { DeviceTrash } from '@data/services/device-trash';
+import { Leftovers } from '@data/services/leftovers';
 import { TRASH_KEEPER } from '@data/services/trash-keeper';
 import { Outbox } from '@data/services/outbox';
 import { COURIER_LOADERS } from '@data/services/outbox-couriers';
@@ -188,6 +190,27 @@ describe('The trash of the device', () => {
     await restoreFirst();
     const found = await landings.loadAllByObservedLocation({ observedLocationId: visit.id });
     expect(found.data.map(({ comments }) => comments)).toEqual(['mine']);
+  }, 60_000);
+
+  it('takes in what an earlier version has left of a trip that was sent', async () => {
+    const trips = TestBed.inject(TripService);
+    const operations = TestBed.inject(OperationService);
+    const entities = TestBed.inject(EntitiesStorage);
+    const [sent, present] = [
+      await trips.saveLocally(newTrip()),
+      await trips.saveLocally(newTrip()),
+    ];
+    for (const trip of [sent, present]) await operations.save(newOperation(trip));
+    await entities.deleteMany([sent.id!], { entityName: 'TripVO' });
+    const notes = { content: {}, known: [] };
+    const keys = [`TripVO:${sent.id}`, `TripVO:${present.id}`, 'TripVO:{"vesselId":2}'];
+    const storage = TestBed.inject(StorageService);
+    await storage.set('sendingJournal', Object.fromEntries(keys.map((key) => [key, notes])));
+
+    await TestBed.inject(Leftovers).clear();
+    expect(await entities.loadAll('OperationVO')).toMatchObject({ data: [{ tripId: present.id }] });
+    expect(await trashed()).toMatchObject([{ record: { tripId: sent.id } }]);
+    expect(await storage.get('sendingJournal')).toEqual({ [keys[1]]: notes });
   }, 60_000);
 
   it('gives an observed location back with its landings', async () => {
