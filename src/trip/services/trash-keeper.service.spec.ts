@@ -166,6 +166,22 @@ describe('The trash of the device', () => {
     60_000,
   );
 
+  it('makes a trip of the server anew that was deleted here, with what waited beneath it', async () => {
+    const trips = TestBed.inject(TripService);
+    const operations = TestBed.inject(OperationService);
+    const trip = (await trips.load(8))!;
+    await setOffline(true);
+    const operation = newOperation(trip);
+    operation.physicalGear = trip.gears![0];
+    await operations.save(operation);
+    await setOffline(false);
+    await trips.deleteAll([trip]);
+    await restoreFirst();
+    const restored = (await trips.load(8))!;
+    expect(restored.vesselSnapshot!.id).toBe(trip.vesselSnapshot!.id);
+    expect(await operationsOf(restored)).toEqual(['mine 1']);
+  }, 60_000);
+
   it('sends a landed trip alone whose observed location others have deleted', async () => {
     const visit = await TestBed.inject(ObservedLocationService).save(newVisit());
     await setOffline(true);
