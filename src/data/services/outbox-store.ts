@@ -3,7 +3,7 @@ import { catchError, map, Observable, of, startWith, switchMap, throwError } fro
 import { AccountService } from '@core/account/account.service';
 import { AppError, ErrorCodes } from '@core/functions';
 import { GraphqlTransport } from '@core/graphql/graphql-transport';
-import { personToString } from '@core/model';
+import { personToString, PlainObject } from '@core/model';
 import { EntitiesStorage, StoreChange } from '@core/storage/entities-storage';
 import { NO_LONGER_ON_DEVICE } from '@data/model/data-error-codes';
 import { DeviceRecords } from './device-records';
@@ -127,6 +127,7 @@ export class OutboxStore {
         saves: (before?.saves ?? 0) + 1,
         known: before?.sent ?? before?.known,
         ...(before && !before.sent && { formerDates: before.formerDates, note: before.note }),
+        parent: before?.parent,
       };
       const [[entry]] = await this.storage.saveTogether([{ ...STORE, save: [kept] }, ...others]);
       return { entry: entry as Waiting, before };
@@ -212,7 +213,7 @@ export class OutboxStore {
         await this.put(withOpenNote(latest));
         return;
       }
-      const settled = { ...entry, ...NOTHING_OPEN, known: undefined, sent };
+      const settled = { ...entry, ...NOTHING_OPEN, known: undefined, parent: undefined, sent };
       const isNew = record.id < 0;
       const numbers = isNew ? { [numberKey(type, record.id)]: sent.id } : {};
       if (!latest || isSent(latest)) return this.write([settled], numbers, owner);
@@ -254,6 +255,10 @@ export class OutboxStore {
         ];
       });
     });
+  }
+
+  keepParent(entry: Waiting, parent: PlainObject): Promise<undefined> {
+    return this.changeLatest(entry, (latest) => ({ ...latest, parent }));
   }
 
   /** Only the user can say whether the record is one of these. */

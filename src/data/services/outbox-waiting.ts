@@ -1,4 +1,5 @@
 import { AppError, DateValue, toDateISOString } from '@core/functions';
+import { PlainObject } from '@core/model';
 
 export type Saved<R extends object = object> = R & { id: number };
 import type { Courier } from './outbox-couriers';
@@ -19,6 +20,8 @@ export interface Waiting<R extends object = object> {
   type: string;
   /** None for a record that has no parent: those leave first. Parents of two types can have the same number. */
   parentId?: number;
+  /** As it was read last. */
+  parent?: PlainObject;
   /** Who recorded it, "@" and the server it is for. No user for a record of the device: whoever logs in finds it. */
   owner: string;
   /** How other users of the device know the owner. */

@@ -343,7 +343,10 @@ export class Outbox {
   }
 
   private async sendKept({ entry, before }: Kept): Promise<Saved> {
-    if (this.network.offline) return entry.record;
+    if (this.network.offline) {
+      await this.keepParent(entry);
+      return entry.record;
+    }
     const sending = this.inTurn(() => this.sendOne(entry));
     const outcome = await inTimeOfForm(sending);
     if (!outcome) void sending.then((late) => this.conclude(entry, late));
@@ -407,8 +410,14 @@ export class Outbox {
   private async moveToTrash(type: string, id: number, reason: TrashNote): Promise<boolean> {
     const entry = await this.store.find(type, id);
     if (!entry || entry.sent) return false;
-    const note = await this.trash.noteOf(entry.record as PlainObject);
-    return this.store.moveToTrash(type, id, { ...note, ...reason });
+    const { number, parent = entry.parent } = await this.trash.noteOf(entry.record as PlainObject);
+    return this.store.moveToTrash(type, id, { number, parent, ...reason });
+  }
+
+  /** Once others have deleted it, nobody can read it any more. */
+  private async keepParent(entry: Waiting): Promise<void> {
+    const parent = await this.trash.findParent(entry.record as PlainObject);
+    if (parent) await this.store.keepParent(entry, parent);
   }
 
   /** Others have deleted the trip or observed location below which the record was made. */
