@@ -115,7 +115,11 @@ export class BatchGroupForm extends MeasurementValuesForm<BatchGroup> {
     return super.invalid || this.childrenForms().some((child) => child.invalid);
   }
   override get pending(): boolean {
-    return super.pending || this.childrenForms().some((child) => child.pending);
+    return (
+      super.pending ||
+      this.speciesFields()?.pending === true ||
+      this.childrenForms().some((child) => child.pending)
+    );
   }
   override get dirty(): boolean {
     return super.dirty || this.childrenForms().some((child) => child.dirty);

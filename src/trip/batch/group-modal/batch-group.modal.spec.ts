@@ -8,6 +8,7 @@ import { MethodIds, PmfmIds } from '@core/model/model-constants';
 import { PlatformService } from '@core/platform/platform.service';
 import { LocalSettingsService } from '@core/settings/local-settings.service';
 import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
+import { TaxonName } from '@referential/model/taxon';
 import { ProgramRefService } from '@referential/services/program-ref.service';
 import { BatchSource } from '@trip/model/batch';
 import { BatchGroup, BatchGroupSource } from '@trip/model/batch-group';
@@ -218,6 +219,25 @@ describe('The modal of a species', () => {
     expect(form.value.taxonName).toMatchObject({ id: 33 });
     type(form, 'taxonGroup', HAKE);
     expect(form.value.taxonName).toBeNull();
+  });
+
+  it('keeps a name that was typed before its species was found', async () => {
+    await open({ value: group({ taxonName: species(33, 'GADUS') }) });
+    const { form } = modal.form;
+    type(form, 'taxonGroup', 'HK');
+    type(form, 'taxonName', 'Merl');
+    type(form, 'taxonGroup', HAKE);
+    expect(form.get('taxonName')!.value).toBe('Merl');
+  });
+
+  it('chooses the only scientific name, also for who confirms the species at once', async () => {
+    const name = species(44, 'MERLMER');
+    const programs = TestBed.inject(ProgramRefService);
+    vi.spyOn(programs, 'suggestTaxonNames').mockResolvedValue({ data: [name as TaxonName] });
+    await open({ value: group({ taxonGroup: null }), isNew: true });
+    type(modal.form.form, 'taxonGroup', HAKE);
+    await modal.close();
+    expect(result().taxonName).toMatchObject({ id: 44 });
   });
 
   it.each([

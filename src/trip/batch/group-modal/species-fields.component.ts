@@ -14,7 +14,7 @@ import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { FormControl, FormGroup, ReactiveFormsModule } from '@angular/forms';
 import { TranslatePipe } from '@ngx-translate/core';
 import { Subject, switchMap } from 'rxjs';
-import { isNil, isNotNil, LoadResult } from '@core/functions';
+import { isNil, isNotNil, isString, LoadResult } from '@core/functions';
 import { ReferentialRef } from '@core/model';
 import { LocalSettingsService } from '@core/settings/local-settings.service';
 import { TaxonGroup, TaxonName } from '@referential/model/taxon';
@@ -70,9 +70,16 @@ export class SpeciesFieldsComponent implements OnInit, SampledTaxaContext {
   private readonly fields = viewChildren(MatAutocompleteField);
   private readonly groupChanged = new Subject<void>();
   private chosenGroupId?: number;
+  /** The name that the former species had when the user began to type another one. */
+  private formerName?: unknown;
+  private isNaming = false;
 
   get showsTaxonGroup(): boolean {
     return this.showTaxonGroup;
+  }
+  /** The name of the species is being looked up. */
+  get pending(): boolean {
+    return this.isNaming;
   }
   get taxonGroup(): ReferentialRef | null | undefined {
     return this.controlOf('taxonGroup').value;
@@ -108,15 +115,23 @@ export class SpeciesFieldsComponent implements OnInit, SampledTaxaContext {
   }
 
   private onTaxonGroupChange(group: ReferentialRef | null): void {
+    const name = this.controlOf('taxonName');
     // Half typed, or erased to choose another one.
-    if (isNil(group?.id)) return;
+    if (isNil(group?.id)) {
+      this.formerName ??= name.value;
+      return;
+    }
     const isOther = isNotNil(this.chosenGroupId) && group.id !== this.chosenGroupId;
     this.chosenGroupId = group.id;
-    // A form that shows another batch writes the name after the species.
-    if (isOther) this.controlOf('taxonName').reset();
-    // A phone lists all names of the species.
-    if (this.showTaxonName) this.fields().at(-1)?.reloadItems();
-    if (this.controlOf('taxonGroup').dirty) this.groupChanged.next();
+    // A form that shows another batch writes the name after the species. So may a user, whose species is found late.
+    if (isOther && name.value === (this.formerName ?? name.value)) name.reset();
+    this.formerName = undefined;
+    // A phone lists all names of the species; a text that is typed already is searched among them.
+    const typed = isString(name.value) ? name.value : undefined;
+    if (this.showTaxonName) this.fields().at(-1)?.reloadItems(typed);
+    if (!this.controlOf('taxonGroup').dirty) return;
+    this.isNaming = true;
+    this.groupChanged.next();
   }
 
   private async findNames(): Promise<TaxonName[]> {
@@ -132,6 +147,7 @@ export class SpeciesFieldsComponent implements OnInit, SampledTaxaContext {
 
   /** The only possible name needs no choice. */
   private offerNames(names: TaxonName[]): void {
+    this.isNaming = false;
     const control = this.controlOf('taxonName');
     if (isNotNil(control.value)) return;
     if (names.length === 1) control.setValue(names[0]);
