@@ -360,7 +360,9 @@ export class Outbox {
       await this.store.putBack(entry, before);
       throw outcome.refusal;
     }
-    return outcome?.saved ?? entry.record;
+    if (outcome?.saved) return outcome.saved;
+    void this.keepParent(entry);
+    return entry.record;
   }
 
   /** Another tab has the offline data: the record can be sent, but not kept. */
@@ -417,7 +419,7 @@ export class Outbox {
   /** Once others have deleted it, nobody can read it any more. */
   private async keepParent(entry: Waiting): Promise<void> {
     const parent = await this.trash.findParent(entry.record as PlainObject);
-    if (parent) await this.store.keepParent(entry, parent);
+    if (parent) await this.store.keepParent(entry, parent).catch(() => undefined);
   }
 
   /** Others have deleted the trip or observed location below which the record was made. */
