@@ -77,7 +77,7 @@ const TAB_DELAY = 300;
  * Base of pages that edit one entity: loads it by the route, shows, saves and deletes it, follows its changes on the
  * server, and keeps address, title and page history up to date.
  */
-@Directive()
+@Directive({ host: { '[class.without-record]': '!data' } })
 export abstract class AppEntityEditor<T extends Entity>
   extends AppTabEditor
   implements OnInit, AfterViewInit
