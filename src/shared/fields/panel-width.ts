@@ -4,6 +4,8 @@ const CLASS_WIDTHS: Record<string, string> = {
   'min-width-xlarge': '450px',
   'mat-autocomplete-panel-full-size': '100vw',
 };
+/** Below a narrow field, each name would break into syllables. */
+const ROOM_FOR_NAMES = '300px';
 const MARGIN = 8;
 
 /**
@@ -20,7 +22,8 @@ export function panelWidthFor(
     classes
       .split(' ')
       .map((name) => CLASS_WIDTHS[name])
-      .find(Boolean);
+      .find(Boolean) ??
+    ROOM_FOR_NAMES;
   if (!width?.endsWith('px')) return width;
   const fieldWidth = field.getBoundingClientRect().width;
   return Math.max(fieldWidth, Math.min(parseFloat(width), window.innerWidth - 2 * MARGIN));

@@ -31,6 +31,7 @@ export function parentGroupField(
       (path) =>
         `REFERENTIAL.${changeCaseToUnderscore<never>(path.split('.').pop()!).toUpperCase()}`,
     ),
+    class: 'min-width-xlarge',
     // New species have no identifiers.
     compareWith: (a, b) => Batch.equals(a as Batch, b as Batch),
     showAllOnFocus: true,
