@@ -12,13 +12,13 @@ import { ConfigService } from '@core/config/config.service';
 import { ENVIRONMENT } from '@core/config/environment';
 import { TripConfigOptions } from '@core/config/trip-config';
 import { FormUpdateOptions } from '@core/form/child-form';
-import { fromDateISOString, isNil, isNotNil, isNotNilOrBlank } from '@core/functions';
+import { escapeHtml, fromDateISOString, isNil, isNotNil, isNotNilOrBlank } from '@core/functions';
 import { Alerts } from '@core/messages/alerts';
 import { escapeMessageParams } from '@core/messages/message-params';
 import { EntitySource, ReferentialRef } from '@core/model';
 import { NetworkService } from '@core/network/network.service';
 import { DataServiceOptions } from '@core/services/data-service';
-import { UsageMode } from '@core/settings/local-settings';
+import { HistoryPageReference, UsageMode } from '@core/settings/local-settings';
 import { LocalSettingsService } from '@core/settings/local-settings.service';
 import { DataOptions } from '@data/editor/data-options.component';
 import { AppRootDataEditor } from '@data/editor/root-data-editor';
@@ -386,6 +386,13 @@ export class ObservedLocationPage extends AppRootDataEditor<ObservedLocation> im
         dateTime: this.dateFormat.transform(startDateTime),
       }),
     );
+  }
+
+  /** Its title there has no room for the place. */
+  protected override async computePageHistory(title: string): Promise<HistoryPageReference> {
+    const { location } = this.data!;
+    const subtitle = escapeHtml(location?.name || location?.label);
+    return { ...(await super.computePageHistory(title)), subtitle };
   }
 
   protected getFirstInvalidTabIndex(): number {
