@@ -88,6 +88,12 @@ export class SamplingSamplesTable extends SamplesTable {
     return this.useSticky && this.inlineEdition ? 'label stays' : 'label';
   }
 
+  /** Said once somebody has typed in the row, or has left the measures empty. */
+  protected isSizeMissing(form: FormGroup | null | undefined): boolean {
+    if (!form?.hasError('missingWeightOrSize')) return false;
+    return form.dirty || form.controls['measurementValues'].touched;
+  }
+
   /** One cell for each column that is not measured, and one for each group. */
   protected get groupRow(): string[] {
     const groups = this.$pmfmGroupColumns.value;

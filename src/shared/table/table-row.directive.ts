@@ -23,7 +23,7 @@ const FIELDS = 'input:not([disabled]):not([type=checkbox]), textarea, mat-select
   host: {
     class: 'clickable',
     '[class.editing]': 'row().editing',
-    '[class.error]': 'row().editing && row().validator?.invalid',
+    '[class.error]': 'isWrong',
     '[class.dirty]': 'row().validator?.dirty',
     '[class.selected]': 'table().selection.isSelected(row())',
     '[attr.tabindex]': 'row().editing ? null : 0',
@@ -52,6 +52,12 @@ export class TableRowDirective<T extends Entity, F> implements OnInit, DoCheck {
     const { editing } = this.row();
     if (this.editing && !editing && this.element.contains(document.activeElement)) this.keepFocus();
     this.editing = editing;
+  }
+
+  /** A new row is not, before something is typed in it. */
+  protected get isWrong(): boolean {
+    const { id, editing, validator } = this.row();
+    return editing && !!validator?.invalid && (id !== NEW_ROW_ID || validator.dirty);
   }
 
   protected open(event: Event): void {
