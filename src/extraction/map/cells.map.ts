@@ -28,6 +28,10 @@ import { BaseLayer, createMapLayers } from '@shared/map/map-layers';
 import { MapComponent } from '@shared/map/map.component';
 
 const MAX_ZOOM = 10;
+const PHONE_WIDTH = 600;
+/** What lies over the map, in pixels. */
+const CHART_WIDTH = 356;
+const PANELS_HEIGHT = 220;
 const REST_MS = 50;
 
 /** Draws cells on the map, each in its colour, and tells which one the pointer is on. */
@@ -126,8 +130,12 @@ export class CellsMap {
     const bounds: LatLngBounds = this.shapes().getBounds();
     if (!map || !bounds.isValid()) return;
     // On phones, what lies over the map takes its whole width.
-    const covered = map.getSize().x < 600 ? 220 : 0;
-    map.fitBounds(bounds, { animate, maxZoom: MAX_ZOOM, paddingBottomRight: [0, covered] });
+    const right = map.getSize().x < PHONE_WIDTH ? 0 : CHART_WIDTH;
+    map.fitBounds(bounds, {
+      animate,
+      maxZoom: MAX_ZOOM,
+      paddingBottomRight: [right, PANELS_HEIGHT],
+    });
   }
 
   private showSubject(): void {
