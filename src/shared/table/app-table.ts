@@ -59,7 +59,7 @@ export abstract class AppTable<T extends Entity, F = unknown> extends PagedTable
   @Output() readonly onBeforeSave: EventEmitter<PromiseEvent<BeforeSaveAnswer, BeforeSaveDetail>> =
     createPromiseEventEmitter();
 
-  private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+  protected readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly cellListeners = new CellValueListeners();
 
   override ngOnDestroy(): void {

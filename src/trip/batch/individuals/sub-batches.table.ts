@@ -1,4 +1,5 @@
 import {
+  afterNextRender,
   booleanAttribute,
   ChangeDetectionStrategy,
   Component,
@@ -368,7 +369,7 @@ export class SubBatchesTable
     this.resetForm(subBatch, { focusFirstEmpty: true });
     try {
       if (row) await this.updateEntityToTable(subBatch, row);
-      else await this.addEntityToTable(subBatch);
+      else this.showRow(await this.addEntityToTable(subBatch));
       return true;
     } catch (error) {
       console.error('[sub-batches-table] Could not take an individual', error);
@@ -441,6 +442,17 @@ export class SubBatchesTable
     twin.validator?.markAsDirty();
     this.markAsDirty();
     return twin;
+  }
+
+  /** The list follows who types beside it. On a phone it stands below the form. */
+  private showRow(row: TableElement<SubBatch>): void {
+    if (this.mobile) return;
+    const place = this.dataSource!.rows.indexOf(row) + 1;
+    const show = () =>
+      this.element
+        .querySelector(`tbody > tr:nth-child(${place})`)
+        ?.scrollIntoView({ block: 'nearest' });
+    afterNextRender(show, { injector: this.injector });
   }
 
   /** Who types one fish after the other does not look at the rows: a refused one would keep all of them out. */
