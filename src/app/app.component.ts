@@ -34,7 +34,7 @@ const SETTINGS_THROTTLE_MS = 400;
   template: `
     <ion-app>
       <app-menu [logo]="logo()" [appName]="appName()">
-        <div id="menu-content"><router-outlet /></div>
+        <div id="menu-content" tabindex="-1"><router-outlet /></div>
       </app-menu>
     </ion-app>
   `,

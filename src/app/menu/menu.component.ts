@@ -205,6 +205,12 @@ export class MenuComponent implements OnInit {
     await this.menuCtrl.close(MENU_ID);
   }
 
+  /** Leads the keyboard past the menu. The address stays: it names the page, not a place on it. */
+  protected skip(event: Event): void {
+    event.preventDefault();
+    document.getElementById('menu-content')?.focus();
+  }
+
   toggleSplitPane(event: Event): void {
     if (event.defaultPrevented) return;
     this.splitPaneOpened.update((opened) => !opened);

@@ -1,17 +1,29 @@
-import { ChangeDetectionStrategy, Component, Input } from '@angular/core';
-import { TranslatePipe } from '@ngx-translate/core';
+import {
+  afterNextRender,
+  ChangeDetectionStrategy,
+  Component,
+  ElementRef,
+  inject,
+  Input,
+} from '@angular/core';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import { nameDialog } from '@shared/modals/name-dialog';
+
+const TITLE = 'COMMON.KEYBOARD_SHORTCUTS';
+const KEY_NAMES: Record<string, string> = { control: 'Ctrl', escape: 'Esc' };
 
 /** Lists the shortcuts that can be used right now. */
 @Component({
   selector: 'app-hotkeys-dialog',
   imports: [TranslatePipe],
   template: `
+    <h1>{{ title | translate }}</h1>
     <table>
       @for (shortcut of descriptions; track shortcut[0]) {
         <tr>
           <td>{{ shortcut[1] | translate }}</td>
           <td>
-            <kbd>{{ shortcut[0] }}</kbd>
+            <kbd>{{ nameOf(shortcut[0]) }}</kbd>
           </td>
         </tr>
       }
@@ -22,6 +34,10 @@ import { TranslatePipe } from '@ngx-translate/core';
       display: block;
       padding: 16px;
       overflow: auto;
+    }
+    h1 {
+      margin: 0 8px 8px;
+      font-size: 18px;
     }
     table {
       width: 100%;
@@ -46,4 +62,18 @@ import { TranslatePipe } from '@ngx-translate/core';
 export class HotkeysDialogComponent {
   /** By keys. */
   @Input() descriptions = new Map<string, string>();
+
+  protected readonly title = TITLE;
+
+  constructor() {
+    const element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+    const translate = inject(TranslateService);
+    afterNextRender(() => nameDialog(element, translate.instant(TITLE)));
+  }
+
+  /** As they stand on the keyboard: "Ctrl + S". */
+  protected nameOf(keys: string): string {
+    const names = keys.split('.').map((key) => KEY_NAMES[key] ?? key.toUpperCase());
+    return names.join(' + ');
+  }
 }

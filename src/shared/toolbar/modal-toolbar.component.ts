@@ -28,6 +28,7 @@ import { arrowBack, checkmark } from 'ionicons/icons';
 import { Subscription } from 'rxjs';
 import { toPlainText } from '@core/functions';
 import { Hotkeys, MODAL_NAME_ATTRIBUTE } from '@shared/hotkeys/hotkeys';
+import { nameDialog } from '@shared/modals/name-dialog';
 import { topOverlay } from '@shared/modals/top-overlay';
 
 export interface ToolbarIcon {
@@ -121,7 +122,7 @@ export class ModalToolbarComponent implements AfterViewInit, OnChanges, OnInit, 
   }
 
   ngOnChanges({ title }: SimpleChanges): void {
-    if (title) this.nameDialog();
+    if (title) nameDialog(this.element, toPlainText(this.title ?? ''));
   }
 
   ngOnInit(): void {
@@ -162,11 +163,5 @@ export class ModalToolbarComponent implements AfterViewInit, OnChanges, OnInit, 
 
   ngOnDestroy(): void {
     this.ways.unsubscribe();
-  }
-
-  /** Tells screen readers the title of the modal. */
-  private nameDialog(): void {
-    const dialog = this.element.closest('ion-modal')?.shadowRoot?.querySelector('[role=dialog]');
-    dialog?.setAttribute('aria-label', toPlainText(this.title ?? ''));
   }
 }
