@@ -77,7 +77,8 @@ export function textFilter(store: Store, text?: string | null, attributes?: stri
 export function valueAt(store: Store, doc: Doc, path: string[]): unknown {
   return path.reduce<unknown>((value, key, index) => {
     const record = value as Doc | null | undefined;
-    if (record == null || index === path.length - 1) return record?.[key];
+    const isLast = index === path.length - 1;
+    if (record == null || (isLast && record[key] !== undefined)) return record?.[key];
     const id = (record[key] as Doc | undefined)?.id ?? record[key + 'Id'];
     return (id == null ? undefined : store.get(entityOf(key), id)) ?? record[key];
   }, doc);

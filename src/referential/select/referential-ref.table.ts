@@ -1,63 +1,30 @@
-import { booleanAttribute, ChangeDetectionStrategy, Component, inject, Input } from '@angular/core';
-import { FormControl, FormGroup, ReactiveFormsModule } from '@angular/forms';
-import { MatFormFieldModule } from '@angular/material/form-field';
-import { MatIconModule } from '@angular/material/icon';
-import { MatInputModule } from '@angular/material/input';
-import { TranslatePipe } from '@ngx-translate/core';
-import { ENVIRONMENT } from '@core/config/environment';
-import { ReferentialRef } from '@core/model';
-import { TranslateHtmlPipe } from '@core/pipes/translate.pipes';
-import { StatusLabelComponent } from '@referential/form/status-label.component';
+import { ChangeDetectionStrategy, Component, Input } from '@angular/core';
+import { Referential, ReferentialRef } from '@core/model';
 import { ReferentialRefFilter } from '@referential/services/referential-ref.service';
-import { ClearButtonComponent } from '@shared/forms/clear-button.component';
-import { FilterPanel } from '@shared/forms/filter-panel';
-import { AppTable, RESERVED_END_COLUMNS, RESERVED_START_COLUMNS } from '@shared/table/app-table';
-import { TABLE_IMPORTS } from '@shared/table/table.imports';
+import { SELECT_TABLE_IMPORTS, SelectTable } from './select.table';
 
-/** Light reference records to pick from, with a search. Its owner gives the data source and asks for the first load. */
+/** Light reference records to pick from. */
 @Component({
   selector: 'app-referential-ref-table',
-  templateUrl: './referential-ref.table.html',
-  styleUrl: './referential-ref.table.scss',
-  imports: [
-    ClearButtonComponent,
-    MatFormFieldModule,
-    MatIconModule,
-    MatInputModule,
-    ReactiveFormsModule,
-    StatusLabelComponent,
-    TABLE_IMPORTS,
-    TranslateHtmlPipe,
-    TranslatePipe,
-  ],
+  templateUrl: './select.table.html',
+  styleUrl: './select.table.scss',
+  imports: [SELECT_TABLE_IMPORTS],
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
-export class ReferentialRefTable extends AppTable<ReferentialRef, ReferentialRefFilter> {
-  @Input({ transform: booleanAttribute }) showToolbar = false;
-  @Input({ transform: booleanAttribute }) showFilter = true;
-
-  readonly filterForm = new FormGroup({ searchText: new FormControl<string | null>(null) });
-  protected readonly filterPanel = new FilterPanel<ReferentialRefFilter>(this, this.filterForm, {
-    toFilter: (search) => ({ ...this.filter, ...search }),
-    reloadOnChange: () => this.mobile,
-  });
-
+export class ReferentialRefTable extends SelectTable<ReferentialRef, ReferentialRefFilter> {
   constructor() {
-    super([
-      ...RESERVED_START_COLUMNS,
-      'label',
-      'name',
-      'description',
-      'status',
-      'comments',
-      ...RESERVED_END_COLUMNS,
-    ]);
-    this.i18nColumnPrefix = 'REFERENTIAL.';
-    this.autoLoad = false;
-    this.defaultSortBy = 'id';
-    this.defaultSortDirection = 'asc';
-    this.debug = !inject(ENVIRONMENT).production;
-    this.setShowColumn('actions', false);
+    super(
+      [
+        { name: 'label', sortable: true, textOf: ({ label }) => label },
+        { name: 'name', cellClass: 'wide', textOf: ({ name }) => name },
+        {
+          name: 'description',
+          cellClass: 'hidden-xs hidden-sm hidden-mobile',
+          textOf: ({ description }: Partial<Referential>) => description,
+        },
+      ],
+      ['status', 'comments'],
+    );
   }
 
   @Input()
@@ -66,10 +33,5 @@ export class ReferentialRefTable extends AppTable<ReferentialRef, ReferentialRef
   }
   get entityName(): string | undefined {
     return this.filter?.entityName;
-  }
-
-  override ngOnInit(): void {
-    super.ngOnInit();
-    this.registerSubscription(this.filterPanel.start());
   }
 }
