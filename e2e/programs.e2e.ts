@@ -49,6 +49,10 @@ test('a supervisor defines a new program, from the list to its first strategy', 
   await page.reload();
   await page.getByRole('tabpanel').getByRole('button', { name: 'Add' }).click();
   await expect(page).toHaveURL(/\/programs\/\d+\/strategy\/legacy\/new$/);
+  await field(page, 'Code').fill('ESTUARY-1');
+  await field(page, 'Name').fill('First year');
+  await save(page).click();
+  await expect(page).toHaveURL(/\/strategy\/legacy\/\d+\?tab=0$/);
   await page.goBack();
   await expect(page.locator('ion-title')).toHaveText('Program ESTUARY - Nets of the estuary');
 });

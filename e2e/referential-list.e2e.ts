@@ -50,8 +50,6 @@ test('saves only the changed rows, and each new row once', async ({ page, contro
   await expect(page.getByPlaceholder('Code')).toBeFocused();
   await page.keyboard.type('ZZZ');
   await page.getByPlaceholder('Name').fill('Spoon');
-  await page.getByRole('combobox', { name: 'Status' }).click();
-  await page.getByRole('option', { name: 'Enabled' }).click();
   await page.keyboard.press('Control+s');
   await expect.poll(async () => (await control.log('SaveReferentials')).length).toBe(2);
   await page.getByRole('button', { name: 'Last page' }).click();

@@ -43,7 +43,6 @@ test('a parameter keeps the values that are left, and each of them once', async 
 }) => {
   await page.goto('/referential/parameter/new');
   await field(page, 'Code').fill('gonad');
-  await choose(page, 'Status', 'Enabled');
   await field(page, 'Name').fill('Gonad stage');
   await choose(page, 'Value type', 'Qualitative values');
   await page.getByRole('tab', { name: 'Qualitative value' }).click();
@@ -52,7 +51,6 @@ test('a parameter keeps the values that are left, and each of them once', async 
   for (const code of ['A', 'B', 'C']) {
     await field(rows.last(), 'Code').fill(code);
     await field(rows.last(), 'Name').fill(`Stage ${code}`);
-    await choose(page, 'Status', 'Enabled');
     if (code !== 'C') await rows.last().getByRole('button', { name: 'Add' }).click();
   }
   await rows.nth(2).getByRole('checkbox').check();
@@ -92,7 +90,6 @@ test('a PMFM takes a fraction of its matrix only, whichever is picked first', as
 }) => {
   await page.goto('/referential/pmfm/new');
   await field(page, 'Code').fill('age');
-  await choose(page, 'Status', 'Enabled');
   await field(page, 'Name').fill('Length of the gutted batch');
   await expect(page.getByText('Value already used')).toBeVisible();
   await field(page, 'Code').fill('gutted_length');
@@ -129,7 +126,6 @@ test('a qualitative PMFM has no unit, and the side trip to a new parameter keeps
   await expect(title(page)).toHaveText('New parameter');
   await page.getByRole('button', { name: 'Back' }).click();
   await expect(field(page, 'Code')).toHaveValue('half_typed');
-  await choose(page, 'Status', 'Enabled');
   await field(page, 'Name').fill('Half typed');
   await pick(page, 'Parameter', 'MATURITY');
   await expect(field(page, 'Unit')).toBeHidden();

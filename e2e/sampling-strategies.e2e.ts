@@ -34,13 +34,12 @@ test('a supervisor adds a line to a sampling plan', async ({ page, peer, control
   await pick(page, 'PMFM', 'Total length', 1);
   await page.getByRole('button', { name: 'Save' }).click();
 
-  await expect(page).toHaveURL(/\/referential\/programs\/2$/);
+  await expect(page).toHaveURL(/\/referential\/programs\/2\?tab=1$/);
   const [{ variables }] = await control.log('SaveStrategy');
   expect(variables['data']).toMatchObject({
     label: '2026-BIO-0004',
     appliedStrategies: [{ appliedPeriods: [{ acquisitionNumber: 12 }] }],
   });
-  await page.getByRole('tab', { name: 'Strategies' }).click();
   await expect(page.getByRole('row').filter({ hasText: '2026-BIO-0004' })).toBeVisible();
 });
 

@@ -147,6 +147,19 @@ describe('The table of sampled individuals', () => {
     expect(table.value![0].measurementValues).toMatchObject({ [LENGTH]: '31' });
   });
 
+  it('offers no further quantity before a wrong row is put right', async () => {
+    const [row] = table.dataSource!.rows;
+    table.clickRow(undefined, row);
+    await fixture.whenStable();
+    const length = row.validator!.get(`measurementValues.${LENGTH}`)!;
+    length.setValue(null);
+    length.markAsDirty();
+    create.mockClear();
+    await table.openAddPmfmsModal();
+    expect(create).not.toHaveBeenCalled();
+    expect(row.editing).toBe(true);
+  });
+
   it('tells two weights apart by their full names, and leaves the other names short', async () => {
     const names = { 1: ['Weight', 'whole'], 10: ['Weight', 'gutted'], 2: ['Length', 'total'] };
     table.pmfms = Object.entries(names).map(([id, [name, part]]) =>

@@ -124,6 +124,9 @@ export class SamplingSamplesTable extends SamplesTable {
   }
 
   async openAddPmfmsModal(event?: Event): Promise<void> {
+    event?.stopPropagation();
+    // The rows are built again: a wrong one must be put right first.
+    if (!(await this.saveBeforeAction('filter'))) return;
     const excludedIds = this.measurementsDataService.pmfms.map(({ id }) => id).filter(isNotNil);
     const ids = await this.openSelectPmfmsModal(event, { excludedIds }, { allowMultiple: false });
     try {
@@ -151,8 +154,6 @@ export class SamplingSamplesTable extends SamplesTable {
   async addPmfmColumns(pmfmIds: number[] | undefined): Promise<void> {
     if (!isNotEmptyArray(pmfmIds)) return;
     const added = await Promise.all(pmfmIds.map((id) => this.pmfmService.load(id)));
-    // The rows are built again: a wrong one must be put right first.
-    if (!(await this.saveBeforeAction('filter'))) return;
     this.pmfms = [
       ...this.measurementsDataService.pmfms,
       ...added.filter(isNotNil).map((pmfm) => DenormalizedPmfmStrategy.fromPmfm(pmfm)),

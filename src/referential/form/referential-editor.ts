@@ -2,7 +2,8 @@ import { Directive, inject, OnInit, ViewChild } from '@angular/core';
 import { AccountService } from '@core/account/account.service';
 import { FormUpdateOptions } from '@core/form/child-form';
 import { escapeHtml, escapeHtmlParameters, isNil } from '@core/functions';
-import { Entity, EntitySource } from '@core/model';
+import { Entity, EntitySource, StatusIds } from '@core/model';
+import { DataServiceOptions } from '@core/services/data-service';
 import { HistoryPageReference } from '@core/settings/local-settings';
 import { entityNameKey } from '@referential/model/entity-name';
 import { OnlineEditor } from './online-editor';
@@ -10,7 +11,7 @@ import { ReferentialForm } from './referential.form';
 import { uniqueValidator } from './unique.validator';
 
 /** What every record edited here has. */
-export type Coded = Entity & { label?: string; name?: string };
+export type Coded = Entity & { label?: string; name?: string; statusId?: number };
 
 /**
  * Base of the pages that edit one reference record. Its code must be new, and can't be changed once it is saved, because
@@ -40,6 +41,10 @@ export abstract class ReferentialEditor<T extends Coded> extends OnlineEditor<T>
     code.setAsyncValidators(this.isNewData ? this.codeValidator : null);
     super.enable(options);
     if (!this.isNewData) code.disable(options);
+  }
+
+  protected override async onNewEntity(data: T, _options?: DataServiceOptions): Promise<void> {
+    data.statusId = StatusIds.ENABLE;
   }
 
   /** How a new code is saved. */

@@ -104,6 +104,9 @@ export class ProgramPage extends OptionsEditor<Program> {
     this.addChildForm(this.locationClassificationList);
   }
 
+  /** Its status is left open: it is saved before it has strategies, and nobody can record with it so far. */
+  protected override async onNewEntity(): Promise<void> {}
+
   protected canUserWrite(data: Program): boolean {
     return isNil(data.id) ? this.account.isAdmin() : this.account.isSupervisor();
   }

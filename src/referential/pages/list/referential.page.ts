@@ -20,7 +20,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { BehaviorSubject } from 'rxjs';
 import { AccountService } from '@core/account/account.service';
 import { toInt } from '@core/functions';
-import { Referential, StatusList } from '@core/model';
+import { Referential, StatusIds, StatusList } from '@core/model';
 import { DateFormatPipe } from '@core/pipes/date.pipes';
 import { ReferentialToStringPipe } from '@core/pipes/referential-to-string.pipe';
 import { StatusLabelComponent } from '@referential/form/status-label.component';
@@ -172,7 +172,10 @@ export class ReferentialPage
     this.confirmBeforeDelete = true;
     this.setShowColumn('updateDate', !this.mobile);
     this.dataSource!.options.onRowCreated = (row) =>
-      row.validator?.patchValue({ entityName: this.appliedEntityName });
+      row.validator?.patchValue({
+        entityName: this.appliedEntityName,
+        statusId: StatusIds.ENABLE,
+      });
   }
 
   /** The kind that is shown. */

@@ -6,7 +6,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { ENVIRONMENT } from '@core/config/environment';
 import { COMMENTS_MAX_LENGTH } from '@core/form/text-lengths';
 import { isNotNil } from '@core/functions';
-import { Referential, StatusList } from '@core/model';
+import { Referential, StatusIds, StatusList } from '@core/model';
 import { ReferentialFilter } from '@core/model/referential-filter';
 import { DateFormatPipe } from '@core/pipes/date.pipes';
 import {
@@ -105,6 +105,6 @@ export class SimpleReferentialTable
   }
 
   private prepareRow(row: TableElement<Referential>): void {
-    row.validator?.patchValue({ entityName: this.entityName });
+    row.validator?.patchValue({ entityName: this.entityName, statusId: StatusIds.ENABLE });
   }
 }

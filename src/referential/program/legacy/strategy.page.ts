@@ -55,6 +55,7 @@ export class StrategyPage extends ReferentialEditor<Strategy> {
     super(Strategy, service, {
       pathIdAttribute: 'strategyId',
       tabCount: 2,
+      autoOpenNextTab: false,
       i18nPrefix: 'PROGRAM.STRATEGY.',
     });
     this.strategies = service;
@@ -80,6 +81,7 @@ export class StrategyPage extends ReferentialEditor<Strategy> {
     data: Strategy,
     options?: DataServiceOptions & { programId?: string },
   ): Promise<void> {
+    await super.onNewEntity(data);
     data.programId = Number(options?.programId);
     await this.loadProgram(data);
   }

@@ -139,7 +139,7 @@ export class SamplingStrategyPage extends OnlineEditor<Strategy> {
     if (this.settings.mobile) return super.updateRoute(data, queryParams);
     // A page that is gone notes nothing among the recent ones.
     await this.updateTitle(data);
-    await this.router.navigate([this.getParentPageUrl()], { replaceUrl: true });
+    await this.router.navigateByUrl(this.defaultBackHref!, { replaceUrl: true });
   }
 
   /** Another year, too, gives a strategy another code. Landings name it by the one that it had. */
