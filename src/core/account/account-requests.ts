@@ -3,7 +3,7 @@ import { AppError, ErrorCodes, isNil } from '@core/functions';
 import { EntitySource, EntityUtils } from '@core/model';
 import { BaseGraphqlService } from '@core/graphql/base-graphql.service';
 import { FetchPolicy } from '@core/graphql/graphql-options';
-import { START_TIMEOUT } from '@core/network/node-info';
+import { ANSWER_TIMEOUT } from '@core/network/node-info';
 import { LocalSettingsService } from '@core/settings/local-settings.service';
 import { Account } from './account';
 import {
@@ -34,7 +34,7 @@ export abstract class AccountRequests extends BaseGraphqlService {
     const answer = await this.graphql.query<{ account: AccountRecord | null }>({
       query: ACCOUNT_QUERY,
       fetchPolicy,
-      timeout: START_TIMEOUT,
+      timeout: ANSWER_TIMEOUT,
       error: LOAD_ACCOUNT_ERROR,
     });
     return answer?.account ?? null;

@@ -38,7 +38,7 @@ import { FormFieldDefinition } from '@core/form/form-field-definition';
 import { Account } from './account';
 import { AccountRequests, LOAD_ACCOUNT_ERROR } from './account-requests';
 import { UPDATE_ACCOUNT_SUBSCRIPTION } from './account.queries';
-import { Authenticator, isRefusal } from './authenticator';
+import { Authenticator, isRefusedLogin } from './authenticator';
 import { Base58 } from './base58';
 import { CryptoService, KeyPair } from './crypto.service';
 import { LoginStorage } from './login-storage';
@@ -647,7 +647,7 @@ export class AccountService extends AccountRequests {
       if (this.data !== data) return false;
       console.error('[account] Authentication failed', error);
       const hasOfflineData = this.settings.hasOfflineFeature();
-      if (error instanceof MissingCredentialsError || (isRefusal(error) && !hasOfflineData)) {
+      if (error instanceof MissingCredentialsError || (isRefusedLogin(error) && !hasOfflineData)) {
         await this.endByServer();
         return false;
       }

@@ -2,7 +2,7 @@ import { inject, Injectable } from '@angular/core';
 import { AppError, ErrorCodes } from '@core/functions';
 import { GraphqlService } from '@core/graphql/graphql.service';
 import { NetworkService } from '@core/network/network.service';
-import { START_TIMEOUT } from '@core/network/node-info';
+import { ANSWER_TIMEOUT } from '@core/network/node-info';
 import { AUTH_CHALLENGE_QUERY, AUTH_QUERY } from './account.queries';
 import { CryptoService, KeyPair } from './crypto.service';
 
@@ -45,7 +45,7 @@ export class Authenticator {
       query: AUTH_QUERY,
       variables: { token },
       fetchPolicy: 'no-cache',
-      timeout: START_TIMEOUT,
+      timeout: ANSWER_TIMEOUT,
       error: UNAUTHORIZED_ERROR,
     });
     return answer?.authenticate === true;
@@ -55,7 +55,7 @@ export class Authenticator {
     const answer = await this.graphql.query<{ authChallenge: AuthChallenge | null }>({
       query: AUTH_CHALLENGE_QUERY,
       fetchPolicy: 'network-only',
-      timeout: START_TIMEOUT,
+      timeout: ANSWER_TIMEOUT,
       error: CHALLENGE_ERROR,
     });
     const challenge = answer?.authChallenge;
@@ -76,7 +76,7 @@ export class Authenticator {
  * True when the server itself turned the user away, or has no account of theirs. Failures without a code of their own
  * also carry 401, with what happened as their details.
  */
-export function isRefusal(error: unknown): boolean {
+export function isRefusedLogin(error: unknown): boolean {
   const { code, details } = (error ?? {}) as Partial<AppError>;
   return (
     code === ErrorCodes.AUTH_SERVER_ERROR ||

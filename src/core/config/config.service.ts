@@ -11,7 +11,7 @@ import { FetchPolicy } from '@core/graphql/graphql-options';
 import { ShowToastOptions, ToastResult, Toasts } from '@core/messages/toasts';
 import { EntityUtils } from '@core/model';
 import { NetworkService } from '@core/network/network.service';
-import { START_TIMEOUT } from '@core/network/node-info';
+import { ANSWER_TIMEOUT } from '@core/network/node-info';
 import { KeyValueStorage } from '@core/storage/key-value-storage';
 import { FormFieldDefinition } from '@core/form/form-field-definition';
 import { embedImages } from './config-images';
@@ -223,7 +223,7 @@ export class ConfigService extends SoftwareService<Configuration> {
 
   private async loadFromServer(): Promise<Configuration | undefined> {
     try {
-      return await this.loadDefault({ fetchPolicy: 'network-only', timeout: START_TIMEOUT });
+      return await this.loadDefault({ fetchPolicy: 'network-only', timeout: ANSWER_TIMEOUT });
     } catch (error) {
       console.error('[config] Unable to load the configuration', error);
       return undefined;

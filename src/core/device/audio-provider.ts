@@ -54,7 +54,7 @@ export class AudioProvider {
     if (this.started) return Promise.resolve();
     this.starting ??= this.prepare()
       .catch((error) => {
-        console.error(`[audio] Unable to start audio provider: ${messageOf(error)}`);
+        console.error(`[audio] Unable to start audio provider: ${reasonOf(error)}`);
       })
       .finally(() => (this.starting = undefined));
     return this.starting;
@@ -95,7 +95,7 @@ export class AudioProvider {
         vibrate ? this.vibrate(options.vibrationTimes ?? sound.vibration) : undefined,
       ]);
     } catch (error) {
-      console.warn(`[audio] Error while playing audio sound '${id}': ${messageOf(error)}`);
+      console.warn(`[audio] Error while playing audio sound '${id}': ${reasonOf(error)}`);
     }
   }
 
@@ -118,7 +118,7 @@ export class AudioProvider {
     try {
       await this.nativeAudio?.unload({ assetId: id });
     } catch (error) {
-      console.error(`[audio] Unable to unload audio '${id}': ${messageOf(error)}`);
+      console.error(`[audio] Unable to unload audio '${id}': ${reasonOf(error)}`);
     }
   }
 
@@ -149,7 +149,7 @@ export class AudioProvider {
       await this.nativeAudio?.preload({ assetId: id, assetPath });
       this.debug(`Preloading audio file '${assetPath}' [OK]`);
     } catch (error) {
-      console.error(`[audio] Unable to preload audio file '${assetPath}': ${messageOf(error)}`);
+      console.error(`[audio] Unable to preload audio file '${assetPath}': ${reasonOf(error)}`);
     }
   }
 
@@ -168,7 +168,7 @@ export class AudioProvider {
     try {
       await this.play(id, options);
     } catch (error) {
-      console.error(`[audio] ${messageOf(error)}`);
+      console.error(`[audio] ${reasonOf(error)}`);
     }
   }
 
@@ -177,6 +177,6 @@ export class AudioProvider {
   }
 }
 
-function messageOf(error: unknown): unknown {
+function reasonOf(error: unknown): unknown {
   return (error as Error | undefined)?.message ?? error;
 }

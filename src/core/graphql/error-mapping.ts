@@ -34,7 +34,7 @@ export function isNetworkFailure(failure: unknown): failure is HttpErrorResponse
 }
 
 /** The server has answered the request with an HTTP error that says why. */
-export function isRefusal(failure: unknown): boolean {
+export function isRefusedRequest(failure: unknown): boolean {
   return failure instanceof HttpErrorResponse && !!toAppError(failure.error);
 }
 

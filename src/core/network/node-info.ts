@@ -3,8 +3,8 @@ import { firstValueFrom } from 'rxjs';
 import { AppError, noTrailingSlash } from '@core/functions';
 import type { Peer } from './peer';
 
-/** How long the start waits for a silent server, in milliseconds: then it goes on with what the device holds. */
-export const START_TIMEOUT = 10_000;
+/** How long a silent server is waited for, in milliseconds. A start then goes on with what the device holds. */
+export const ANSWER_TIMEOUT = 10_000;
 
 export type HttpGetOptions = Omit<
   NonNullable<Parameters<HttpClient['get']>[1]>,
@@ -41,7 +41,7 @@ export class NodeInfoUtils {
     if (!peer) throw new Error("Missing argument 'peer'.");
     const url = noTrailingSlash(typeof peer === 'string' ? peer : peer.url);
     return NetworkUtils.getResource<NodeInfo>(http, `${url}/api/node/info`, {
-      timeout: START_TIMEOUT,
+      timeout: ANSWER_TIMEOUT,
       ...options,
     });
   }

@@ -195,7 +195,7 @@ export class UserEventService
 
   /** Offers to send the administrators what the error happened to. */
   async showToastErrorWithContext(options: ErrorWithContext): Promise<void> {
-    const key = messageOf(options);
+    const key = textOf(options);
     const params = escapeMessageParams(options.messageParams);
     const translated: string = this.translate.instant(key, params);
     // Only translations may hold markup.
@@ -268,7 +268,7 @@ function withoutSmallPart(text: string): string {
   return text.replace(/(\s|<br\s*\/?>)*<small>.*$/s, '');
 }
 
-function messageOf({ message, error }: ErrorWithContext): string {
+function textOf({ message, error }: ErrorWithContext): string {
   const text = message || (typeof error === 'string' ? error : error?.message);
   return typeof text === 'string' && text ? text : 'ERROR.UNKNOWN_TECHNICAL_ERROR';
 }

@@ -29,7 +29,7 @@ import { DataStateComponent } from '@data/quality/data-state.component';
 import { VesselSnapshot } from '@referential/model/vessel-snapshot';
 import { TABLE_IMPORTS } from '@shared/table/table.imports';
 import { TableElement } from '@shared/table/table-element';
-import { equalDates } from '@trip/model/equality';
+import { equalDates } from '@trip/model/record-equality';
 import { Landing } from '@trip/model/landing';
 import { LandingFilter } from '@trip/model/landing-filter';
 import { ObservedLocation } from '@trip/model/observed-location';

@@ -20,7 +20,7 @@ import { Measurement } from '@data/model/measurement';
 import { MeasurementUtils } from '@data/model/measurement-utils';
 import { MeasurementValues, MeasurementValuesUtils } from '@data/model/measurement-values-utils';
 import { TaxonName } from '@referential/model/taxon';
-import { equalIdentifiers, equalOrMissing } from './equality';
+import { equalIdentifiers, equalOrMissing } from './record-equality';
 import { arrayToTrees, treeToArray } from './tree';
 
 /** How much a batch weighs, as its form shows it, and how that is known. */

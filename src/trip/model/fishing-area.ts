@@ -7,7 +7,7 @@ import {
   PlainObject,
   ReferentialRef,
 } from '@core/model';
-import { equalIdentifiers } from './equality';
+import { equalIdentifiers } from './record-equality';
 
 /** Where something was fished: a place, and how far from the coast, how deep and near what. */
 export class FishingArea extends DataEntity {

@@ -2,7 +2,7 @@ import { equalsOrNil, isNil, isNotNil } from '@core/functions';
 import { EntitySource, EntityUtils } from '@core/model';
 import { SaleTypeIds } from '@core/model/model-constants';
 import { Measurement } from '@data/model/measurement';
-import { sameReference } from './equality';
+import { sameReference } from './record-equality';
 import { parentOf } from './group-parent';
 import { Product } from './product';
 import { Sale } from './sale';

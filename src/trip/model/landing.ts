@@ -11,7 +11,7 @@ import {
 } from '@core/model';
 import { DataRootVesselEntity } from '@data/model/data-root-vessel-entity';
 import { MeasurementValues, MeasurementValuesUtils } from '@data/model/measurement-values-utils';
-import { equalDates, equalIdentifiers, sameReference } from './equality';
+import { equalDates, equalIdentifiers, sameReference } from './record-equality';
 import { Sample } from './sample';
 
 /** One vessel that landed its catch, as observed in a port or at an auction. */

@@ -12,7 +12,7 @@ import { Measurement } from '@data/model/measurement';
 import { MeasurementUtils } from '@data/model/measurement-utils';
 import { MeasurementValues, MeasurementValuesUtils } from '@data/model/measurement-values-utils';
 import { RootDataEntity } from '@data/model/root-data-entity';
-import { equalDates, equalIdentifiers, sameReference } from './equality';
+import { equalDates, equalIdentifiers, sameReference } from './record-equality';
 import { Landing } from './landing';
 
 export type ObservedLocationSource = EntitySource<ObservedLocation> & {

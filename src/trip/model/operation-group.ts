@@ -10,7 +10,7 @@ import { Measurement } from '@data/model/measurement';
 import { MeasurementUtils } from '@data/model/measurement-utils';
 import { MeasurementValues, MeasurementValuesUtils } from '@data/model/measurement-values-utils';
 import { Metier } from '@referential/model/metier';
-import { equalIdentifiers, equalOrMissing, sameReference } from './equality';
+import { equalIdentifiers, equalOrMissing, sameReference } from './record-equality';
 import { FishingArea } from './fishing-area';
 import { gearOf } from './operation';
 import { Packet } from './packet';

@@ -12,7 +12,7 @@ import { Measurement } from '@data/model/measurement';
 import { MeasurementUtils } from '@data/model/measurement-utils';
 import { Metier } from '@referential/model/metier';
 import { Batch, BatchSource } from './batch';
-import { equalDates, equalIdentifiers, equalOrMissing } from './equality';
+import { equalDates, equalIdentifiers, equalOrMissing } from './record-equality';
 import { FishingArea } from './fishing-area';
 import { PhysicalGear } from './physical-gear';
 import { Sample } from './sample';

@@ -7,7 +7,7 @@ import {
   PlainObject,
   ReferentialRef,
 } from '@core/model';
-import { equalIdentifiers, sameReference } from './equality';
+import { equalIdentifiers, sameReference } from './record-equality';
 
 /** The numbers of the packets that can be weighed one by one. */
 export const PACKET_INDEXES = [1, 2, 3, 4, 5, 6] as const;

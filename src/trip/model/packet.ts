@@ -1,6 +1,6 @@
 import { equalsOrNil, isNil, isNotNil } from '@core/functions';
 import { AsObjectOptions, DataEntity, Entity, EntitySource, PlainObject } from '@core/model';
-import { equalIdentifiers } from './equality';
+import { equalIdentifiers } from './record-equality';
 import { PACKET_INDEXES, PacketComposition } from './packet-composition';
 import { Product } from './product';
 

@@ -10,7 +10,7 @@ import { Measurement } from '@data/model/measurement';
 import { MeasurementUtils } from '@data/model/measurement-utils';
 import { MeasurementValues, MeasurementValuesUtils } from '@data/model/measurement-values-utils';
 import { RootDataEntity } from '@data/model/root-data-entity';
-import { equalIdentifiers, sameReference } from './equality';
+import { equalIdentifiers, sameReference } from './record-equality';
 import { Trip } from './trip';
 
 /** A gear as it is rigged on one trip. */

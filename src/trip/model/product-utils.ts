@@ -1,6 +1,6 @@
 import { isNil } from '@core/functions';
 import { Entity } from '@core/model';
-import { sameReference } from './equality';
+import { sameReference } from './record-equality';
 import { isSameParent } from './group-parent';
 import { Product } from './product';
 import { Sample } from './sample';

@@ -10,7 +10,7 @@ import {
   ReferentialUtils,
 } from '@core/model';
 import { MeasurementValues, MeasurementValuesUtils } from '@data/model/measurement-values-utils';
-import { equalIdentifiers, equalOrMissing, sameReference } from './equality';
+import { equalIdentifiers, equalOrMissing, sameReference } from './record-equality';
 import { Sample } from './sample';
 
 /** One line of a landed catch, or of its sale: a species group with its weight, count and prices. */

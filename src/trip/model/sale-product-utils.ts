@@ -1,7 +1,7 @@
 import { isNil, isNotNil } from '@core/functions';
 import { EntitySource, ReferentialUtils } from '@core/model';
 import { PmfmIds } from '@core/model/model-constants';
-import { sameReference } from './equality';
+import { sameReference } from './record-equality';
 import { Packet } from './packet';
 import { readPacketSales, writePacketSales } from './packet-sales';
 import { Product } from './product';

@@ -10,7 +10,7 @@ import {
 } from '@core/model';
 import { MeasurementValues, MeasurementValuesUtils } from '@data/model/measurement-values-utils';
 import { TaxonGroup, TaxonName } from '@referential/model/taxon';
-import { equalIdentifiers } from './equality';
+import { equalIdentifiers } from './record-equality';
 import { arrayToTrees, treeToArray } from './tree';
 
 export interface SampleOptions {

@@ -11,7 +11,7 @@ import {
 import { DataRootVesselEntity } from '@data/model/data-root-vessel-entity';
 import { Measurement } from '@data/model/measurement';
 import { MeasurementUtils } from '@data/model/measurement-utils';
-import { equalDates, equalIdentifiers, sameReference } from './equality';
+import { equalDates, equalIdentifiers, sameReference } from './record-equality';
 import { FishingArea } from './fishing-area';
 import { Landing } from './landing';
 import { afterOrNone, Operation, OperationAsObjectOptions, OperationSource } from './operation';

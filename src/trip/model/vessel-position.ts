@@ -1,7 +1,7 @@
 import { Dayjs } from 'dayjs';
 import { fromDateISOString, isNil, toDateISOString } from '@core/functions';
 import { AsObjectOptions, DataEntity, EntitySource, PlainObject } from '@core/model';
-import { equalDates, equalIdentifiers, equalOrMissing } from './equality';
+import { equalDates, equalIdentifiers, equalOrMissing } from './record-equality';
 
 /** Where a vessel was at some time, in decimal degrees. */
 export class VesselPosition extends DataEntity {

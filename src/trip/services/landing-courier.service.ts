@@ -14,7 +14,7 @@ import { Program } from '@referential/model/program';
 import { ProgramProperties } from '@referential/model/program-options';
 import { VesselSnapshot } from '@referential/model/vessel-snapshot';
 import { ProgramRefService } from '@referential/services/program-ref.service';
-import { equalDates } from '@trip/model/equality';
+import { equalDates } from '@trip/model/record-equality';
 import { Landing } from '@trip/model/landing';
 import { LandingFilter } from '@trip/model/landing-filter';
 import { ObservedLocation } from '@trip/model/observed-location';

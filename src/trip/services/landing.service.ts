@@ -43,7 +43,7 @@ import { SynchronizationStatusEnum } from '@data/model/synchronization-status';
 import { BaseRootDataService } from '@data/services/base-root-data.service';
 import { DeviceTrash } from '@data/services/device-trash';
 import { Outbox, Waiting, withWaiting } from '@data/services/outbox';
-import { equalDates } from '@trip/model/equality';
+import { equalDates } from '@trip/model/record-equality';
 import { Landing } from '@trip/model/landing';
 import { LandingFilter } from '@trip/model/landing-filter';
 import { lastOfEachVessel, rankLandings } from '@trip/model/landing-ranks';

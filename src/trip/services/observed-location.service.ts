@@ -23,7 +23,7 @@ import {
 import { SentNotice } from '@data/services/root-data-synchro.service';
 import { numberKey, Numbers } from '@data/services/sent-numbers';
 import { PmfmService } from '@referential/services/pmfm.service';
-import { equalDates, sameReference } from '@trip/model/equality';
+import { equalDates, sameReference } from '@trip/model/record-equality';
 import { Landing } from '@trip/model/landing';
 import { ObservedLocation, ObservedLocationSource } from '@trip/model/observed-location';
 import {

@@ -1,7 +1,7 @@
 import { ApolloLink } from '@apollo/client/link';
 import { Observable, Subject, debounce, race, tap, timer } from 'rxjs';
 import { pageHidden } from '@core/device/page-hidden';
-import { isRefusal } from '../error-mapping';
+import { isRefusedRequest } from '../error-mapping';
 import { TrackedMutationStorage, TrackedQuery } from '../tracked-mutation-storage';
 import { Mutation, replaces, serializationKey } from './mutation-record';
 
@@ -84,7 +84,7 @@ export class MutationTrackerLink extends ApolloLink {
     return forward(operation).pipe(
       tap({
         next: ({ errors }) => (errors?.length ? this.refuse(entry, errors[0]) : this.remove(entry)),
-        error: (error) => (isRefusal(error) ? this.refuse(entry, error) : this.rest(entry)),
+        error: (error) => (isRefusedRequest(error) ? this.refuse(entry, error) : this.rest(entry)),
       }),
     );
   }
