@@ -6,8 +6,17 @@ vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 });
 const { waitFor } = vi;
 vi.waitFor = (callback, options = 20_000) => waitFor(callback, options);
 
-// Files of tests share what is global, and whichever ran before may have chosen another language.
+// Files of tests share what is global: whichever ran before may have chosen another language, or muted the console.
 beforeEach(() => void dayjs.locale('en'));
+afterAll(() => void vi.restoreAllMocks());
 
-// Here nothing is laid out, and so nothing scrolls.
+// Here nothing is laid out, and so nothing scrolls or changes its size.
 Element.prototype.scrollIntoView = () => undefined;
+globalThis.ResizeObserver ??= class {
+  observe(): void {}
+  unobserve(): void {}
+  disconnect(): void {}
+};
+
+// What the application notes of its steps. Warnings and errors stay: a test that provokes one takes it.
+console.debug = console.info = () => undefined;

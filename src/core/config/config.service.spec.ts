@@ -110,6 +110,7 @@ describe('ConfigService', () => {
     ['the name of the build when the device fails to read', new Error('damaged'), 'Brenthal'],
     ['the name of the build when nothing is stored', null, 'Brenthal'],
   ])('without an answer, publishes %s', async (_case, copy, label) => {
+    vi.spyOn(console, 'error').mockReturnValue();
     stored.set('configuration', copy);
     answers = [() => Promise.reject(new Error('Server down'))];
     expect((await start()).published).toMatchObject([{ label }]);
@@ -137,6 +138,7 @@ describe('ConfigService', () => {
   });
 
   it("asks another server for nothing that the former one's options have chosen", async () => {
+    vi.spyOn(console, 'error').mockReturnValue();
     const properties = { 'brenthal.enumeration.taxonomicLevel.SPECIES.id': '28' };
     const { SPECIES } = TaxonomicLevelIds;
     answers = [() => ({ id: 1, label: 'a', properties }), () => Promise.reject(new Error('Down'))];
@@ -171,6 +173,7 @@ describe('ConfigService', () => {
   });
 
   it('keeps images on a phone and leaves the published ones alone', async () => {
+    vi.spyOn(console, 'error').mockReturnValue();
     mobile = true;
     const images = {
       smallLogo: 'http://node/small',
@@ -194,6 +197,7 @@ describe('ConfigService', () => {
   });
 
   it('passes the fetch policy on', async () => {
+    vi.spyOn(console, 'warn').mockReturnValue();
     const { service } = await start();
     await service.load(1, { fetchPolicy: 'no-cache' });
     expect(queries.at(-1)).toMatchObject({ fetchPolicy: 'no-cache' });

@@ -13,6 +13,7 @@ describe('AudioProvider', () => {
   /** On a phone with the given sound mode, or in a browser. */
   function create(mode?: AudioMode): AudioProvider {
     done = [];
+    vi.spyOn(console, 'error').mockReturnValue();
     vi.spyOn(HTMLMediaElement.prototype, 'play').mockImplementation(async function (
       this: HTMLMediaElement,
     ) {
@@ -56,6 +57,7 @@ describe('AudioProvider', () => {
   });
 
   it('goes on when the browser forbids sound', async () => {
+    vi.spyOn(console, 'warn').mockReturnValue();
     const audio = create();
     vi.spyOn(HTMLMediaElement.prototype, 'play').mockRejectedValue(new Error('No gesture yet'));
     await expect(audio.playStartupSound()).resolves.toBeUndefined();

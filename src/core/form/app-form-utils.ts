@@ -254,7 +254,6 @@ function arrayValue(name: string, value: unknown, array: FormArray): unknown[] |
     return value.map((item) => AppFormUtils.getFormValueFromEntity(item, model));
   }
   const missing = Math.max(array.length - value.length, 0);
-  if (missing > 0) console.warn('WARN: Adding null value to array values');
   return [...value, ...new Array<null>(missing).fill(null)];
 }
 

@@ -110,6 +110,7 @@ describe('PlatformService', () => {
   });
 
   it('shows why it could not start, with the texts of the error as they are', async () => {
+    vi.spyOn(console, 'error').mockReturnValue();
     const error = { code: 11, message: 'ERROR.FAILED', details: { message: 'a < b' } };
     TestBed.overrideProvider(EntitiesStorage, {
       useValue: { ready: () => Promise.reject(error) },
@@ -126,6 +127,7 @@ describe('PlatformService', () => {
   });
 
   it('speaks the language of the settings, and dates with it', async () => {
+    vi.spyOn(console, 'warn').mockReturnValue();
     TestBed.inject(PlatformService);
     const translate = TestBed.inject(TranslateService);
     const applied = ['fr', 'en', 'en-US', 'tlh'].map((locale) => {

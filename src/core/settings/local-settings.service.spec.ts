@@ -69,6 +69,7 @@ describe('LocalSettingsService', () => {
     ],
     ['the defaults for an unreadable text', [], '{', { locale: 'en', latLongFormat: 'DDMM' }],
   ])('starts with %s', async (_case, traits, text, expected) => {
+    vi.spyOn(console, 'error').mockReturnValue();
     const service = create(...traits);
     const emitted: LocalSettings[] = [];
     service.onChange.subscribe((settings) => emitted.push(settings));
@@ -80,6 +81,7 @@ describe('LocalSettingsService', () => {
   });
 
   it('starts with the defaults and says so when the device cannot give the record', async () => {
+    vi.spyOn(console, 'error').mockReturnValue();
     const toasts = vi.spyOn(Toasts, 'show').mockResolvedValue(undefined);
     unreadable = new Error('damaged');
     const service = await startWith({ locale: 'fr' });

@@ -1,3 +1,4 @@
+import { createEnvironmentInjector, EnvironmentInjector } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { ToastController } from '@ionic/angular';
 import { TranslateService } from '@ngx-translate/core';
@@ -34,11 +35,13 @@ function createLocks(): LockManager {
   return { request } as unknown as LockManager;
 }
 
-/** As in a tab of its own. */
+const tabs: EnvironmentInjector[] = [];
+
+/** In a tab of its own, beside those opened before. */
 function open(storage: FakeStorage, locks: LockManager | null = null): EntitiesStorage {
-  TestBed.resetTestingModule();
-  TestBed.configureTestingModule({
-    providers: [
+  const tab = createEnvironmentInjector(
+    [
+      EntitiesStorage,
       { provide: StorageService, useValue: storage },
       { provide: LOCAL_STORAGE_TYPE_POLICIES, useValue: POLICIES },
       { provide: TAB_LOCKS, useValue: locks },
@@ -46,8 +49,10 @@ function open(storage: FakeStorage, locks: LockManager | null = null): EntitiesS
       { provide: ToastController, useValue: {} },
       { provide: TranslateService, useValue: {} },
     ],
-  });
-  return TestBed.inject(EntitiesStorage);
+    TestBed.inject(EnvironmentInjector),
+  );
+  tabs.push(tab);
+  return tab.get(EntitiesStorage);
 }
 
 describe('EntitiesStorage', () => {
@@ -64,7 +69,10 @@ describe('EntitiesStorage', () => {
     entities = open(storage);
   });
 
-  afterEach(() => vi.useRealTimers());
+  afterEach(() => {
+    tabs.splice(0).forEach((tab) => tab.destroy());
+    vi.useRealTimers();
+  });
 
   it('finds its records again after a restart', async () => {
     await entities.save(operation());

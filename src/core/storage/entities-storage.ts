@@ -1,4 +1,4 @@
-import { inject, Injectable, Injector } from '@angular/core';
+import { DestroyRef, inject, Injectable, Injector } from '@angular/core';
 import { ToastController } from '@ionic/angular/toast-controller';
 import { TranslateService } from '@ngx-translate/core';
 import {
@@ -108,6 +108,10 @@ export class EntitiesStorage {
   private readonly takeOvers = new Subject<void>();
   /** The tab that had the data has been closed, and this one has opened them. */
   readonly onTakeOver: Observable<void> = this.takeOvers.asObservable();
+
+  constructor() {
+    inject(DestroyRef).onDestroy(() => this.writeLoop?.unsubscribe());
+  }
 
   get started(): boolean {
     return this._started;

@@ -73,6 +73,7 @@ describe('StorageService', () => {
   });
 
   it('works on with the older store after a failure, and keeps what is written there', async () => {
+    vi.spyOn(console, 'error').mockReturnValue();
     current.refused.add('entities#TripVO');
     const failed = await start();
     expect(failed.migrations).toEqual(['started', 'failed']);

@@ -281,6 +281,7 @@ describe('A table of measured records', () => {
     });
 
     it('tells when that is unknown, shows the rest, and keeps the values', async () => {
+      vi.spyOn(console, 'error').mockReturnValue();
       loadProgramPmfms.mockRejectedValueOnce({ code: 1, message: 'ERROR.NO_PROGRAM' });
       await open([fish(1, 1, { 12: '3.0' })], []);
       expect([table.error, table.displayedColumns, ranks()]).toEqual([

@@ -152,6 +152,7 @@ describe('MeasurementValuesForm', () => {
   });
 
   it('keeps all measures of a record whose program cannot be read, and says why it shows none', async () => {
+    vi.spyOn(console, 'error').mockReturnValue();
     answers['SEA'] = Object.assign(new Error('ERROR.NOT_IMPORTED'), { code: 1 });
     const form = openHaul();
     form.value = haul({ 1: '50' });
@@ -251,6 +252,7 @@ describe('MeasurementsForm', () => {
   });
 
   it('keeps what was typed when the fields of the chosen gear cannot be loaded', async () => {
+    vi.spyOn(console, 'error').mockReturnValue();
     answers[7] = new Error('ERROR.UNKNOWN_NETWORK_ERROR');
     const { form, fixture, input } = await openTrip([crew, other]);
     input(0).value = '80';

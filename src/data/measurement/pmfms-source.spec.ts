@@ -51,6 +51,7 @@ describe('PmfmsSource', () => {
   });
 
   it('tells why nothing could be loaded, and loads again when asked for something else', async () => {
+    vi.spyOn(console, 'error').mockReturnValue();
     const error = { code: 5, message: 'ERROR.UNKNOWN_NETWORK_ERROR' };
     loadProgramPmfms.mockRejectedValueOnce(error).mockResolvedValue(listOf(3));
     const source = create();
@@ -63,6 +64,7 @@ describe('PmfmsSource', () => {
   });
 
   it('loads again what has failed, and nothing else, once a server answers', async () => {
+    vi.spyOn(console, 'error').mockReturnValue();
     loadProgramPmfms.mockRejectedValueOnce({ code: 5 }).mockResolvedValue(listOf(3));
     const source = create();
     const connection = TestBed.inject(ConnectionSequence);

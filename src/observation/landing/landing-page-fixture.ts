@@ -119,7 +119,10 @@ export function provideLandingPage(
       provide: TripService,
       useValue: { load: async () => Trip.fromObject(TRIP as never) },
     },
-    { provide: VesselSnapshotService, useValue: { load: async (id: number) => ({ id }) } },
+    {
+      provide: VesselSnapshotService,
+      useValue: { load: async (id: number) => ({ id }), suggest: async () => [] },
+    },
     {
       provide: PmfmService,
       useValue: {
@@ -143,6 +146,7 @@ export function provideLandingPage(
         loadByLabel: async () => program,
         listenChanges: () => NEVER,
         canUserWrite: () => true,
+        suggest: async () => [],
         loadProgramPmfms: async (_: string, { acquisitionLevel }: { acquisitionLevel: string }) => [
           pmfmAt(acquisitionLevel, LENGTH),
         ],

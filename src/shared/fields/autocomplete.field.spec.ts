@@ -131,6 +131,7 @@ it('searches a text that is left at once, and takes the only suggestion', async 
 });
 
 it('takes no option of an older text, though the answer is not drawn yet', async () => {
+  vi.spyOn(console, 'warn').mockReturnValue();
   input.focus();
   await settle();
   type('C');

@@ -24,6 +24,7 @@ describe('AppHelpModal', () => {
   }
 
   it('shows a text with its emojis, and nothing that could run', async () => {
+    vi.spyOn(console, 'warn').mockReturnValue();
     const { modal, content } = await open({
       markdownContent:
         '**Sort** the :fish: :unknown: <img src="x" onerror="alert(1)"> [here](/doc)',

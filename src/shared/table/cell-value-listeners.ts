@@ -38,12 +38,12 @@ export class CellValueListeners {
       return;
     }
     this.stop(name);
+    // A row that is edited in a modal has none.
+    if (!form) return;
     const { formPath, values } = listener;
-    const control = form && AppFormUtils.getControlFromPath(form, formPath);
+    const control = AppFormUtils.getControlFromPath(form, formPath);
     if (!control) {
-      console.warn(
-        `[table] Could not listen cell changes: no validator or invalid form path {${formPath}}`,
-      );
+      console.warn(`[table] Could not listen to cell changes: no control at {${formPath}}`);
       return;
     }
     listener.subscription = control.valueChanges.subscribe((value) => {

@@ -82,7 +82,7 @@ export class InMemoryEntitiesService<T extends Entity, F = unknown> implements T
       this.list = this.list && [...this.list];
       this.publish(this.list ?? []);
     } else {
-      console.warn('[memory-data-service] Waiting value to be set...');
+      console.debug('[memory-data-service] Waiting value to be set...');
       this.published$.next(null);
     }
     return this.connect().pipe(

@@ -129,6 +129,7 @@ describe('The page of an operation', () => {
   });
 
   it('is closed as long as its trip is validated, and still shows what was typed', async () => {
+    vi.spyOn(console, 'error').mockReturnValue();
     const page = await open(undefined);
     page.form.patchValue({ comments: 'Calm sea' });
     page.form.markAsDirty();

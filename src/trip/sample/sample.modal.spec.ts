@@ -78,6 +78,7 @@ describe('The modal of a sample', () => {
   });
 
   it('hands over one sample after the other, and closes without a question', async () => {
+    vi.spyOn(console, 'warn').mockReturnValue();
     const saved: Sample[] = [];
     const onReady = vi.fn();
     const onSaveAndNew = async (sample: Sample) => {
@@ -128,6 +129,7 @@ describe('The modal of a sample', () => {
   });
 
   it('keeps a sample that its opener refuses, and gives it back when the user leaves with it', async () => {
+    vi.spyOn(console, 'error').mockReturnValue();
     const refuse = (reason: string) => () => Promise.reject(new Error(reason));
     const onSave = vi.fn().mockImplementationOnce(refuse('Not now'));
     await open({ value: sampleOf(4), onSaveAndNew: refuse('No room left'), onSave });

@@ -82,6 +82,7 @@ describe('VesselModal', () => {
   });
 
   it('saves once, however often it is asked, and closes with the vessel', async () => {
+    vi.spyOn(console, 'warn').mockReturnValue();
     const { modal, form } = open({ defaultStatus: StatusIds.ENABLE });
     await modal.onSave();
     expect(save).not.toHaveBeenCalled();

@@ -159,6 +159,7 @@ describe('The form of a sampling strategy', () => {
     ['samples were taken', async () => true, false],
     ['no samples were taken', async () => false, true],
   ])('locks code, year and species: %s', async (_case, answer, isOpen) => {
+    vi.spyOn(console, 'error').mockReturnValue();
     hasEffort.mockImplementation(answer);
     await show(stored);
     const { label, year, taxonNames, comments } = form.controls;

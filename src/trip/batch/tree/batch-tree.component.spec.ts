@@ -91,6 +91,7 @@ describe('The catch of a haul', () => {
   });
 
   it('says why nothing is shown when its program is not on the device', async () => {
+    vi.spyOn(console, 'error').mockReturnValue();
     const failure = { message: 'PROGRAM.ERROR.LOAD_PROGRAM_ERROR' };
     vi.spyOn(TestBed.inject(ProgramRefService), 'loadProgramPmfms').mockRejectedValue(failure);
     fixture.componentRef.setInput('showBatchTables', false);

@@ -53,6 +53,7 @@ describe('The sales of packets', () => {
   }
 
   it('are one line each, and are stored by species to the cent', async () => {
+    vi.spyOn(console, 'warn').mockReturnValue();
     await open(PARTS);
     expect(form.saleFormArray.value).toMatchObject([{ weight: 8, totalPrice: 100.01 }]);
     form.addSale();
@@ -76,6 +77,7 @@ describe('The sales of packets', () => {
   });
 
   it('can only be looked at when nobody knows which belong together', async () => {
+    vi.spyOn(console, 'error').mockReturnValue();
     await open([PARTS[0], { ...PARTS[1], subgroupCount: 5 }]);
     expect(form.error).toContain('different packet count');
     await modal.onSave();
