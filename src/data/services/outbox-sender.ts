@@ -11,6 +11,7 @@ import { BUSY_MS, isUnanswered, SendingJournal } from './sending-journal';
 
 /** How long the next record waits while something is read for this one. The message itself may take longer. */
 const READING_PATIENCE_MS = 120_000;
+const UNANSWERED = createAppErrorByCode(ErrorCodes.UNKNOWN_NETWORK_ERROR)!;
 
 interface Findings {
   /** What was sent: this is the answer that got lost. */
@@ -42,7 +43,7 @@ export class OutboxSender {
     if (!entry || entry.sent || this.network.offline) return entry?.sent;
     const note = entry.note ?? (await this.takeOverNote(entry));
     if (note) {
-      const { answer, sent, isBusy, alike } = await inTime(this.look(courier, entry, note));
+      const { answer, sent, isBusy, alike } = await reading(this.look(courier, entry, note));
       if (entry.deleted) return this.deleteThere(courier, entry, answer, isBusy);
       if (answer) {
         const left = entry.ofDevice ? { ...entry, record: sent! } : entry;
@@ -67,7 +68,7 @@ export class OutboxSender {
     isSent: (latest: Waiting) => boolean,
   ): Promise<void> {
     if (!entry.ofDevice) return this.store.settle(entry, answer, courier, isSent);
-    const children = await inTime(courier.ofDevice!.readChildren(answer.id));
+    const children = await reading(courier.ofDevice!.readChildren(answer.id));
     return this.store.settleWithChildren(entry, answer, courier, children, isSent);
   }
 
@@ -207,8 +208,15 @@ export class OutboxSender {
 async function inTime<T>(answer: Promise<T>): Promise<T> {
   let timer: ReturnType<typeof setTimeout> | undefined;
   const silence = new Promise<never>((_, reject) => {
-    const error = createAppErrorByCode(ErrorCodes.UNKNOWN_NETWORK_ERROR);
-    timer = setTimeout(() => reject(error), READING_PATIENCE_MS);
+    timer = setTimeout(() => reject(UNANSWERED), READING_PATIENCE_MS);
   });
   return Promise.race([answer, silence]).finally(() => clearTimeout(timer));
+}
+
+/** What can't be read says nothing about the record: it is no refusal. */
+function reading<T>(answer: Promise<T>): Promise<T> {
+  return inTime(answer).catch((error) => {
+    console.warn('[outbox] Cannot look for a record on the server', error);
+    throw UNANSWERED;
+  });
 }
