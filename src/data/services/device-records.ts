@@ -15,6 +15,21 @@ interface Departure {
   numbers: Numbers;
 }
 
+interface Arrival {
+  sent: Saved;
+  storedChildren: Saved[];
+  /** As the device has the record now. */
+  current: WithChildren;
+  /** False where its user has said that it is the one of the server. */
+  isAsSent: boolean;
+}
+
+interface Match {
+  stored: Saved;
+  /** By others: it is there, but not as it was sent. */
+  isCorrected: boolean;
+}
+
 /** What was saved or completed anew without another text is unchanged. */
 const STATES = new Set(['synchronizationStatus', 'updateDate']);
 
@@ -49,13 +64,13 @@ export class DeviceRecords {
       isAsSent: isSent(entry),
     });
     const leaving = childrenOf(courier, current).map((child) => child.id);
-    const naming = await findNaming?.(id, sent.id, departure.numbers);
+    const naming = await findNaming?.(id, departure.numbers);
     return {
       ...departure,
       others: [
         { entityName: courier.type, delete: [id] },
         { entityName: children.type, delete: leaving },
-        ...(naming ?? []),
+        ...(naming ? [naming] : []),
       ],
     };
   }
@@ -69,73 +84,101 @@ export function isUnchanged(before: object, after: object): boolean {
 /** What others have changed of the record or beneath it stays there when it is deleted here. */
 export function isAllAsSent(
   courier: Courier,
-  sent: object,
-  { id }: Saved,
+  left: object,
+  sent: Saved,
   storedChildren: Saved[],
 ): boolean {
-  const { childCourier, children } = courier.ofDevice!;
-  const own = childrenOf(courier, sent).map((child) => ({ ...child, [children.parentKey]: id }));
-  return storedChildren.every((stored) => own.some((child) => childCourier.isSame(child, stored)));
+  const { childCourier } = courier.ofDevice!;
+  const children = childrenBelow(courier, left, sent);
+  return storedChildren.every((stored) =>
+    children.some((child) => childCourier.isSame(child, stored)),
+  );
 }
 
-function departureOf(
-  courier: Courier,
-  entry: Waiting,
-  state: { sent: Saved; storedChildren: Saved[]; current: WithChildren; isAsSent: boolean },
-): Departure {
-  const { sent, storedChildren, current, isAsSent } = state;
-  const { children, childCourier, isLike } = courier.ofDevice!;
-  const { owner, record } = entry;
-  const { [children.listKey]: _sent, ...left } = record as WithChildren;
-  const { [children.listKey]: _current, ...latest } = current;
-  const own = { type: entry.type, owner, parentId: entry.parentId };
-  const settled: Waiting = { ...own, record: left as Saved, sent };
-  const typed = { ...own, id: entry.id, record: latest as Saved, saves: 1 };
-  const entries =
-    isAsSent && isUnchanged(left, latest)
-      ? [{ ...settled, id: entry.id }]
-      : [toChange(typed, sent, courier), settled];
-  const numbers: Numbers = { [numberKey(entry.type, record.id)]: sent.id };
-
-  const beneath = (child: Saved): Saved => ({ ...child, [children.parentKey]: sent.id });
-  const sentChildren = childrenOf(courier, record).map(beneath);
-  const currentChildren = childrenOf(courier, current).map(beneath);
-  const free = [...storedChildren];
-  const matchAll = (accepts: (own: Saved, stored: Saved) => boolean) =>
-    new Map(
-      sentChildren.flatMap((child) => {
-        const index = free.findIndex((stored) => accepts(child, stored));
-        return index < 0 ? [] : [[child.id, free.splice(index, 1)[0]] as const];
+function departureOf(courier: Courier, entry: Waiting, arrival: Arrival): Departure {
+  const { sent, current, isAsSent } = arrival;
+  const { children, childCourier } = courier.ofDevice!;
+  const left = childrenBelow(courier, entry.record, sent);
+  const latest = childrenBelow(courier, current, sent);
+  const matches = matchAll(courier, left, arrival.storedChildren);
+  const before = [...matches.values()].map(({ stored }) => stored.id);
+  const numbers = [...matches].map(([id, { stored }]) => [numberKey(children.type, id), stored.id]);
+  const toEntry = (record: Saved): Waiting => {
+    return { type: children.type, owner: entry.owner, parentId: sent.id, record };
+  };
+  const isAdded = ({ id }: Saved) => !left.some((child) => child.id === id);
+  return {
+    numbers: { [numberKey(entry.type, entry.record.id)]: sent.id, ...Object.fromEntries(numbers) },
+    entries: [
+      ...entriesOfParent(courier, entry, arrival),
+      ...left.flatMap((child) => {
+        const now = latest.find(({ id }) => id === child.id);
+        const note = { before, sent: [child], ended: 0 };
+        const match = matches.get(child.id);
+        // Where its user has judged the parent, nobody knows whether the child has ever arrived.
+        if (!match && isAsSent && now && isUnchanged(child, now)) return [];
+        return entriesOfChild(childCourier, { ...toEntry(child), note }, now, match);
       }),
-    );
-  const same = matchAll((own, stored) => childCourier.isSame(own, stored));
-  const corrected = matchAll((own, stored) => !same.has(own.id) && !!isLike?.(own, stored));
-  for (const [id, stored] of [...same, ...corrected]) {
-    numbers[numberKey(children.type, id)] = stored.id;
-  }
+      ...latest.filter(isAdded).map((record) => ({ ...toEntry(record), saves: 1 })),
+    ],
+  };
+}
 
-  const child = { type: children.type, owner, parentId: sent.id };
-  const before = [...same.values()].map(({ id }) => id);
-  for (const was of sentChildren) {
-    const now = currentChildren.find(({ id }) => id === was.id);
-    const stored = same.get(was.id) ?? corrected.get(was.id);
-    if (stored) entries.push({ ...child, record: was, sent: stored });
-    // Where its user has judged the parent, nobody knows whether the child has ever arrived.
-    if (now && isUnchanged(was, now) && (stored || isAsSent)) continue;
-    const note = { before, sent: [was], ended: 0 };
-    if (!now) entries.push({ ...child, record: was, note: { ...note, before: [] }, deleted: true });
-    else if (!stored) entries.push({ ...child, record: now, note, saves: 1 });
-    else {
-      const typed = toChange({ ...child, record: now, saves: 1 }, stored, childCourier);
-      // Over what others have corrected, only its user can send it.
-      const record = { ...typed.record, updateDate: UNKNOWN_DATE };
-      entries.push(same.has(was.id) ? typed : { ...typed, record });
+function entriesOfParent(courier: Courier, entry: Waiting, arrival: Arrival): Waiting[] {
+  const { sent, current, isAsSent } = arrival;
+  const { id, type, owner, parentId } = entry;
+  const left = withoutChildren(courier, entry.record);
+  const latest = withoutChildren(courier, current);
+  const settled: Waiting = { type, owner, parentId, record: left, sent };
+  if (isAsSent && isUnchanged(left, latest)) return [{ ...settled, id }];
+  const typed = { id, type, owner, parentId, record: latest, saves: 1 };
+  return [toChange(typed, sent, courier), settled];
+}
+
+/** What the server has of a child that left with its parent, and what was typed or deleted here since. */
+function entriesOfChild(
+  courier: Courier,
+  left: Waiting,
+  now: Saved | undefined,
+  match: Match | undefined,
+): Waiting[] {
+  const note = left.note!;
+  if (!match) return now ? [{ ...left, record: now, saves: 1 }] : [];
+  const known = { ...left, note: undefined, sent: match.stored };
+  if (!now) return [known, { ...left, note: { ...note, before: [] }, deleted: true }];
+  if (isUnchanged(left.record, now)) return [known];
+  const change = toChange({ ...left, record: now, saves: 1 }, match.stored, courier);
+  // Over what others have corrected, only its user can send it.
+  const outdated = { ...change.record, updateDate: UNKNOWN_DATE };
+  return [known, match.isCorrected ? { ...change, record: outdated } : change];
+}
+
+/** Which record of the server each child is, by its number here. */
+function matchAll({ ofDevice }: Courier, children: Saved[], stored: Saved[]): Map<number, Match> {
+  const { childCourier, isLike = () => false } = ofDevice!;
+  const matches = new Map<number, Match>();
+  const free = new Set(stored);
+  const match = (isCorrected: boolean, accepts: (child: Saved, other: Saved) => boolean) => {
+    for (const child of children.filter(({ id }) => !matches.has(id))) {
+      const found = [...free].find((other) => accepts(child, other));
+      if (!found) continue;
+      free.delete(found);
+      matches.set(child.id, { stored: found, isCorrected });
     }
-  }
-  const isNew = ({ id }: Saved) => !sentChildren.some((was) => was.id === id);
-  const added = currentChildren.filter(isNew);
-  entries.push(...added.map((record) => ({ ...child, record, saves: 1 })));
-  return { entries, numbers };
+  };
+  match(false, (child, other) => childCourier.isSame(child, other));
+  match(true, isLike);
+  return matches;
+}
+
+function childrenBelow(courier: Courier, record: object, { id }: Saved): Saved[] {
+  const { parentKey } = courier.ofDevice!.children;
+  return childrenOf(courier, record).map((child) => ({ ...child, [parentKey]: id }));
+}
+
+function withoutChildren({ ofDevice }: Courier, record: object): Saved {
+  const { [ofDevice!.children.listKey]: _children, ...own } = record as WithChildren;
+  return own as Saved;
 }
 
 function childrenOf({ ofDevice }: Courier, record: object | undefined): Saved[] {

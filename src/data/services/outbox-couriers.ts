@@ -23,8 +23,8 @@ export interface RecordsOfDevice {
   readChildren(id: number): Promise<Saved[]>;
   /** Whether a child is there, though others have corrected it. */
   isLike?(sent: object, stored: object): boolean;
-  /** What else names the record or its children on the device. */
-  findNaming?(id: number, sentId: number, numbers: Numbers): Promise<StoreChange[]>;
+  /** What else changes with the new numbers. Whatever names the records is called by them anyway. */
+  findNaming?(id: number, numbers: Numbers): Promise<StoreChange>;
 }
 
 /** How one type of record reaches the server. It sends, and saves nothing here: the outbox would wait for itself. */

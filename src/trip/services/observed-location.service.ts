@@ -8,11 +8,12 @@ import { AppError, isNil, isNotNil, JobOptions, JobUtils } from '@core/functions
 import { PlainObject, SAVE_LOCALLY_AS_OBJECT_OPTIONS } from '@core/model';
 import { ParameterLabelGroups } from '@core/model/model-constants';
 import { requireOnline } from '@core/network/require-online';
-import { EntitiesStorage, StoreChange } from '@core/storage/entities-storage';
+import { StoreChange } from '@core/storage/entities-storage';
 import { StorageService } from '@core/storage/storage.service';
 import { DataRootEntityUtils } from '@data/model/data-root-entity-utils';
 import { DataQualityService } from '@data/quality/data-quality-service';
 import { contentHash } from '@data/services/content-hash';
+import { rename } from '@data/services/named-records';
 import { Courier } from '@data/services/outbox';
 import { identityOf as savedIdentityOf, Saved } from '@data/services/outbox-waiting';
 import {
@@ -64,7 +65,6 @@ const errorOf = (name: keyof typeof TripErrorCodes, message: string): AppError =
 const NO_CHILDREN = new Set<string>();
 /** The observed locations that have moved, and whose landings have yet to follow them. */
 const MOVED_KEY = 'movedObservedLocations';
-const TRASHED_TRIPS = EntitiesStorage.TRASH_PREFIX + Trip.TYPENAME;
 
 /** Observed locations: of the server, of the device, and on their way from here to there with their landings. */
 @Injectable({ providedIn: 'root' })
@@ -358,7 +358,7 @@ export class ObservedLocationService
         readChildren: (id) => this.readStoredLandings(id),
         isLike: (sent, stored) =>
           isSameLanding(toLanding(sent as PlainObject), toLanding(stored as PlainObject)),
-        findNaming: (id, sentId, numbers) => this.moveTrips(id, sentId, numbers),
+        findNaming: (id, numbers) => this.findTripsOfLandings(id, numbers),
       },
       afterReplacing: (source) => this.updateChildrenDate(toRecord(source)),
       nameOf: (source) => toRecord(source).location?.name ?? String(source.id),
@@ -405,33 +405,25 @@ export class ObservedLocationService
     );
   }
 
-  /** Landed trips of the device, also those that may be restored, belong to the record of the server now. */
-  private async moveTrips(id: number, sentId: number, numbers: Numbers): Promise<StoreChange[]> {
-    const changes: StoreChange[] = [];
+  /** Cut off when it had just made its landing, a trip of the device doesn't name that yet. */
+  private async findTripsOfLandings(id: number, numbers: Numbers): Promise<StoreChange> {
     const { data: landings } = await this.landings.loadAllByObservedLocation({
       observedLocationId: id,
     });
-    for (const entityName of [Trip.TYPENAME, TRASHED_TRIPS]) {
-      for (const row of await this.tripsOnDevice(id, entityName)) {
-        const trip = await this.entities.load<PlainObject>(row.id!, entityName);
-        if (!trip) continue;
-        const isNamed = ({ tripId }: Landing) => entityName === Trip.TYPENAME && tripId === row.id;
-        const landingId =
-          (trip['landing'] as Landing | undefined)?.id ?? landings.find(isNamed)?.id;
-        const sentLandingId = landingId && numbers[numberKey(Landing.TYPENAME, landingId)];
-        const landing = sentLandingId ? { id: sentLandingId } : trip['landing'];
-        changes.push({ entityName, save: [{ ...trip, observedLocationId: sentId, landing }] });
-      }
-    }
-    return changes;
+    const save = (await this.tripsOnDevice(id)).flatMap((trip) => {
+      const landing = landings.find(({ tripId }) => tripId === trip.id);
+      const landingId = landing && numbers[numberKey(Landing.TYPENAME, landing.id!)];
+      const isNamed = isNotNil(trip.landing?.id);
+      return isNamed || !landingId
+        ? []
+        : [{ ...rename(Trip.TYPENAME, trip, numbers), landing: { id: landingId } }];
+    });
+    return { entityName: Trip.TYPENAME, save };
   }
 
-  private async tripsOnDevice(
-    observedLocationId: number,
-    entityName: string = Trip.TYPENAME,
-  ): Promise<Trip[]> {
+  private async tripsOnDevice(observedLocationId: number): Promise<Trip[]> {
     const filter = (trip: Trip) => trip.observedLocationId === observedLocationId;
-    return (await this.entities.loadAll<Trip>(entityName, { filter })).data;
+    return (await this.entities.loadAll<Trip>(Trip.TYPENAME, { filter }, { fullLoad: true })).data;
   }
 }
 

@@ -172,6 +172,17 @@ describe('TripService', () => {
       expect(await onDevice()).toEqual([0, 0]);
     }, 60_000);
 
+    it('is known again from what an earlier version has noted', async () => {
+      const { data } = await entities.loadAll<{ id: number }>('Waiting');
+      const ids = data.map(({ id }) => id);
+      await entities.deleteMany(ids, { entityName: 'Waiting' });
+      const note = { content: { vesselId: 2 }, known: [] };
+      storage.content.set('sendingJournal', { [`TripVO:${trip.id}`]: note });
+      await trips.synchronize(trip);
+      expect(await commentsOnServer()).toEqual(['trip', 'first']);
+      expect(storage.content.get('sendingJournal')).toEqual({});
+    }, 60_000);
+
     it('is deleted on the server, too, when its user deletes it here', async () => {
       await trips.deleteAll([trip]);
       await TestBed.inject(Outbox).sendAll();
