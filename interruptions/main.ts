@@ -250,11 +250,11 @@ export class DeviceComponent {
       ? alike.find((other) => wordsOf(other).includes(title))
       : ((await this.outbox.readStored(entry)) as Saved<Form> | undefined);
     if (!theirs) return alike && this.outbox.isAnother(entry);
-    const comments = [...new Set([...wordsOf(theirs), ...wordsOf(record)])].join(' ');
-    if (entry.ofDevice) {
-      const kind = type === STORES.trip ? 'trip' : 'visit';
-      await this.records(kind).save(Object.assign(await this.load(kind, record.id), { comments }));
-    } else await this.outbox.save(type, { ...record, comments }).catch(() => undefined);
+    const kind = type === STORES.trip ? 'trip' : 'visit';
+    const own = entry.ofDevice ? await this.load(kind, record.id) : record;
+    const comments = [...new Set([...wordsOf(theirs), ...wordsOf(own)])].join(' ');
+    if (entry.ofDevice) await this.records(kind).save(Object.assign(own, { comments }));
+    else await this.outbox.save(type, { ...record, comments }).catch(() => undefined);
     const latest = await this.outbox.load(type, record.id);
     if (!latest || latest.sent) return;
     await (alike ? this.outbox.isSame(latest, theirs) : this.outbox.replace(latest, theirs));

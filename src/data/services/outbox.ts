@@ -247,8 +247,13 @@ export class Outbox {
   /** Answers the question about `alike`: the record is that one, and what differs is a change of it. */
   async isSame(entry: Waiting, stored: Saved): Promise<void> {
     const courier = (await this.findCourier(entry.type))!;
-    await this.sender.settle(courier, entry, stored, ({ record }) =>
-      courier.isSame(record, stored),
+    // What lies below a record of the device may never have left.
+    const left = entry.ofDevice ? { ...entry, record: entry.note!.sent.at(-1)! } : entry;
+    await this.sender.settle(
+      courier,
+      left,
+      stored,
+      ({ record, ofDevice }) => !ofDevice && courier.isSame(record, stored),
     );
     await this.sendAll();
   }

@@ -161,6 +161,7 @@ describe('TripService', () => {
       const stored = await asDesk();
       const owner = TestBed.inject(GraphqlTransport).owner();
       const corrected = { ...trips.asObject(stored), comments: 'desk' };
+      await operations.save(Object.assign(newOperation(trip, 2), { comments: 'second' }));
       await TestBed.inject(TripSender).send(corrected, {}, owner);
       await expect(trips.synchronize(trip)).rejects.toMatchObject({
         details: 'NETWORK.ERROR.LOOKS_ALIKE',
@@ -168,7 +169,7 @@ describe('TripService', () => {
       expect(await commentsOnServer()).toEqual(['desk', 'first']);
       const [entry] = await firstValueFrom(TestBed.inject(Outbox).watch('TripVO'));
       await TestBed.inject(Outbox).isSame(entry, entry.alike![0]);
-      expect(await commentsOnServer()).toEqual(['trip', 'first']);
+      expect(await commentsOnServer()).toEqual(['trip', 'first', 'second']);
       expect(await onDevice()).toEqual([0, 0]);
     }, 60_000);
 
