@@ -31,6 +31,7 @@ export class Store {
   private readonly events = new EventEmitter().setMaxListeners(0);
   private changes: Change[] | null = null;
   /** What has changed since `keepOriginals`, each record as it was then. */
+  private readonly lastRemoved = new Map<string, number>();
   private originals: Map<string, Change & { doc?: Doc }> | null = null;
   private lastTime = 0;
 
@@ -73,8 +74,9 @@ export class Store {
     return this.all<T>(kind).find(test);
   }
 
+  /** Never that of a deleted record: devices go on naming it. */
   nextId(kind: string): number {
-    let last = 0;
+    let last = this.lastRemoved.get(kind) ?? 0;
     for (const id of this.records(kind).keys()) last = Math.max(last, id);
     return last + 1;
   }
@@ -94,6 +96,7 @@ export class Store {
       this.keepOriginal(kind, id);
       this.db.prepare('DELETE FROM record WHERE kind = ? AND id = ?').run(kind, id);
       this.records(kind).delete(id);
+      this.lastRemoved.set(kind, Math.max(this.lastRemoved.get(kind) ?? 0, id));
       this.changes?.push({ kind, id });
     });
   }
@@ -111,6 +114,7 @@ export class Store {
     // Read anew, so that what had been deleted stands in its old place.
     changed.forEach(({ kind }) => this.loaded.delete(kind));
     this.originals?.clear();
+    this.lastRemoved.clear();
   }
 
   /** All or nothing: a failure undoes every write of the action. Changes are announced once it has succeeded. */
