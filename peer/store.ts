@@ -28,10 +28,10 @@ export class Store {
   private readonly db: Database.Database;
   private readonly insert: Database.Statement;
   private readonly loaded = new Map<string, Map<number, Doc>>();
+  private readonly lastRemoved = new Map<string, number>();
   private readonly events = new EventEmitter().setMaxListeners(0);
   private changes: Change[] | null = null;
   /** What has changed since `keepOriginals`, each record as it was then. */
-  private readonly lastRemoved = new Map<string, number>();
   private originals: Map<string, Change & { doc?: Doc }> | null = null;
   private lastTime = 0;
 
