@@ -1,13 +1,4 @@
-import {
-  ChangeDetectionStrategy,
-  Component,
-  computed,
-  inject,
-  input,
-  OnInit,
-  signal,
-} from '@angular/core';
-import { AbstractControl, ValidationErrors } from '@angular/forms';
+import { ChangeDetectionStrategy, Component, computed, inject, input, OnInit } from '@angular/core';
 import { filter, merge } from 'rxjs';
 import { MatAutocompleteFieldAddOptions, SuggestFn } from '@core/form/autocomplete-field-config';
 import { FormUpdateOptions } from '@core/form/child-form';
@@ -22,11 +13,9 @@ import {
 import { AppliedStrategy, StrategyDepartment } from '@referential/model/applied-strategy';
 import { Program } from '@referential/model/program';
 import { i18nSuffixOf } from '@referential/model/program-options';
-import { SamplingStrategy, StrategyEffort } from '@referential/model/sampling-strategy';
 import { Strategy } from '@referential/model/strategy';
 import { TaxonNameStrategy } from '@referential/model/taxon-strategy';
 import { ReferentialRefService } from '@referential/services/referential-ref.service';
-import { SamplingStrategyService } from '@referential/services/sampling-strategy.service';
 import { StrategyService } from '@referential/services/strategy.service';
 import { MatBooleanField } from '@shared/fields/boolean.field';
 import { ErrorTextPipe } from '@shared/fields/error-text.pipe';
@@ -37,7 +26,6 @@ import { MatDateShortField } from '@shared/fields/year.field';
 import { AppForm } from '@shared/forms/app-form';
 import { SharedModule } from '@shared/shared.module';
 import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
-import { yearOf } from './quarterly-efforts';
 import { ReferenceRowsComponent } from './reference-rows.component';
 import { SamplePmfmsField } from './sample-pmfms.field';
 import { SamplingChoices } from './sampling-choices';
@@ -52,6 +40,7 @@ import {
   yearIn,
 } from './sampling-strategy.controls';
 import { mergeSampling, readSampling } from './sampling-strategy.merge';
+import { TakenSamples } from './taken-samples';
 import { ReferenceName, UsedReferences, UsedReferencesService } from './used-references.service';
 
 const SILENTLY = { emitEvent: false };
@@ -73,7 +62,7 @@ const SILENTLY = { emitEvent: false };
     SamplePmfmsField,
     SharedModule,
   ],
-  providers: [SamplingLabel],
+  providers: [SamplingLabel, TakenSamples],
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class SamplingStrategyForm extends AppForm<Strategy> implements OnInit {
@@ -88,9 +77,9 @@ export class SamplingStrategyForm extends AppForm<Strategy> implements OnInit {
   readonly autocompleteFilters: Partial<Record<ReferenceName, boolean>> = {};
 
   readonly label = inject(SamplingLabel);
+  protected readonly samples = inject(TakenSamples);
 
   protected readonly i18nSuffix = computed(() => i18nSuffixOf(this.program()));
-  protected readonly effortError = signal<string | null>(null);
   protected readonly pmfmFilters = {
     weight: { levelLabels: ParameterLabelGroups.WEIGHT },
     length: { levelLabels: ParameterLabelGroups.LENGTH },
@@ -98,14 +87,10 @@ export class SamplingStrategyForm extends AppForm<Strategy> implements OnInit {
   };
 
   private readonly strategies = inject(StrategyService);
-  private readonly samplingStrategies = inject(SamplingStrategyService);
   private readonly referentialRefs = inject(ReferentialRefService);
   private readonly usedReferences = inject(UsedReferencesService);
   private usedByProgram?: Promise<UsedReferences>;
   private data = new Strategy();
-  private efforts: StrategyEffort[] = [];
-  /** Samples were taken, or may have been: what they rely on can't be changed. */
-  private isUsed = false;
 
   constructor() {
     const form = createSamplingForm();
@@ -143,9 +128,9 @@ export class SamplingStrategyForm extends AppForm<Strategy> implements OnInit {
 
   override ngOnInit(): void {
     super.ngOnInit();
-    const { efforts, sex, age } = this.controls;
+    const { sex, age } = this.controls;
     this.label.connect(this.controls);
-    efforts.addValidators(() => this.checkRealizedEfforts());
+    this.samples.connect(this.controls);
     this.registerAutocompleteFields();
     this.registerSubscription(
       merge(sex.valueChanges, age.valueChanges)
@@ -177,7 +162,7 @@ export class SamplingStrategyForm extends AppForm<Strategy> implements OnInit {
     );
     this.label.show(strategy, year);
     void this.nameAnalyticReference(analyticReference);
-    void this.loadEfforts(strategy);
+    void this.loadSamples(strategy);
   }
 
   /** The strategy to save: the one that is shown, with what the user has changed. */
@@ -187,7 +172,7 @@ export class SamplingStrategyForm extends AppForm<Strategy> implements OnInit {
 
   override enable(options?: FormUpdateOptions): void {
     super.enable(options);
-    if (this.isUsed) this.lockUsed();
+    if (this.samples.exist) this.samples.lock();
     this.enableDependents();
   }
 
@@ -239,59 +224,21 @@ export class SamplingStrategyForm extends AppForm<Strategy> implements OnInit {
     }
   }
 
-  /** Until it is known that no samples were taken, the strategy counts as used. */
-  private async loadEfforts(strategy: Strategy): Promise<void> {
-    this.efforts = [];
-    this.isUsed = isNotNil(strategy.id);
-    this.effortError.set(null);
-    if (!this.isUsed) return;
-    const sampled = new SamplingStrategy();
-    sampled.fromObject(strategy);
-    try {
-      const isUsed = await this.samplingStrategies.hasEffort(sampled);
-      if (this.data !== strategy) return;
-      this.isUsed = isUsed;
-    } catch (error) {
-      console.error('[sampling-strategy-form] Cannot load the efforts', error);
-      if (this.data === strategy) this.effortError.set('PROGRAM.STRATEGY.ERROR.LOAD_EFFORT_ERROR');
-    }
-    this.efforts = sampled.efforts;
-    this.controls.efforts.updateValueAndValidity(SILENTLY);
+  private async loadSamples(strategy: Strategy): Promise<void> {
+    if (!(await this.samples.load(strategy))) return;
     // A page that saves meanwhile stays closed.
     if (this.enabled) this.enable(SILENTLY);
     this.markForCheck();
-  }
-
-  private lockUsed(): void {
-    const { label, year, analyticReference, taxonNames, pmfms, sex, age } = this.controls;
-    const locked = [label, year, analyticReference, taxonNames, pmfms, sex, age];
-    locked.forEach((control: AbstractControl) => control.disable(SILENTLY));
   }
 
   /** What nobody sees takes no part in the checks. */
   private enableDependents(): void {
     const { sex, age, pmfms, pmfmsFraction } = this.controls;
     const maturities = pmfms.at(2);
-    if (sex.value && !this.isUsed) maturities.enable(SILENTLY);
+    if (sex.value && !this.samples.exist) maturities.enable(SILENTLY);
     else maturities.disable(SILENTLY);
     if (age.value) pmfmsFraction.enable(SILENTLY);
     else pmfmsFraction.disable(SILENTLY);
-  }
-
-  private checkRealizedEfforts(): ValidationErrors | null {
-    const { efforts } = this.controls;
-    const quarters = [1, 2, 3, 4].filter(
-      (quarter) => !(Number(efforts.at(quarter - 1).value) >= 1) && this.hasSamples(quarter),
-    );
-    return quarters.length ? { hasRealizedEffort: { quarters: quarters.join(', ') } } : null;
-  }
-
-  private hasSamples(quarter: number): boolean {
-    const year = yearIn(this.controls);
-    return this.efforts.some(
-      (effort) =>
-        effort.hasRealizedEffort && effort.quarter === quarter && yearOf(effort.startDate) === year,
-    );
   }
 
   private registerAutocompleteFields(): void {
