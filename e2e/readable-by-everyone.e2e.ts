@@ -1,0 +1,96 @@
+import { Page } from '@playwright/test';
+import { barriers } from './barriers';
+import { expect, login, test } from './fixtures';
+
+/** Those that no other test looks at. */
+const PAGES = {
+  'at sea': ['trips', 'trips/1', 'trips/1?tab=1', 'trips/1?tab=2', 'trips/1/operation/1?tab=1'],
+  'in ports': [
+    'observations',
+    'observations/1/sampling/1?tab=1',
+    'observations/3?tab=1',
+    'observations/3/landing/32',
+    'observations/4?tab=1',
+  ],
+  'of vessels and programs': [
+    'vessels',
+    'vessels/1',
+    'vessels/1?tab=1',
+    'referential/programs/1/strategy/legacy/1?tab=1',
+    'referential/programs/2/strategy/sampling/3',
+  ],
+  'of results': ['extraction/data', 'extraction/map', 'extraction/aggregation/1'],
+};
+
+/** What leads to them, one button or entry of a menu after the other. */
+const MODALS = {
+  'at sea': [
+    ['trips', 'Options', 'Displayed columns...'],
+    ['trips/12?tab=1', 'Add'],
+    ['trips/1?tab=2', 'Positions map'],
+  ],
+  'in ports': [
+    ['observations/4?tab=1', 'Add'],
+    ['observations/4?tab=1', '43'],
+    ['observations/1/sampling/1?tab=1', /^Add: /],
+  ],
+  'of all kinds': [
+    ['vessels', 'Add'],
+    ['extraction/map', 'List of maps'],
+    ['', /About/],
+  ],
+};
+
+async function open(page: Page, path: string): Promise<void> {
+  await page.goto(`/${path}`);
+  const titles = page.locator('ion-title').filter({ hasText: /\w/, visible: true });
+  await expect(titles.first()).toBeVisible();
+  await page.waitForLoadState('networkidle');
+}
+
+for (const [kind, paths] of Object.entries(PAGES)) {
+  test(`pages ${kind}, at a desk and on a phone`, async ({ page, peer }) => {
+    await login(page, peer.accounts[0], peer.password);
+    for (const path of paths) {
+      await open(page, path);
+      for (const width of [390, 1280]) {
+        await page.setViewportSize({ width, height: 800 });
+        expect(await barriers(page), `${path} at ${width} pixels`).toEqual([]);
+      }
+    }
+  });
+}
+
+for (const [kind, ways] of Object.entries(MODALS)) {
+  test(`modals ${kind}`, async ({ page, peer }) => {
+    await login(page, peer.accounts[0], peer.password);
+    for (const [path, ...names] of ways) {
+      await open(page, path as string);
+      for (const name of names) {
+        const button = page.getByRole('button', { name, exact: true });
+        await button
+          .or(page.getByRole('menuitem', { name }))
+          .filter({ visible: true })
+          .first()
+          .click();
+      }
+      await expect(page.locator('ion-modal ion-title').first()).toBeVisible();
+      expect(await barriers(page), `${path}: ${names}`).toEqual([]);
+    }
+  });
+}
+
+test('the keyboard leads past the menu, and tells its shortcuts', async ({ page, peer }) => {
+  await login(page, peer.accounts[0], peer.password);
+  await open(page, 'trips/1');
+  await page.keyboard.press('Tab');
+  await expect(page.getByRole('link', { name: 'Skip the menu' })).toBeFocused();
+  await page.keyboard.press('Enter');
+  await page.keyboard.press('Tab');
+  await expect(page.getByRole('button', { name: 'Back' })).toBeFocused();
+  await expect(page).toHaveURL(/trips\/1$/);
+  await page.keyboard.press('Shift+?');
+  await expect(page.getByRole('dialog', { name: 'Keyboard shortcuts' })).toBeVisible();
+  await expect(page.getByRole('row', { name: 'Save Ctrl + S' })).toBeVisible();
+  expect(await barriers(page)).toEqual([]);
+});
