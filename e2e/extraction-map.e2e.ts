@@ -32,11 +32,14 @@ test('shows on the map what the rows of the table add up to, and no old data aft
   const legend = page.locator('app-map-legend');
   await expect(legend).toBeVisible();
   await expect(page.getByRole('img', { name: 'Weight (kg) by Species' })).toBeVisible();
-  // The only cell lies in the middle. A quick hand comes there from beside it in a moment.
-  await page.locator('app-map canvas').evaluate((canvas) => {
-    const { x, y, width, height } = canvas.getBoundingClientRect();
-    for (const clientX of [x + width / 4, x + width / 2]) {
-      const place = { clientX, clientY: y + height / 2, bubbles: true };
+  // The only cell lies in the middle of what chart and panels leave free. A quick hand comes there from beside it in a
+  // moment.
+  await page.locator('app-cells-map').evaluate((map) => {
+    const { x, y, width, height } = map.getBoundingClientRect();
+    const canvas = map.querySelector('canvas')!;
+    const middle = x + (width - 356) / 2;
+    for (const clientX of [x + 40, middle]) {
+      const place = { clientX, clientY: y + (height - 220) / 2, bubbles: true };
       canvas.dispatchEvent(new MouseEvent('mousemove', place));
     }
   });

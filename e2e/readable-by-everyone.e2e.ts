@@ -37,7 +37,7 @@ const MODALS = {
   'of all kinds': [
     ['vessels', 'Add'],
     ['extraction/map', 'List of maps'],
-    ['', /About/],
+    ['settings', /About/],
   ],
 };
 
