@@ -33,7 +33,7 @@ export abstract class PmfmFieldBase extends FieldBase<unknown> implements OnChan
   private onRulesChange: () => void = () => undefined;
 
   protected override get isRequired(): boolean {
-    return this.required() ?? !!this.quantity().required;
+    return this.required() ?? (!!this.quantity().required || super.isRequired);
   }
 
   ngOnChanges({ pmfm }: SimpleChanges): void {

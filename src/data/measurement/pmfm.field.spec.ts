@@ -1,6 +1,6 @@
 import { ChangeDetectionStrategy, Component, signal } from '@angular/core';
 import { ComponentFixture, TestBed } from '@angular/core/testing';
-import { FormControl, FormGroup, ReactiveFormsModule } from '@angular/forms';
+import { FormControl, FormGroup, ReactiveFormsModule, Validators } from '@angular/forms';
 import { provideTranslateService } from '@ngx-translate/core';
 import { AccountService } from '@core/account/account.service';
 import { PmfmIds } from '@core/model/model-constants';
@@ -134,6 +134,14 @@ it('follows another PMFM: its editor, its name and its rules', async () => {
   ]);
   host.control.setValue(null);
   expect(host.control.errors).toEqual({ required: true });
+});
+
+it('is marked as required where only its form asks for a value', async () => {
+  await open({ type: 'string' });
+  host.control.addValidators(Validators.required);
+  host.pmfm.set(pmfmOf({ type: 'string', name: 'Tag' }));
+  await fixture.whenStable();
+  expect(input().required).toBe(true);
 });
 
 it('hidden, keeps the value and its rules', async () => {

@@ -74,6 +74,7 @@ export class MatDateTimeField extends DateFieldBase {
     if (!data || data === this.time) return;
     this.editor.controls.time.setValue(data, { emitEvent: false });
     this.edited();
+    if (!this.dayControl.value) this.openDatePicker();
   }
 
   async openTimePickerIfMobile(event: Event): Promise<void> {

@@ -1,6 +1,7 @@
 import { ChangeDetectionStrategy, Component, signal } from '@angular/core';
 import { ComponentFixture, TestBed } from '@angular/core/testing';
 import { FormControl, ReactiveFormsModule, Validators } from '@angular/forms';
+import { ModalController } from '@ionic/angular';
 import { provideTranslateService, TranslateService } from '@ngx-translate/core';
 import { MatDateTimeField } from './date-time.field';
 import { MatDateField } from './date.field';
@@ -31,7 +32,11 @@ let host: Host;
 
 async function open(timeZone = 'Europe/Paris'): Promise<void> {
   vi.stubEnv('TZ', timeZone);
-  TestBed.configureTestingModule({ providers: [provideTranslateService()] });
+  const timePicker = { style: {}, present: vi.fn(), onDidDismiss: async () => ({ data: '10:30' }) };
+  const modals = { create: async () => timePicker };
+  TestBed.configureTestingModule({
+    providers: [provideTranslateService(), { provide: ModalController, useValue: modals }],
+  });
   const translate = TestBed.inject(TranslateService);
   translate.setTranslation('en', {
     COMMON: { DATE_PATTERN: 'DD/MM/YYYY', DATE_YEAR_PATTERN: 'YYYY' },
@@ -160,5 +165,20 @@ it('a point in time needs its day and its hour, or neither', async () => {
     [kept, { validDate: true }],
     [kept, { validDate: true }],
     [null, null],
+  ]);
+});
+
+it('asks for the day when only a time was picked', async () => {
+  await open();
+  inputs('phone')[1].click();
+  const cells = () => [...document.querySelectorAll<HTMLElement>('.mat-calendar-body-cell')];
+  await vi.waitFor(() => expect(cells()).not.toEqual([]));
+  cells()
+    .find(({ textContent }) => textContent?.trim() === '9')!
+    .click();
+  await fixture.whenStable();
+  expect([host.phone.errors, inputs('phone').map(({ value }) => value)]).toEqual([
+    null,
+    [expect.stringMatching(/^09/), '10:30'],
   ]);
 });

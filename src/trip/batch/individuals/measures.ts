@@ -46,7 +46,8 @@ export function openMeasures(
     if (!control) continue;
     const isReason = hasFate && pmfm.id === PmfmIds.DISCARD_REASON;
     const isOpen = isMeasuredOn(pmfm, individual.parentGroup) && (!isReason || isDiscarded);
-    if (isReason) control.addValidators(Validators.required);
+    if (isReason && isOpen) control.addValidators(Validators.required);
+    else if (isReason) control.removeValidators(Validators.required);
     if (!isOpen && options?.clear) control.reset(null, { emitEvent: false });
     // An input that is disabled, though for a moment, closes a phone's keyboard.
     if (isOpen && control.disabled) control.enable({ emitEvent: false });
