@@ -1,10 +1,21 @@
 import { Browser, BrowserContext, chromium, Page } from '@playwright/test';
 import { Peer, startPeer } from '../e2e/peer';
 import { TestClient } from '../peer/test-client';
+import { Action, measureWaits, Wait } from './waits';
 
 const RECORDS = 50_000;
 /** Other programs disturb single measurements: the median of several counts. */
 const ROUNDS = 5;
+/** From the tap to the first frame with the content, and the longest pause. */
+const WAITS: Record<Action, { name: string; limits: Wait }> = {
+  home: { name: 'home to trips', limits: { content: 700, pause: 150 } },
+  trip: { name: 'a trip opens', limits: { content: 800, pause: 200 } },
+  short: { name: 'back from an operation', limits: { content: 450, pause: 150 } },
+  long: { name: 'back among 300 operations', limits: { content: 800, pause: 200 } },
+  operation: { name: 'an operation among 300', limits: { content: 550, pause: 200 } },
+  address: { name: '300 operations by address', limits: { content: 2000, pause: 250 } },
+  landing: { name: '100 samples by address', limits: { content: 1500, pause: 200 } },
+};
 /** Each is in the names of thousands of vessels. */
 const TYPED = ['mer', 'ven', 'dor', 'pel', 'nau'];
 
@@ -42,7 +53,11 @@ async function mediansOf(...measures: ((round: number) => Promise<number>)[]): P
   for (let round = 0; round < ROUNDS; round++) {
     for (const [i, measure] of measures.entries()) results[i].push(await measure(round));
   }
-  return results.map((values) => values.sort((a, b) => a - b)[(ROUNDS - 1) / 2]);
+  return results.map(median);
+}
+
+function median(values: number[]): number {
+  return values.toSorted((a, b) => a - b)[(values.length - 1) / 2];
 }
 
 /** The longest time that the page could not react, while something was done on it. Browsers tell none below 50 ms. */
@@ -131,6 +146,22 @@ async function measureTable(context: BrowserContext, peer: Peer): Promise<void> 
   await page.close();
 }
 
+async function measurePhone(context: BrowserContext, peer: Peer): Promise<void> {
+  await (await openAsAdmin(context, peer, '/trips')).close();
+  const rounds: Record<Action, Wait>[] = [];
+  while (rounds.length < ROUNDS) rounds.push(await measureWaits(context, peer.url));
+  for (const [action, { name, limits }] of Object.entries(WAITS)) {
+    const waits = rounds.map((round) => round[action as Action]);
+    report(`Phone: ${name}`, median(waits.map(({ content }) => content)), limits.content, 'ms');
+    report(
+      `Phone: ${name}, longest pause`,
+      median(waits.map(({ pause }) => pause)),
+      limits.pause,
+      'ms',
+    );
+  }
+}
+
 /** The longest trip of the sample data, on a phone. */
 async function measureTrip(context: BrowserContext, peer: Peer): Promise<void> {
   const path = '/trips/5?tab=2';
@@ -143,22 +174,12 @@ async function measureTrip(context: BrowserContext, peer: Peer): Promise<void> {
     await operations.nth(round).click();
     await comments.click();
   };
-  const [returning, typing] = await mediansOf(
-    async (round) => {
-      await open(round);
-      return timeOf(async () => {
-        await page.locator('app-toolbar').getByRole('button', { name: 'Back' }).click();
-        await operations.nth(299).waitFor();
-      });
-    },
-    async (round) => {
-      await open(round);
-      const pause = await longestPause(page, () => page.keyboard.type('Nets torn', { delay: 60 }));
-      await page.goto(peer.url + path);
-      return pause;
-    },
-  );
-  report('Trip: back among its 300 operations', returning, 1000, 'ms');
+  const [typing] = await mediansOf(async (round) => {
+    await open(round);
+    const pause = await longestPause(page, () => page.keyboard.type('Nets torn', { delay: 60 }));
+    await page.goto(peer.url + path);
+    return pause;
+  });
   report('Operation: longest pause while typing', typing, 100, 'ms');
   await page.close();
 }
@@ -271,6 +292,7 @@ try {
   await measureStart(browser, app);
   await measureTable(await browser.newContext({ serviceWorkers: 'block' }), app);
   const phone = { viewport: { width: 390, height: 844 }, isMobile: true, hasTouch: true };
+  await measurePhone(await browser.newContext({ ...phone, serviceWorkers: 'block' }), app);
   await measureTrip(await browser.newContext({ ...phone, serviceWorkers: 'block' }), app);
   await measureExtractions(await browser.newContext({ serviceWorkers: 'block' }), app);
   await measureDevice(await browser.newContext({ serviceWorkers: 'block' }), services);

@@ -10,6 +10,7 @@ const TAXON_NAMES = 10_000;
 const PERSONS = 3_000;
 const TRIPS = 250;
 const OPERATIONS_PER_TRIP = 200;
+const SAMPLES_OF_LANDING = 100;
 const HOUR = 3_600_000;
 
 const SYLLABLES = ['ka', 'lo', 'mer', 'ti', 'ven', 'su', 'dor', 'pel', 'nau', 'ri', 'gal', 'cos'];
@@ -63,6 +64,7 @@ export function fillMany(store: Store): void {
     department: { id: 1 + (id % 5) },
   }));
   fillManyOperations(store);
+  fillManySamples(store);
   const models = store.all<Vessel>('Vessel').filter(({ registrations }) => registrations.length);
   const firstPeriodId = nextPeriodId(store);
   more('Vessel', VESSELS, (vesselId) => {
@@ -125,6 +127,19 @@ function fillManyOperations(store: Store): void {
     });
     fill(store, 'Operation', operations);
   }
+}
+
+/** A long day at the auction, in the landing that has the first samples. */
+function fillManySamples(store: Store): void {
+  const landing = store.find<Doc & { samples: Doc[] }>('Landing', ({ samples }) => !!samples[0])!;
+  const [model] = landing.samples;
+  const samples = Array.from({ length: SAMPLES_OF_LANDING }, (_, index) => ({
+    ...model,
+    id: 1_000_000 + index,
+    label: `${String(model.label).slice(0, -4)}${String(index + 1).padStart(4, '0')}`,
+    rankOrder: index + 1,
+  }));
+  store.put('Landing', { ...landing, samples });
 }
 
 function renumber(batches: Doc[], first: number): Doc[] {
