@@ -5,6 +5,8 @@ const CLASS = 'fixed-columns';
 const FIELD_GAP = 4;
 /** No text column becomes narrower for the fields of others. */
 const WIDE_ENOUGH = 160;
+/** As many characters are not always as wide: of each column, so many of its longest texts are laid out. */
+const LONGEST_TEXTS = 3;
 
 /**
  * Keeps the columns of a long table at the widths that they have once its rows are loaded. The browser then lays out the
@@ -21,17 +23,16 @@ export class FixedColumns {
   /** After other rows or columns were drawn. */
   measure(): void {
     const { table } = this;
-    table?.classList.remove(CLASS);
-    if (!table || table.tBodies[0]?.rows.length < LONG_TABLE) return;
+    const isLong = !!table && table.tBodies[0]?.rows.length >= LONG_TABLE;
+    // Ahead of all that makes the browser lay out the page.
+    table?.classList.toggle(CLASS, isLong);
+    if (!isLong) return;
     this.followFrame();
     this.measuredAt = this.frame.clientWidth;
     // Not on screen for now.
     if (!this.measuredAt) return;
-    this.widths = [...table.querySelectorAll('thead > tr:last-child > th')]
-      .map((header) => header.getBoundingClientRect().width)
-      .filter((width) => width > 0);
+    this.widths = widthsOf(table);
     this.apply();
-    table.classList.add(CLASS);
   }
 
   /** A field may need more room than the text whose place it takes. The widest column gives it, as long as it can. */
@@ -73,6 +74,39 @@ export class FixedColumns {
     });
     this.observer.observe(this.frame);
   }
+}
+
+/** Of the columns, as the browser chooses them for a copy with those rows that need most room. */
+function widthsOf(table: HTMLTableElement): number[] {
+  const copy = table.cloneNode() as HTMLTableElement;
+  copy.classList.remove(CLASS);
+  const body = table.tBodies[0].cloneNode() as HTMLElement;
+  body.append(...widestRows(table.tBodies[0]).map((row) => row.cloneNode(true)));
+  copy.append(table.tHead!.cloneNode(true), body);
+  const place = document.createElement('div');
+  place.style.cssText = 'height: 0; overflow: hidden; visibility: hidden';
+  place.append(copy);
+  table.after(place);
+  const widths = [...copy.querySelectorAll('thead > tr:last-child > th')]
+    .map((header) => header.getBoundingClientRect().width)
+    .filter((width) => width > 0);
+  place.remove();
+  return widths;
+}
+
+function widestRows({ rows }: HTMLTableSectionElement): HTMLTableRowElement[] {
+  const lengths = [...rows].map((row) => ({
+    row,
+    cells: [...row.cells].map(({ textContent }) => textContent.trim().length),
+  }));
+  const columns = lengths[0].cells.keys();
+  const longest = [...columns].flatMap((column) =>
+    lengths
+      .toSorted((a, b) => b.cells[column] - a.cells[column])
+      .slice(0, LONGEST_TEXTS)
+      .map(({ row }) => row),
+  );
+  return [...new Set([...longest, ...[...rows].filter((row) => row.matches('.editing'))])];
 }
 
 function sum(widths: number[]): number {
