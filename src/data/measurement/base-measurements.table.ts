@@ -358,6 +358,8 @@ export abstract class BaseMeasurementsTable<T extends MeasuredEntity, F = unknow
     this.columns = this.listColumns();
     this.settingsId = this.generateTableId();
     this.updateColumns();
+    // Rows that arrive ahead of the next check would be drawn without these columns, and then once more.
+    this.cd.detectChanges();
     this.restoreSort();
     if (this.loadRequested) this.onRefresh.emit();
   }
