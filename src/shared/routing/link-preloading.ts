@@ -10,6 +10,8 @@ import { PreloadingStrategy, Route, RouterLink, RouterPreloader, UrlTree } from 
 import { catchError, EMPTY, Observable } from 'rxjs';
 
 const PAGE_FIRST_MS = 2000;
+/** Who knows the page taps soon. */
+const LINKS_FIRST_MS = 500;
 
 /** What a browser may tell about its connection. */
 interface Connection {
@@ -58,7 +60,7 @@ export class PreloadLink {
         observer.disconnect();
         whenIdle(() => {
           if (link.urlTree && preloading.add(link.urlTree)) preloader.preload().subscribe();
-        });
+        }, LINKS_FIRST_MS);
       });
       observer.observe(element);
       destroyRef.onDestroy(() => observer.disconnect());
@@ -83,9 +85,9 @@ function isConnectionPoor(): boolean {
 }
 
 /** The page itself comes first: what it still loads must not wait for what may never be opened. */
-export function whenIdle(task: () => void): void {
+export function whenIdle(task: () => void, delay = PAGE_FIRST_MS): void {
   setTimeout(() => {
     if (typeof requestIdleCallback === 'function') requestIdleCallback(task);
     else task();
-  }, PAGE_FIRST_MS);
+  }, delay);
 }
