@@ -183,11 +183,14 @@ export abstract class AppTabEditor extends CompositeForm implements LeavablePage
     });
   }
 
-  /** Takes the way back into its own hands, a little later; the route's guard asks about unsaved changes. */
+  /**
+   * Takes the way back into its own hands; the route's guard asks about unsaved changes. The field that was left last may
+   * still be looking for what its text means: only a page without changes goes at once.
+   */
   onBackClick(event: Event): void {
     if (event.defaultPrevented) return;
     event.preventDefault();
-    this.later(() => void this.appToolbar?.goBack(), BACK_DELAY);
+    this.later(() => void this.appToolbar?.goBack(), this.dirty ? BACK_DELAY : 0);
   }
 
   async confirmLeave(): Promise<boolean> {
