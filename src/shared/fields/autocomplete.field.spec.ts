@@ -205,6 +205,18 @@ it.each([false, true])('searches again by another filter; on a phone: %s', async
   await vi.waitFor(() => expect(host.suggestFn.mock.lastCall?.[0]).toBe('*'));
 });
 
+it('searches nothing for a value of the form until somebody opens its list', async () => {
+  host.control.setValue(COD);
+  host.mobile.set(true);
+  await new Promise((resolve) => setTimeout(resolve, 300));
+  expect(host.suggestFn).not.toHaveBeenCalled();
+  const select = fixture.nativeElement.querySelector('mat-select');
+  select.focus();
+  select.querySelector('.mat-mdc-select-trigger').click();
+  await settle();
+  expect(document.querySelector('.mat-mdc-select-panel')?.textContent).toContain('Hake');
+});
+
 it('gives no blank text to the form', async () => {
   type('C');
   type('');

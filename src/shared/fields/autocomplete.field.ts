@@ -1,4 +1,5 @@
 import {
+  afterNextRender,
   booleanAttribute,
   ChangeDetectionStrategy,
   Component,
@@ -26,7 +27,7 @@ import { AutofocusDirective } from '@shared/gestures/autofocus.directive';
 import { fieldAccessor } from './field.base';
 import { PanelDefaults } from './panel-defaults';
 import { ReachedDirective } from './reached.directive';
-import { EVERYTHING, Found } from './reference-field.base';
+import { EVERYTHING, Found, SLOW_SEARCH_MS } from './reference-field.base';
 import { SELECT_IMPORTS } from './select.imports';
 import { SuggestingFieldBase } from './suggesting-field.base';
 import { SuggestionRow } from './suggestion-row.component';
@@ -77,15 +78,25 @@ export class MatAutocompleteField extends SuggestingFieldBase<unknown> implement
   /** A phone's list gave way to the text input. */
   private readonly wantsSearch = signal(false);
   private readonly select = viewChild(MatSelect);
+  /** Not while the page loads its record, which may have a value for the field. */
+  private readonly isEnabled = signal(true);
+  /** A phone's list is there before it is opened only where something is still to be chosen. */
+  private readonly needsList = computed(
+    () =>
+      !this.searchable() &&
+      !this.readonly() &&
+      (this.isEntered() || (this.isEnabled() && isNil(this.current()))),
+  );
   /** The last search gave what its text stands for, which the field may take when it is left. */
   private canTakeMeant = false;
 
   constructor() {
     super();
     effect((onCleanup) => {
-      if (this.searchable() || this.readonly()) return;
+      if (!this.needsList()) return;
+      const delay = untracked(this.isEntered) ? 0 : SLOW_SEARCH_MS;
       const items = untracked(() =>
-        this.watchAllItems().subscribe((list) => this.listedItems.set(list)),
+        this.watchAllItems(delay).subscribe((list) => this.showList(list)),
       );
       onCleanup(() => items.unsubscribe());
     });
@@ -94,6 +105,11 @@ export class MatAutocompleteField extends SuggestingFieldBase<unknown> implement
   /** Without a control of its own, a phone's list doesn't look for errors by itself. */
   ngDoCheck(): void {
     this.select()?.updateErrorState();
+  }
+
+  override setDisabledState(disabled: boolean): void {
+    this.isEnabled.set(!disabled);
+    super.setDisabledState(disabled);
   }
 
   protected override get showsSuggestionsOnFocus(): boolean {
@@ -165,6 +181,7 @@ export class MatAutocompleteField extends SuggestingFieldBase<unknown> implement
 
   protected onSelectFocus(event: FocusEvent): void {
     if (event.defaultPrevented) return;
+    this.isEntered.set(true);
     this.select()!.panelWidth = this.findPanelWidth() ?? 'auto';
     this.focused.emit(event);
   }
@@ -176,6 +193,15 @@ export class MatAutocompleteField extends SuggestingFieldBase<unknown> implement
   /** An empty list may be due to a network that was away. */
   protected onSelectOpened(isOpen: boolean): void {
     if (isOpen && !this.listedItems().length) this.reload.next(EVERYTHING);
+  }
+
+  /** A panel that is open already has found its place for fewer items. */
+  private showList(items: unknown[]): void {
+    this.listedItems.set(items);
+    const select = this.select();
+    if (!select?.panelOpen) return;
+    const write = () => select['_overlayDir'].overlayRef.updatePosition();
+    afterNextRender({ write }, { injector: this.injector });
   }
 
   private describe(value: unknown): string {

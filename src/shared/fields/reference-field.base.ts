@@ -74,7 +74,7 @@ export const EVERYTHING = '*';
 /** Options drawn at first, and each time that the user reaches their end. */
 const OPTIONS_STEP = 15;
 /** A shorter search shows no progress. */
-const SLOW_SEARCH_MS = 250;
+export const SLOW_SEARCH_MS = 250;
 const NOTHING_SEARCHED = Symbol();
 
 const optionalBoolean = (value: unknown) => (value == null ? undefined : booleanAttribute(value));
@@ -112,6 +112,8 @@ export abstract class ReferenceFieldBase<T> extends FieldBase<T> {
   /** Why the last search has failed. */
   protected readonly failure = signal<string | undefined>(undefined);
   protected readonly optionLimit = signal(OPTIONS_STEP);
+  /** Somebody has come into the field. Before that, a page that opens has better things to load. */
+  protected readonly isEntered = signal(false);
   /** Emits when the user wants to see suggestions. */
   protected readonly asked = new Subject<void>();
   /** Emits what is typed, and what the form writes. */
@@ -233,9 +235,9 @@ export abstract class ReferenceFieldBase<T> extends FieldBase<T> {
   };
 
   /** The list of a field without text input. */
-  protected watchAllItems(): Observable<unknown[]> {
+  protected watchAllItems(delay: number): Observable<unknown[]> {
     return merge(
-      merge(this.filterRecord, this.configFilter$).pipe(debounceTime(SLOW_SEARCH_MS)),
+      merge(this.filterRecord, this.configFilter$).pipe(debounceTime(delay)),
       this.itemList.pipe(filter(isNotNil)),
       this.reload,
     ).pipe(
@@ -257,7 +259,7 @@ export abstract class ReferenceFieldBase<T> extends FieldBase<T> {
     this.lastSearched = NOTHING_SEARCHED;
     return merge(
       merge(this.watchWishes(), this.filterRecord.pipe(map(() => this.searchedValue))).pipe(
-        filter((value) => value !== this.lastSearched),
+        filter((value) => this.isEntered() && value !== this.lastSearched),
       ),
       this.itemList.pipe(
         filter((items) => isNotNil(items) && !this.findSuggestFn()),

@@ -106,6 +106,7 @@ export abstract class SuggestingFieldBase<T> extends ReferenceFieldBase<T> {
       return;
     }
     this.hasFocus.set(true);
+    this.isEntered.set(true);
     this.isChoosing.set(false);
     this.panel()!.panelWidth = this.findPanelWidth() ?? '';
     const hasText = selectInputContent(event);
