@@ -1,4 +1,4 @@
-import { gql } from '@apollo/client/core';
+import { gql } from '@core/graphql/gql';
 
 const ACCOUNT_FRAGMENT = gql`
   fragment AccountFragment on AccountVO {

@@ -1,4 +1,4 @@
-import { gql } from '@apollo/client/core';
+import { gql } from '@core/graphql/gql';
 
 const CONFIG_FRAGMENT = gql`
   fragment ConfigFragment on ConfigurationVO {

@@ -1,5 +1,5 @@
 import { Injectable } from '@angular/core';
-import { gql } from '@apollo/client/core';
+import { gql } from '@core/graphql/gql';
 import { ErrorCodes } from '@core/functions';
 import { BaseGraphqlService } from '@core/graphql/base-graphql.service';
 import { PlainObject } from '@core/model';

@@ -1,4 +1,4 @@
-import { gql } from '@apollo/client/core';
+import { gql } from '@core/graphql/gql';
 
 const USER_EVENT_FRAGMENT = gql`
   fragment UserEventFragment on UserEventVO {

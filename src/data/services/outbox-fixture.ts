@@ -1,7 +1,7 @@
 import { HttpErrorResponse, provideHttpClient } from '@angular/common/http';
 import { inject, Injectable } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
-import { gql } from '@apollo/client/core';
+import { gql } from '@core/graphql/gql';
 import { Subject } from 'rxjs';
 import { AccountService } from '@core/account/account.service';
 import { AppError } from '@core/functions';

@@ -1,4 +1,4 @@
-import { gql } from '@apollo/client/core';
+import { gql } from '@core/graphql/gql';
 
 /** Only `program` spreads another fragment, that of light reference records. */
 export const ProgramFragments = {

@@ -1,4 +1,4 @@
-import { gql } from '@apollo/client/core';
+import { gql } from '@core/graphql/gql';
 
 /** Each fragment comes without those that it spreads: a document adds them all, also those of `ReferentialFragments`. */
 export const StrategyFragments = {

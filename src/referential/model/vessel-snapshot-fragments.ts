@@ -1,4 +1,4 @@
-import { gql } from '@apollo/client/core';
+import { gql } from '@core/graphql/gql';
 
 /** A document that uses one also adds the fragments of locations and of reference records. */
 export const VesselSnapshotFragments = {

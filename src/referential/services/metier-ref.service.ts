@@ -1,5 +1,5 @@
 import { inject, Injectable } from '@angular/core';
-import { gql } from '@apollo/client/core';
+import { gql } from '@core/graphql/gql';
 import { isNil, LoadResult, SortDirection, toDateISOString } from '@core/functions';
 import { DateValue } from '@core/functions/dates';
 import { BaseGraphqlService } from '@core/graphql/base-graphql.service';

@@ -1,4 +1,4 @@
-import { gql } from '@apollo/client/core';
+import { gql } from '@core/graphql/gql';
 import { DataCommonFragments, DataFragments } from '@trip/model/data-fragments';
 
 const { lightDepartment, metier, referential, position, measurement } = DataCommonFragments;

@@ -1,5 +1,5 @@
 import { inject, Injectable } from '@angular/core';
-import { gql } from '@apollo/client/core';
+import { gql } from '@core/graphql/gql';
 import { Dayjs } from 'dayjs';
 import { asyncScheduler, EMPTY, map, Observable, throttleTime } from 'rxjs';
 import {
