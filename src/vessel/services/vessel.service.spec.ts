@@ -131,6 +131,18 @@ describe('VesselService', () => {
     expect(await entities.load(id!, 'VesselVO')).toBeUndefined();
   });
 
+  it('sends a vessel once that its form has kept on the device after a lost answer', async () => {
+    const vessel = newVessel('Gwenn');
+    await peer.set({ lostAnswers: ['SaveVessels'] });
+    await expect(vessels.save(vessel)).rejects.toMatchObject({ code: 5 });
+    await peer.set({ lostAnswers: [] });
+    await goOffline();
+    const { id } = await vessels.save(vessel);
+    await TestBed.inject(NetworkService).setForceOffline(false);
+    await vessels.synchronizeById(id!);
+    expect(await countOf('FR-Gwenn')).toBe(1);
+  });
+
   it('finds the vessel of a lost answer also behind a hundred that the search for its code gives', async () => {
     await vessels.saveAll(Array.from({ length: 101 }, (_, index) => newVessel(`Q${index}`)));
     await peer.set({ lostAnswers: ['SaveVessels'] });

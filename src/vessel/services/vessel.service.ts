@@ -257,7 +257,10 @@ export class VesselService extends RootDataSynchroService<Vessel, VesselFilter> 
   private async sendStored(id: number): Promise<Vessel> {
     // As it is now: it may have been edited since it was listed.
     const vessel = (await this.load(id))!;
-    return this.sendOnce(`${id}`, vessel, async (sent) => {
+    const form = formKeyOf(vessel);
+    // Its form may have sent it without an answer, before it kept it here.
+    const isOfForm = !!(await this.journal.findNote(`${this.typeName}:${form}`));
+    return this.sendOnce(isOfForm ? form : `${id}`, vessel, async (sent) => {
       await this.replaceLocally(id, sent);
       return sent;
     });
@@ -267,7 +270,7 @@ export class VesselService extends RootDataSynchroService<Vessel, VesselFilter> 
   private create(vessel: Vessel): Promise<Vessel> {
     // With its text: somebody else may have corrected that meanwhile.
     const take = async (sent: Vessel) => Object.assign(vessel, sent);
-    return this.sendOnce(JSON.stringify(identityOf(vessel)), vessel, take);
+    return this.sendOnce(formKeyOf(vessel), vessel, take);
   }
 
   /** @param settle what else belongs to its arrival */
@@ -368,6 +371,11 @@ function identityOf({ registration, features }: Vessel): VesselIdentity {
     registrationCode: registration?.registrationCode || undefined,
     exteriorMarking: features?.exteriorMarking || undefined,
   };
+}
+
+/** A vessel in a form has no number yet. */
+function formKeyOf(vessel: Vessel): string {
+  return JSON.stringify(identityOf(vessel));
 }
 
 function vesselIdsOf({ vesselSnapshot, sale }: NamesVessel): number[] {
