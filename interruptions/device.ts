@@ -24,7 +24,8 @@ export class BrowserOfUser {
   private isOffline = false;
   private cut?: Cut;
   private messages = 0;
-  /** What was cut off, and messages with which the server is busy still. */
+  private hitting?: Promise<void>;
+  /** Messages with which the server is busy still. */
   private pending: Promise<unknown>[] = [];
 
   constructor(
@@ -87,9 +88,11 @@ export class BrowserOfUser {
     this.messages = 0;
     await work();
     const isLate = !!this.cut && cut!.then !== 'goes on';
-    if (isLate) await this.end(cut!);
     const wasHit = !!cut && (isLate || !this.cut);
     this.cut = undefined;
+    if (isLate) await this.end(cut!);
+    // What the cut does to the device is part of this step.
+    await this.hitting;
     return wasHit;
   }
 
@@ -167,9 +170,8 @@ export class BrowserOfUser {
     if (!isMessage || !cut || ++this.messages !== cut.message)
       return route.continue().catch(ignore);
     this.cut = undefined;
-    const hit = this.hit(cut, route, request);
-    this.pending.push(hit);
-    return hit;
+    this.hitting = this.hit(cut, route, request);
+    return this.hitting;
   }
 
   private async hit(cut: Cut, route: Route, request: Request): Promise<void> {
