@@ -135,7 +135,7 @@ test('opens no empty configuration when the stored one cannot be read', async ({
   await control.set({ failures: [{ operation: 'Configuration' }] });
   await page.getByRole('link', { name: 'Configuration' }).click();
   await expect(error(page).first()).toContainText('configuration');
-  await expect(field(page, 'Code')).toBeDisabled();
+  await expect(field(page, 'Code')).toBeHidden();
 });
 
 test('shows requests for help, old and new, and copies the trip of one', async ({

@@ -10,6 +10,12 @@ vi.waitFor = (callback, options = 20_000) => waitFor(callback, options);
 beforeEach(() => void dayjs.locale('en'));
 afterAll(() => void vi.restoreAllMocks());
 
+// Newer versions of Node have a storage of their own, closed by default, which hides that of the simulated browser.
+const { jsdom } = globalThis as unknown as { jsdom: { window: Window } };
+const { localStorage, sessionStorage } = jsdom.window;
+for (const [name, value] of Object.entries({ localStorage, sessionStorage }))
+  Object.defineProperty(globalThis, name, { value, configurable: true, writable: true });
+
 // Here nothing is laid out, and so nothing scrolls or changes its size.
 Element.prototype.scrollIntoView = () => undefined;
 globalThis.ResizeObserver ??= class {
