@@ -143,8 +143,8 @@ export class MatSwipeField extends FieldBase<unknown> {
   protected onScrollEnd(): void {
     const { scrollLeft, clientWidth } = this.slides()!.nativeElement;
     const index = Math.round(scrollLeft / clientWidth);
+    // An earlier movement may end only now, after the key or finger that begins the next one.
     if (this.isSwiping && index !== this.activeIndex()) this.choose(index);
-    this.isSwiping = false;
   }
 
   protected override emitChange(value: unknown): void {
@@ -174,6 +174,7 @@ export class MatSwipeField extends FieldBase<unknown> {
   }
 
   private scrollToSlide(behavior: ScrollBehavior): void {
+    this.isSwiping = false;
     const slides = this.slides()?.nativeElement;
     slides?.scrollTo?.({ left: this.activeIndex() * slides.clientWidth, behavior });
   }
