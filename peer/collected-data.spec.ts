@@ -70,6 +70,25 @@ describe('a trip', () => {
     expect(samples[1]['parentId']).toBe(samples[0].id);
   });
 
+  it('numbers its operations by time, whatever devices say', async () => {
+    const saveOperations = `mutation ($operations: [OperationVOInput]!) {
+      saveOperations(operations: $operations) { id rankOrderOnPeriod }
+    }`;
+    const numbered = (hour: number) => ({ ...operation(hour), physicalGear: null });
+    const { id: tripId } = await save({ ...newTrip, operations: [numbered(2), numbered(5)] });
+    const late = { ...numbered(4), tripId, rankOrderOnPeriod: 3 };
+    const [{ id, ...saved }] = await user.read<Item[]>(saveOperations, { operations: [late] });
+    expect(saved).toEqual({ rankOrderOnPeriod: 2 });
+    const ranks = `query ($tripId: Int) {
+      operations(filter: { tripId: $tripId }, sortBy: "startDateTime") { rankOrderOnPeriod }
+    }`;
+    const ranksOfTrip = async () =>
+      (await user.read<Item[]>(ranks, { tripId })).map((item) => item['rankOrderOnPeriod']);
+    expect(await ranksOfTrip()).toEqual([1, 2, 3]);
+    await user.read('mutation ($ids: [Int]!) { deleteOperations(ids: $ids) }', { ids: [id] });
+    expect(await ranksOfTrip()).toEqual([1, 2]);
+  });
+
   it('leaves nothing behind when one of its operations is refused', async () => {
     const count = '{ tripsCount }';
     const before = await user.read(count);

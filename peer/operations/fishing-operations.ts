@@ -11,7 +11,7 @@ import {
   saveRoot,
   type RootDoc,
 } from '../root-data';
-import { findGear, type Gear, type Trip } from './trips';
+import { findGear, operationsOf, type Gear, type Trip } from './trips';
 
 interface Reference {
   id: number;
@@ -20,6 +20,8 @@ interface Reference {
 export interface Operation extends RootDoc {
   tripId: number;
   startDateTime: string;
+  endDateTime?: string | null;
+  rankOrderOnPeriod?: number;
   physicalGearId?: number;
 }
 
@@ -54,6 +56,20 @@ function requireOpenTrip(context: Context, id: number | null | undefined): Trip 
   return trip;
 }
 
+/** By their ends, or else by their starts. Devices number those that they know alone. */
+export function numberOperations(context: Context, tripId: number): void {
+  const endOf = ({ startDateTime, endDateTime }: Operation) =>
+    Date.parse(endDateTime ?? startDateTime);
+  const startOf = ({ startDateTime }: Operation) => Date.parse(startDateTime);
+  operationsOf(context, tripId)
+    .sort((a, b) => endOf(a) - endOf(b) || startOf(a) - startOf(b))
+    .forEach((operation, index) => {
+      const rankOrderOnPeriod = index + 1;
+      if (operation.rankOrderOnPeriod === rankOrderOnPeriod) return;
+      context.store.put('Operation', { ...operation, rankOrderOnPeriod });
+    });
+}
+
 export function saveOperation(input: Input, context: Context): Operation {
   const { store } = context;
   const { physicalGear: _gear, catchBatch, ...operation } = input as OperationInput;
@@ -64,9 +80,8 @@ export function saveOperation(input: Input, context: Context): Operation {
   const now = store.now(stored?.updateDate);
   const isOfGear = ({ entityName }: Child) => String(entityName).startsWith('Gear');
   const measurements = numberChildren(store, 'Measurement', operation.measurements, now);
-  return saveRoot<Operation>(context, 'Operation', {
+  const { id } = saveRoot<Operation>(context, 'Operation', {
     ...operation,
-    rankOrderOnPeriod: operation['rankOrderOnPeriod'] ?? stored?.['rankOrderOnPeriod'],
     physicalGearId: gearOf(trip, input as OperationInput)?.id,
     positions: numberChildren(store, 'VesselPosition', operation.positions, now),
     measurements: measurements.filter((measurement) => !isOfGear(measurement as Child)),
@@ -75,6 +90,10 @@ export function saveOperation(input: Input, context: Context): Operation {
     batches: flattenTrees(store, 'Batch', catchBatch ? [catchBatch] : [], now),
     fishingAreas: numberChildren(store, 'FishingArea', operation.fishingAreas, now),
   } as Input);
+  new Set([trip.id, stored?.tripId ?? trip.id]).forEach((tripId) =>
+    numberOperations(context, tripId),
+  );
+  return store.get<Operation>('Operation', id)!;
 }
 
 export const fishingOperations = {
@@ -100,6 +119,7 @@ export const fishingOperations = {
       if (!operation) continue;
       requireOpenTrip(context, operation.tripId);
       context.store.remove('Operation', id);
+      numberOperations(context, operation.tripId);
     }
     return true;
   },

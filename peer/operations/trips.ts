@@ -15,7 +15,7 @@ import {
   type RootFilter,
 } from '../root-data';
 import type { Doc } from '../store';
-import { saveOperation, type Operation } from './fishing-operations';
+import { numberOperations, saveOperation, type Operation } from './fishing-operations';
 import { requireOpenParents, saveLanding, type Landing } from './landings';
 import type { Pmfm } from './pmfms';
 import { typeOf } from './strategy';
@@ -255,6 +255,7 @@ function replaceOperations(context: Context, { id }: Trip, operations: Input[]):
   operationsOf(context, id)
     .filter((operation) => !sent.some((other) => other.id === operation.id))
     .forEach((operation) => context.store.remove('Operation', operation.id));
+  numberOperations(context, id);
 }
 
 /** What was seen in the port names the trip that it ended. */
