@@ -1,3 +1,4 @@
+import { FormGroup } from '@angular/forms';
 import { isNil, isNilOrBlank, toBoolean } from '@core/functions';
 import { PlainObject } from '@core/model';
 import { PmfmIds, QualitativeLabels } from '@core/model/model-constants';
@@ -37,6 +38,15 @@ export function questionsOf(
   return pmfms?.filter(({ id }) => QUESTIONS.includes(id!)) ?? [];
 }
 
-export function answersOf(values: PlainObject): PlainObject {
-  return Object.fromEntries(QUESTIONS.filter((id) => id in values).map((id) => [id, values[id]]));
+/** A function that puts the present answers back, as if nobody had given others. */
+export function keepAnswers({ controls }: FormGroup): () => void {
+  const answers = QUESTIONS.filter((id) => id in controls).map((id) => {
+    const { value, dirty } = controls[id];
+    return { id, value, dirty };
+  });
+  return () =>
+    answers.forEach(({ id, value, dirty }) => {
+      controls[id].setValue(value, { emitEvent: false });
+      if (!dirty) controls[id].markAsPristine();
+    });
 }

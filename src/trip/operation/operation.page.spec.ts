@@ -116,8 +116,10 @@ describe('The page of an operation', () => {
       [true, true],
       [1, 1],
     ]);
+    page.measurementsForm.form.markAllAsDirty();
     sample(page, true);
     await vi.waitFor(() => expect(isSampling()).toBe(false));
+    expect(page.dirty).toBe(false);
     expect(await saved()).toEqual([1, 1]);
     answer = 'confirm';
     sample(page, true);

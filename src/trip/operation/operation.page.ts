@@ -21,7 +21,7 @@ import { FormUpdateOptions } from '@core/form/child-form';
 import { isNil, isNilOrBlank, isNotNil, isNotNilOrBlank, toBoolean } from '@core/functions';
 import { Alerts } from '@core/messages/alerts';
 import { escapeMessageParams } from '@core/messages/message-params';
-import { EntitySource, PlainObject } from '@core/model';
+import { EntitySource } from '@core/model';
 import { AcquisitionLevelCodes, PmfmIds } from '@core/model/model-constants';
 import { PlatformService } from '@core/platform/platform.service';
 import { DataServiceOptions } from '@core/services/data-service';
@@ -49,7 +49,7 @@ import { joinTaggedSamples } from '@trip/sample/tagged-samples';
 import { TaggedSamplesComponent } from '@trip/sample/tagged-samples.component';
 import { OperationSaveOptions, OperationService } from '@trip/services/operation.service';
 import { TripService } from '@trip/services/trip.service';
-import { answersOf, CatchMode, catchModeOf, questionsOf } from './catch-mode';
+import { CatchMode, catchModeOf, keepAnswers, questionsOf } from './catch-mode';
 import { defaultTaxonGroupsOf } from './default-taxon-groups';
 import { OperationForm } from './operation.form';
 
@@ -111,8 +111,8 @@ export class OperationPage extends AppEntityEditor<Operation> implements OnInit 
   private fillsIn = false;
   /** The new operation whose species have been filled in: those that the user has removed stay away. */
   private filledIn?: Operation;
-  /** Those that `catchMode` follows from. */
-  private answers: PlainObject = {};
+  /** To those that `catchMode` follows from. */
+  private putAnswersBack = (): void => undefined;
 
   constructor() {
     const operations = inject(OperationService);
@@ -172,6 +172,11 @@ export class OperationPage extends AppEntityEditor<Operation> implements OnInit 
 
   isCurrentData({ id }: Operation): boolean {
     return this.isNewData ? isNil(id) : id === this.data?.id;
+  }
+
+  override markAsPristine(options?: FormUpdateOptions): void {
+    super.markAsPristine(options);
+    this.putAnswersBack = keepAnswers(this.measurementsForm.form);
   }
 
   async onLastOperationClick(event: Event | undefined, id: number | undefined): Promise<void> {
@@ -472,7 +477,7 @@ export class OperationPage extends AppEntityEditor<Operation> implements OnInit 
    * of questions that is late or fails to load.
    */
   private async onAnswer(): Promise<void> {
-    const { catchMode: former, answers } = this;
+    const { catchMode: former, putAnswersBack } = this;
     this.updateCatchMode();
     const mode = this.catchMode;
     if (!mode || mode === former) return;
@@ -485,12 +490,28 @@ export class OperationPage extends AppEntityEditor<Operation> implements OnInit 
       this.alertCtrl,
       this.translate,
       undefined,
-      losesCatch ? { species, fish: individuals + tagged } : { species: 0, fish: tagged },
+      {
+        recorded: this.describeRecords({
+          species: losesCatch ? species : 0,
+          fish: losesCatch ? individuals + tagged : tagged,
+        }),
+      },
     );
     if (!isConfirmed) {
-      this.measurementsForm.form.patchValue(answers, { emitEvent: false });
+      putAnswersBack();
       this.updateCatchMode();
     } else await this.removeRecords({ ofCatch: losesCatch, ofSamples: tagged > 0 });
+  }
+
+  private describeRecords({ species, fish }: { species: number; fish: number }): string {
+    const counts = [
+      { key: 'TRIP.OPERATION.COUNT_SPECIES', count: species },
+      { key: 'TRIP.OPERATION.COUNT_FISH', count: fish },
+    ];
+    return counts
+      .filter(({ count }) => count > 0)
+      .map(({ key, count }) => this.translate.instant(key, { count }))
+      .join(', ');
   }
 
   private async removeRecords(removed: { ofCatch: boolean; ofSamples: boolean }): Promise<void> {
@@ -508,7 +529,7 @@ export class OperationPage extends AppEntityEditor<Operation> implements OnInit 
   private updateCatchMode(): void {
     const values = this.measurementsForm.form.getRawValue();
     const mode = catchModeOf(this.measurementsForm.$pmfms.value, values);
-    this.answers = answersOf(values);
+    this.putAnswersBack = keepAnswers(this.measurementsForm.form);
     this.requireComments(values[PmfmIds.TRIP_PROGRESS]);
     if (mode === this.catchMode) return;
     // At first, the tab is that of the address.
