@@ -5,6 +5,7 @@ import {
   QualityFlagIds,
 } from '../../src/core/model/model-constants';
 import { flattenTrees, numberChildren, type Child } from '../children';
+import type { TaxonName } from '../operations/taxa';
 import type { Store } from '../store';
 import { fill, idOf, lines, SAMPLE_DATE } from './fill';
 
@@ -249,10 +250,13 @@ function catchOf(store: Store, index: number, withIndividuals: boolean) {
       children: withIndividuals && rankOrder === 1 ? individuals(`${label}.${code}`, index) : [],
     });
     const { DISCARD_OR_LANDING: codes } = QualitativeLabels;
+    const taxonGroup = { id: idOf(store, 'TaxonGroup', species) };
+    const isOfGroup = ({ taxonGroupIds }: TaxonName) => taxonGroupIds.includes(taxonGroup.id);
     return {
       label,
       rankOrder: rank + 1,
-      taxonGroup: { id: idOf(store, 'TaxonGroup', species) },
+      taxonGroup,
+      taxonName: { id: store.find('TaxonName', isOfGroup)!.id },
       measurementValues: {},
       children: [
         part(codes.LANDING, LANDING, landed, 1),

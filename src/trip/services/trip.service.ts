@@ -30,6 +30,7 @@ import {
   ParentSaveOptions,
 } from '@data/services/parent-data.service';
 import { DeleteOptions } from '@data/services/root-data-synchro.service';
+import { Program } from '@referential/model/program';
 import { VesselSnapshot } from '@referential/model/vessel-snapshot';
 import {
   collectCatch,
@@ -49,7 +50,7 @@ import { Sample } from '@trip/model/sample';
 import { takeIds } from '@trip/model/take-ids';
 import { Trip } from '@trip/model/trip';
 import { TripFilter } from '@trip/model/trip-filter';
-import { requireEnds } from '@trip/validators/operation-ends';
+import { requireEnds, requireScientificNames } from '@trip/validators/complete-operations';
 import { TripValidatorService } from '@trip/validators/trip-validator.service';
 import { VESSEL_FEATURE_NAME } from '@vessel/model/vessel';
 import { VesselService } from '@vessel/services/vessel.service';
@@ -328,16 +329,20 @@ export class TripService
     });
     if (!form.valid) await AppFormUtils.waitWhilePending(form);
     if (form.invalid) return AppFormUtils.getFormErrors(form, 'trip')['trip'];
-    if (!trip.controlDate) await this.requireEnds(trip);
+    if (!trip.controlDate) await this.requireCompleteOperations(trip, program);
     return undefined;
   }
 
-  private async requireEnds({ id: tripId, observedLocationId }: Trip): Promise<void> {
+  private async requireCompleteOperations(
+    { id: tripId, observedLocationId }: Trip,
+    program: Program | undefined,
+  ): Promise<void> {
     if (isNil(tripId) || isNotNil(observedLocationId)) return;
-    const operations$ = this.operations.watchAllByTrip({ tripId }, { fetchPolicy: 'network-only' });
-    requireEnds((await firstValueFrom(operations$)).data, (start) =>
-      this.dateFormat.transform(start, { time: true }),
-    );
+    const options = { fetchPolicy: 'network-only', fullLoad: true } as const;
+    const { data } = await firstValueFrom(this.operations.watchAllByTrip({ tripId }, options));
+    const toText = (start?: Dayjs) => this.dateFormat.transform(start, { time: true });
+    requireEnds(data, toText);
+    if (program) requireScientificNames(data, program, toText);
   }
 
   // ---- What a trip is made of
