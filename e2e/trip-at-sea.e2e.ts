@@ -69,7 +69,6 @@ test('a trip is recorded without network, survives a restart, and reaches the se
   await page.locator('.mat-calendar-next-button').click();
   await page.locator('.mat-calendar-body-cell').last().click();
   await expect(page.locator('mat-calendar')).toHaveCount(0);
-  await page.getByRole('textbox', { name: 'Time', exact: true }).nth(1).click({ force: true });
   await page.locator('ion-modal').getByRole('button', { name: 'Validate' }).click();
   await page.getByRole('button', { name: 'Complete input' }).click();
   await page.getByRole('button', { name: 'Synchronize' }).click();

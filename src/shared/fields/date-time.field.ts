@@ -1,7 +1,7 @@
 import { ChangeDetectionStrategy, Component, forwardRef, input } from '@angular/core';
 import { FormControl, FormGroup } from '@angular/forms';
 import { ModalController } from '@ionic/angular';
-import dayjs from 'dayjs';
+import dayjs, { Dayjs } from 'dayjs';
 import { formatDate, fromDateISOString } from '@core/functions';
 import { DateFieldBase, DAY_MASK } from './date-field.base';
 import { DATE_FIELD_IMPORTS } from './date.field';
@@ -75,6 +75,12 @@ export class MatDateTimeField extends DateFieldBase {
     this.editor.controls.time.setValue(data, { emitEvent: false });
     this.edited();
     if (!this.dayControl.value) this.openDatePicker();
+  }
+
+  /** A phone has nothing else to type the time with. */
+  protected override onDatePickerChange(day: Dayjs | null): void {
+    super.onDatePickerChange(day);
+    if (day && this.isMobile && !this.time) void this.openTimePicker();
   }
 
   async openTimePickerIfMobile(event: Event): Promise<void> {

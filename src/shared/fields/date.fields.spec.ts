@@ -30,9 +30,18 @@ class Host {
 let fixture: ComponentFixture<Host>;
 let host: Host;
 
+/** Nothing when the user cancels the clock. */
+let pickedTime: string | undefined;
+
+beforeEach(() => (pickedTime = undefined));
+
 async function open(timeZone = 'Europe/Paris'): Promise<void> {
   vi.stubEnv('TZ', timeZone);
-  const timePicker = { style: {}, present: vi.fn(), onDidDismiss: async () => ({ data: '10:30' }) };
+  const timePicker = {
+    style: {},
+    present: vi.fn(),
+    onDidDismiss: async () => ({ data: pickedTime }),
+  };
   const modals = { create: async () => timePicker };
   TestBed.configureTestingModule({
     providers: [provideTranslateService(), { provide: ModalController, useValue: modals }],
@@ -168,9 +177,10 @@ it('a point in time needs its day and its hour, or neither', async () => {
   ]);
 });
 
-it('asks for the day when only a time was picked', async () => {
+it.each(['day', 'time'])('asks for the other half when only a %s was picked', async (half) => {
+  pickedTime = '10:30';
   await open();
-  inputs('phone')[1].click();
+  inputs('phone')[half === 'day' ? 0 : 1].click();
   const cells = () => [...document.querySelectorAll<HTMLElement>('.mat-calendar-body-cell')];
   await vi.waitFor(() => expect(cells()).not.toEqual([]));
   cells()
