@@ -23,7 +23,7 @@ import { MatCheckbox } from '@angular/material/checkbox';
 import { MatIcon } from '@angular/material/icon';
 import { MatInputModule } from '@angular/material/input';
 import { TranslatePipe } from '@ngx-translate/core';
-import { map, Observable, startWith } from 'rxjs';
+import { firstValueFrom, isObservable, map, Observable, startWith } from 'rxjs';
 import { askInModal, openModal } from '@app/open-modal';
 import { FormUpdateOptions } from '@core/form/child-form';
 import { AppError, ErrorCodes, firstFalsePromise, isNil, isNotNil } from '@core/functions';
@@ -49,6 +49,7 @@ import { toParentGroup } from '../model/catch-tree';
 import { QvCells } from '../model/qv-cells';
 import type { AutoFillOptions, SpeciesTable } from '../tree/tree-tables';
 import type { BatchGroupModal } from '../group-modal/batch-group.modal';
+import { findOnlyName, hasFormerName } from '../individuals/former-names';
 import type { SubBatchesModal } from '../individuals/sub-batches.modal';
 import { BaseBatchesTable } from './base-batches.table';
 import { CellColumn, CellLayout } from './cell-layout';
@@ -272,11 +273,30 @@ export class BatchGroupsTable extends BaseBatchesTable<BatchGroup> implements On
       this.openGroupModal(group, (subBatches) => (measured = subBatches)),
     );
     if (!(data instanceof BatchGroup)) return undefined;
+    await this.renameIndividuals(data);
     const { weightMethods } = this;
     if (weightMethods) {
       this.layout?.markEstimates(data, group, (index) => weightMethods.optionsOf(index));
     }
     return measured ? this.withIndividualCounts(data, measured) : data;
+  }
+
+  /** Those that wait without a table, where nobody would see the names of the former species. */
+  private async renameIndividuals(group: BatchGroup): Promise<void> {
+    const { availableSubBatches: given = [] } = this;
+    const subBatches = isObservable(given) ? await firstValueFrom(given) : given;
+    const isRenamed = (subBatch: SubBatch) =>
+      Batch.equals(group, subBatch.parentGroup) && hasFormerName(subBatch, group);
+    if (!subBatches.some(isRenamed)) return;
+    const taxonName = await findOnlyName(this.programs, this.programLabel, group);
+    const parentGroup = toParentGroup(group);
+    this.onSubBatchesChanges.emit(
+      subBatches.map((subBatch) =>
+        isRenamed(subBatch)
+          ? Object.assign(new SubBatch(), subBatch, { parentGroup, taxonName })
+          : subBatch,
+      ),
+    );
   }
 
   private async openGroupModal(

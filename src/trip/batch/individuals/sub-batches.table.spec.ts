@@ -141,6 +141,24 @@ describe('The table of individuals', () => {
     expect(name.value).toBeNull();
   });
 
+  it.each([
+    ['the only one', LOBSTER, COD, 11],
+    ['none where there is a choice', COD, LOBSTER, undefined],
+  ])('gives fish %s of the names of their corrected species', async (_, before, after, id) => {
+    const measurementValues = { ...LANDED, [LENGTH]: '30' };
+    const named = { parentGroup: before, taxonName: taxonName(99), measurementValues };
+    await open([individual(1, named)], { showTaxonNameColumn: true });
+    const { taxonGroup } = after;
+    const corrected = Object.assign(before.clone(), { taxonGroup });
+    await table.setAvailableParents([corrected]);
+    await table.save();
+    expect(table.value![0].taxonName?.id).toBe(id);
+    // As a phone loads them.
+    table.value = [individual(1, named)];
+    await settle();
+    expect(table.dataSource!.rows[0].currentData.taxonName?.id).toBe(id);
+  });
+
   it('does not save before a half typed entry is completed or erased', async () => {
     await open([]);
     table.toggleForm();

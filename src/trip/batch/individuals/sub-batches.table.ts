@@ -47,6 +47,7 @@ import { BatchUtils } from '@trip/model/batch-utils';
 import { SubBatch } from '@trip/model/sub-batch';
 import { SubBatchValidatorService } from '@trip/validators/sub-batch-validator.service';
 import type { IndividualsTable } from '../tree/tree-tables';
+import { findOnlyName, hasFormerName } from './former-names';
 import { isMeasuredOn, listMeasures, openMeasures } from './measures';
 import { parentGroupField } from './parent-group-field';
 import { SubBatchForm } from './sub-batch.form';
@@ -230,15 +231,10 @@ export class SubBatchesTable
 
   async setAvailableParents(parents: BatchGroup[]): Promise<void> {
     this.parents = parents.toSorted((a, b) => (a.rankOrder ?? 0) - (b.rankOrder ?? 0));
-    for (const row of this.dataSource!.rows) {
-      const before = this.parentOf(row);
-      const parent = this.findParent(before);
-      if (!parent || parent === before) continue;
-      if (row.validator) row.validator.get('parentGroup')!.setValue(parent, { emitEvent: false });
-      else row.currentData.parentGroup = parent;
-    }
+    const renamed = this.dataSource!.rows.filter((row) => this.linkToParent(row));
     this.updateColumns();
     this.markForCheck();
+    await Promise.all(renamed.map((row) => this.nameAnew(row)));
   }
 
   /** A row of another species stays open, however far it is typed. */
@@ -488,14 +484,42 @@ export class SubBatchesTable
     return this.parents.find((available) => Batch.equals(available, parent));
   }
 
-  /** Their species may have been renamed since. One that is missing stays: only the user removes individuals. */
-  private onLoad(list: SubBatch[]): SubBatch[] {
-    return list.map((subBatch) => {
-      const parentGroup = this.findParent(subBatch.parentGroup) ?? subBatch.parentGroup;
-      return parentGroup === subBatch.parentGroup
-        ? subBatch
-        : Object.assign(new SubBatch(), subBatch, { parentGroup });
-    });
+  /** Their species may have been corrected since. One that is missing stays: only the user removes individuals. */
+  private onLoad(list: SubBatch[]): Promise<SubBatch[]> {
+    return Promise.all(
+      list.map(async (subBatch) => {
+        const parentGroup = this.findParent(subBatch.parentGroup) ?? subBatch.parentGroup;
+        if (!parentGroup || parentGroup === subBatch.parentGroup) return subBatch;
+        const taxonName = hasFormerName(subBatch, parentGroup)
+          ? await findOnlyName(this.programs, this.programLabel, parentGroup)
+          : subBatch.taxonName;
+        return Object.assign(new SubBatch(), subBatch, { parentGroup, taxonName });
+      }),
+    );
+  }
+
+  /** True: its scientific name was one of the species before it was corrected. */
+  private linkToParent(row: TableElement<SubBatch>): boolean {
+    const parentGroup = this.parentOf(row);
+    const parent = this.findParent(parentGroup);
+    if (!parent || parent === parentGroup) return false;
+    this.patchRow(row, { parentGroup: parent });
+    return hasFormerName({ parentGroup, taxonName: row.currentData.taxonName }, parent);
+  }
+
+  private async nameAnew(row: TableElement<SubBatch>): Promise<void> {
+    const species = this.parentOf(row)!;
+    this.patchRow(row, { taxonName: null });
+    row.validator?.markAsDirty();
+    this.markAsDirty();
+    const taxonName = await findOnlyName(this.programs, this.programLabel, species);
+    if (isNil(row.currentData.taxonName)) this.patchRow(row, { taxonName });
+    this.markForCheck();
+  }
+
+  private patchRow(row: TableElement<SubBatch>, values: Partial<SubBatch>): void {
+    if (row.validator) row.validator.patchValue(values, { emitEvent: false });
+    else Object.assign(row.currentData, values);
   }
 
   private openMeasures(

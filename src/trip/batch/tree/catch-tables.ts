@@ -85,6 +85,11 @@ export class CatchTables {
     if (individuals?.enabled && !(await individuals.submitEntry()) && !hidden) {
       throw tableError('TABLE_INVALID_ROW_ERROR');
     }
+    if (individuals) {
+      // A species that is just being corrected takes its individuals along.
+      await this.save(species!);
+      await individuals.setAvailableParents((species!.value ?? []).map(toParentGroup));
+    }
     const subBatches = await this.getSubBatches();
     species!.updateIndividualCounts(subBatches);
     await this.save(species!);

@@ -1,0 +1,31 @@
+import { isNil } from '@core/functions';
+import { TaxonName } from '@referential/model/taxon';
+import { ProgramRefService } from '@referential/services/program-ref.service';
+import { BatchGroup } from '@trip/model/batch-group';
+import { SubBatch } from '@trip/model/sub-batch';
+
+/** The species of the individual was corrected, and its scientific name is still one of the former species. */
+export function hasFormerName(
+  { parentGroup, taxonName }: Pick<SubBatch, 'parentGroup' | 'taxonName'>,
+  { taxonGroup }: BatchGroup,
+): boolean {
+  const formerId = parentGroup?.taxonGroup?.id;
+  if (isNil(taxonName?.id) || isNil(formerId) || isNil(taxonGroup?.id)) return false;
+  return taxonGroup.id !== formerId;
+}
+
+/** What takes the place of a former name: where there is a choice, nothing. */
+export async function findOnlyName(
+  programs: ProgramRefService,
+  programLabel: string | null | undefined,
+  { taxonGroup }: BatchGroup,
+): Promise<TaxonName | null> {
+  const filter = { programLabel: programLabel ?? undefined, taxonGroupId: taxonGroup?.id };
+  try {
+    const { data } = await programs.suggestTaxonNames(null, filter);
+    return data.length === 1 ? data[0] : null;
+  } catch (error) {
+    console.warn('[sub-batches] Could not tell the names of a species', error);
+    return null;
+  }
+}
