@@ -49,24 +49,15 @@ class FishValidator extends ValidatorService {
 @Component({
   selector: 'app-fish-table',
   template: `
-    <table mat-table matSort [dataSource]="dataSource!" [trackBy]="trackByFn">
-      <app-select-column [table]="this" />
-      <app-column name="id" sortable [table]="this">
-        <ng-template let-row>{{ row.currentData.rankOrder }}</ng-template>
-      </app-column>
+    <app-table-view [table]="this"
+      ><app-select-column />
+      <ng-template appColumn="id" sortable let-row>{{ row.currentData.rankOrder }}</ng-template>
       @for (pmfm of shownPmfms; track pmfm.id) {
-        <app-pmfm-column [pmfm]="pmfm" [table]="this" />
+        <app-pmfm-column [pmfm]="pmfm" />
       }
-      <app-column name="comments" [table]="this"><ng-template /></app-column>
-      <app-actions-column [table]="this" />
-      <tr mat-header-row *matHeaderRowDef="displayedColumns"></tr>
-      <tr
-        mat-row
-        *matRowDef="let row; columns: displayedColumns"
-        [appTableRow]="row"
-        [table]="this"
-      ></tr>
-    </table>
+      <ng-template appColumn="comments" />
+      <app-actions-column />
+    </app-table-view>
   `,
   imports: [PmfmColumnComponent, TABLE_IMPORTS],
   changeDetection: ChangeDetectionStrategy.OnPush,

@@ -12,8 +12,7 @@ import { FormControl, FormGroup, ReactiveFormsModule } from '@angular/forms';
 import { isNilOrBlank } from '@core/functions';
 import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
 import { getPmfmName } from '@referential/model/pmfm-name';
-import { AppTable } from '@shared/table/app-table';
-import { CellContext, TableColumnComponent } from '@shared/table/table-column.component';
+import { CellContext, TableColumnDirective } from '@shared/table/table-column.directive';
 import { TableElement } from '@shared/table/table-element';
 import { MeasuredEntity } from './measurements-data-service';
 import { PmfmFormField } from './pmfm.field';
@@ -22,7 +21,7 @@ import { PmfmTextPipe } from './pmfm-text.pipe';
 
 /**
  * The column of one measured value: its name and unit, a field in the row that is edited, text in all others.
- * `@for (pmfm of shownPmfms; track pmfm.id) { <app-pmfm-column [pmfm]="pmfm" [table]="this" /> }`
+ * `@for (pmfm of shownPmfms; track pmfm.id) { <app-pmfm-column [pmfm]="pmfm" /> }`
  * A template inside says what stands in cells without a value.
  */
 @Component({
@@ -33,13 +32,12 @@ import { PmfmTextPipe } from './pmfm-text.pipe';
     PmfmFormField,
     PmfmTextPipe,
     ReactiveFormsModule,
-    TableColumnComponent,
+    TableColumnDirective,
   ],
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
-export class PmfmColumnComponent<T extends MeasuredEntity, F> {
+export class PmfmColumnComponent<T extends MeasuredEntity> {
   readonly pmfm = input.required<DenormalizedPmfmStrategy>();
-  readonly table = input.required<AppTable<T, F>>();
   /** In place of the PMFM's name. */
   readonly header = input<string>();
   /** Of the header and all cells, such as "hidden-xs". */

@@ -75,8 +75,6 @@ export abstract class AppRootTable<T extends RootDataEntity, F extends RootFilte
   offline = false;
   importing = false;
   filterIsEmpty = true;
-  /** The row clicked last. */
-  highlightedRow?: TableElement<T>;
   /** What was imported for work without network is older than what the server has. */
   showUpdateOfflineFeature = false;
 

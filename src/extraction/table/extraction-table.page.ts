@@ -35,8 +35,7 @@ import {
   DEFAULT_PAGE_SIZE,
   DEFAULT_PAGE_SIZE_OPTIONS,
 } from '@shared/table/table-columns';
-import { ShownTable } from '@shared/table/table-view.component';
-import { TABLE_IMPORTS } from '@shared/table/table.imports';
+import { ShownTable, TableFrameComponent } from '@shared/table/table-frame.component';
 import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
 import { toCellTexts } from './cell-texts';
 import { arrangeColumns, ColumnChoice } from './column-choice';
@@ -58,7 +57,7 @@ const PAGE_ID = 'extraction';
     FilterButtonComponent,
     MatTabsModule,
     SharedModule,
-    TABLE_IMPORTS,
+    TableFrameComponent,
   ],
   changeDetection: ChangeDetectionStrategy.OnPush,
 })

@@ -191,7 +191,7 @@ export class LandingsTable extends BaseMeasurementsTable<Landing, LandingFilter>
   }
 
   /** New landings that wait all stand on the first page: they need no further one. Vessels come all at once. */
-  protected get pagedRowCount(): number {
+  override get pagedRowCount(): number {
     if (this.filter?.groupByVessel) return 0;
     return this.totalRowCount - Math.max(0, this.visibleRowCount - this.pageSize);
   }

@@ -17,6 +17,8 @@ import { TaxonUtils } from '@referential/model/taxon';
 import { PmfmFilter, PmfmService } from '@referential/services/pmfm.service';
 import { ErrorTextPipe } from '@shared/fields/error-text.pipe';
 import { NEW_ROW_ID } from '@shared/table/table-element';
+import { GroupHeaderDirective } from '@shared/table/group-header.directive';
+import { MatTableModule } from '@angular/material/table';
 import { TABLE_IMPORTS } from '@shared/table/table.imports';
 import { Sample } from '@trip/model/sample';
 import { ConfirmOnEnterDirective } from '@trip/sample/confirm-on-enter.directive';
@@ -41,6 +43,8 @@ import { listGroupColumns, PmfmGroupColumn, PmfmIdsByGroup, sortByGroup } from '
     PmfmColumnComponent,
     ReactiveFormsModule,
     SampleValuePipe,
+    GroupHeaderDirective,
+    MatTableModule,
     TABLE_IMPORTS,
     TranslateContextPipe,
     TranslatePipe,

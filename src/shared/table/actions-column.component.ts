@@ -7,7 +7,7 @@ import { MatTableModule } from '@angular/material/table';
 import { TranslatePipe } from '@ngx-translate/core';
 import { Entity } from '@core/model';
 import { TableColumnBase } from './table-column.base';
-import { CellContext } from './table-column.component';
+import { CellContext } from './table-column.directive';
 import { NEW_ROW_ID, TableElement } from './table-element';
 
 interface RowAction {
@@ -64,13 +64,13 @@ interface RowAction {
   ],
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
-export class ActionsColumnComponent<T extends Entity, F> extends TableColumnBase<T, F> {
+export class ActionsColumnComponent extends TableColumnBase {
   protected readonly columnName = 'actions';
   @ContentChild(TemplateRef, { static: true })
-  protected readonly buttons?: TemplateRef<CellContext<T>>;
+  protected readonly buttons?: TemplateRef<CellContext<Entity>>;
 
   /** All have one button: it keeps the focus when the field that was just left makes the row valid. */
-  protected actionOf(row: TableElement<T>): RowAction {
+  protected actionOf(row: TableElement<Entity>): RowAction {
     const table = this.table();
     const isNew = row.id === NEW_ROW_ID;
     if (row.validator?.invalid) {

@@ -25,14 +25,11 @@ class LevelValidator extends ValidatorService {
 
 @Component({
   selector: 'app-levels-table',
-  template: `
-    <table mat-table [dataSource]="dataSource!" [trackBy]="trackByFn">
-      <app-column name="label" [table]="this">
-        <ng-template let-row>{{ row.currentData.label }}</ng-template>
-      </app-column>
-      <tr mat-row *matRowDef="let row; columns: displayedColumns"></tr>
-    </table>
-  `,
+  template: `<app-table-view [table]="this"
+    ><ng-template appColumn="label" let-row>{{
+      row.currentData.label
+    }}</ng-template></app-table-view
+  >`,
   imports: [TABLE_IMPORTS],
   changeDetection: ChangeDetectionStrategy.OnPush,
 })

@@ -90,42 +90,22 @@ class OwnRuleDirective implements OnInit {
   template: `
     <app-table-toolbar [table]="this" canAdd canDelete />
     <app-table-view [table]="this">
-      <table
-        mat-table
-        matSort
-        [dataSource]="dataSource!"
-        [trackBy]="trackByFn"
-        [matSortActive]="defaultSortBy"
-        [matSortDirection]="defaultSortDirection"
-      >
-        <app-select-column [table]="this" />
-        <app-column name="id" [table]="this">
-          <ng-template let-row>{{ row.currentData.id }}</ng-template>
-        </app-column>
-        <app-column name="label" sortable [table]="this">
-          <ng-template let-row>
-            @if (row.editing) {
-              <input
-                [formControl]="row.validator.controls.label"
-                [appOwnRule]="row.validator.controls.label"
-              />
-            } @else {
-              {{ row.currentData.label }}
-            }
-          </ng-template>
-        </app-column>
-        <app-column name="gearClass" subHeader="cm" [table]="this"><ng-template /></app-column>
-        <app-actions-column [table]="this" />
-        <tr mat-header-row *matHeaderRowDef="displayedColumns; sticky: true"></tr>
-        <tr
-          mat-row
-          *matRowDef="let row; columns: displayedColumns"
-          [appTableRow]="row"
-          [table]="this"
-        ></tr>
-      </table>
+      <app-select-column />
+      <ng-template appColumn="id" let-row>{{ row.currentData.id }}</ng-template>
+      <ng-template appColumn="label" sortable let-row>
+        @if (row.editing) {
+          <input
+            [formControl]="row.validator.controls.label"
+            [appOwnRule]="row.validator.controls.label"
+          />
+        } @else {
+          {{ row.currentData.label }}
+        }
+      </ng-template>
+      <ng-template appColumn="gearClass" subHeader="cm" />
+      <app-actions-column />
     </app-table-view>
-    <mat-paginator [length]="totalRowCount" [pageSize]="defaultPageSize" />
+    <app-table-paginator [table]="this" />
   `,
   imports: [...TABLE_IMPORTS, OwnRuleDirective, ReactiveFormsModule],
   changeDetection: ChangeDetectionStrategy.OnPush,

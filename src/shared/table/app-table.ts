@@ -59,12 +59,20 @@ export abstract class AppTable<T extends Entity, F = unknown> extends PagedTable
   @Output() readonly onBeforeSave: EventEmitter<PromiseEvent<BeforeSaveAnswer, BeforeSaveDetail>> =
     createPromiseEventEmitter();
 
+  /** The row clicked last, in lists that show it. */
+  highlightedRow?: TableElement<T>;
+
   protected readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly cellListeners = new CellValueListeners();
 
   override ngOnDestroy(): void {
     super.ngOnDestroy();
     this.cellListeners.stopAll();
+  }
+
+  /** What a row is, for the styles of the table. */
+  classOf(row: TableElement<T>): string {
+    return row === this.highlightedRow ? 'highlighted' : '';
   }
 
   /** False: the click did nothing. */

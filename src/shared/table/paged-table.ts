@@ -9,10 +9,8 @@ import {
   OnDestroy,
   OnInit,
   Output,
-  ViewChild,
 } from '@angular/core';
 import { MatPaginator } from '@angular/material/paginator';
-import { MatTable } from '@angular/material/table';
 import { ActivatedRoute, Router } from '@angular/router';
 import { AlertController, Platform, ToastController } from '@ionic/angular';
 import {
@@ -106,8 +104,6 @@ export abstract class PagedTable<T extends Entity, F = unknown>
   error: string | null = null;
   errorParams?: MessageParams;
 
-  @ViewChild(MatTable) private readonly matTable?: MatTable<TableElement<T>>;
-
   private readonly pageMemory = inject(PageMemory);
   private readonly subscription = new Subscription();
   private readonly autocomplete = new MatAutocompleteFieldConfigHolder({
@@ -135,7 +131,6 @@ export abstract class PagedTable<T extends Entity, F = unknown>
     this.trackByFn = this.trackByFn.bind(this);
   }
 
-  @ViewChild(MatPaginator)
   set paginator(paginator: MatPaginator | undefined) {
     if (paginator === this.paginator) return;
     this.paginator$.next(paginator);
@@ -212,6 +207,10 @@ export abstract class PagedTable<T extends Entity, F = unknown>
   }
   get pageOffset(): number {
     return this.pageIndex * this.pageSize;
+  }
+  /** What the paginator counts. */
+  get pagedRowCount(): number {
+    return this.totalRowCount;
   }
 
   get autocompleteFields(): Record<string, MatAutocompleteFieldConfig> {
@@ -486,7 +485,7 @@ export abstract class PagedTable<T extends Entity, F = unknown>
   private reportMistakes(): void {
     if (!this.initialized) console.warn('[table] The initialisation of the base was skipped');
     const check = timer(TEMPLATE_CHECK_DELAY_MS).subscribe(() => {
-      if (!this.matTable) console.warn('[table] The template has no table');
+      if (!this.sort) console.warn('[table] The template has no table');
     });
     this.registerSubscription(check);
   }

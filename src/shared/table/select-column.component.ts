@@ -2,7 +2,6 @@ import { ChangeDetectionStrategy, Component, inject } from '@angular/core';
 import { toSignal } from '@angular/core/rxjs-interop';
 import { MatTableModule } from '@angular/material/table';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
-import { Entity } from '@core/model';
 import { TableColumnBase } from './table-column.base';
 
 /**
@@ -48,7 +47,7 @@ import { TableColumnBase } from './table-column.base';
   imports: [MatTableModule, TranslatePipe],
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
-export class SelectColumnComponent<T extends Entity, F> extends TableColumnBase<T, F> {
+export class SelectColumnComponent extends TableColumnBase {
   protected readonly columnName = 'select';
   /** Translated once, and not for each row. */
   protected readonly rowLabel = toSignal<string>(

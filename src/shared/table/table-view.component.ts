@@ -1,109 +1,70 @@
+import { NgTemplateOutlet } from '@angular/common';
 import {
-  afterNextRender,
+  AfterViewInit,
+  booleanAttribute,
   ChangeDetectionStrategy,
   Component,
-  contentChild,
-  DoCheck,
-  ElementRef,
-  inject,
-  Injector,
   input,
-  OnDestroy,
+  ViewChild,
   ViewEncapsulation,
 } from '@angular/core';
 import { MatProgressBar } from '@angular/material/progress-bar';
-import { MatTable } from '@angular/material/table';
+import { MatSort, MatSortModule } from '@angular/material/sort';
+import { MatTable, MatTableModule } from '@angular/material/table';
 import { TranslatePipe } from '@ngx-translate/core';
-import { TranslateHtmlPipe } from '@core/pipes/translate.pipes';
-import { FixedColumns } from './fixed-columns';
-import { NearRows } from './near-rows';
-
-/** What the frame needs to know of its table. */
-export interface ShownTable {
-  readonly loading: boolean;
-  readonly loaded: boolean;
-  readonly visibleRowCount: number;
-  readonly error: string | null;
-  readonly displayedColumns?: readonly string[];
-  readonly dataSource?: { readonly rows?: unknown } | null;
-  readonly editedRow?: unknown;
-}
+import { Entity } from '@core/model';
+import { TranslateContextPipe, TranslateHtmlPipe } from '@core/pipes/translate.pipes';
+import type { AppTable } from './app-table';
+import type { TableColumnDirective } from './table-column.directive';
+import { TableFrameComponent } from './table-frame.component';
+import { TableRowDirective } from './table-row.directive';
 
 /**
- * Frame around a `mat-table`: scrolls it under a header that stays, and shows that it loads or is empty. Texts put
- * beside the table, with the attribute `empty`, say what the empty list is for. Brings the styles of all tables.
+ * The rows of an `AppTable`, in the columns that stand inside. Scrolls them under a header that stays, and shows that
+ * they load or that there are none. Texts inside with the attribute `empty` say what the empty list is for.
  */
 @Component({
   selector: 'app-table-view',
-  template: `
-    @if (table().loading) {
-      <mat-progress-bar mode="indeterminate" [attr.aria-label]="'COMMON.LOADING' | translate" />
-    }
-    <ng-content />
-    @if (table().loaded && table().visibleRowCount === 0 && !table().error) {
-      <div class="table-empty">
-        <p [innerHTML]="emptyText() | translateHtml"></p>
-        <ng-content select="[empty]" />
-      </div>
-    }
-  `,
+  templateUrl: './table-view.component.html',
   styleUrl: './table.scss',
   encapsulation: ViewEncapsulation.None,
-  host: { '[attr.aria-busy]': 'table().loading' },
-  imports: [MatProgressBar, TranslateHtmlPipe, TranslatePipe],
+  imports: [
+    MatProgressBar,
+    MatSortModule,
+    MatTableModule,
+    NgTemplateOutlet,
+    TableRowDirective,
+    TranslateContextPipe,
+    TranslateHtmlPipe,
+    TranslatePipe,
+  ],
   // Shows the state of its table, and so is checked with it.
   // eslint-disable-next-line @angular-eslint/prefer-on-push-component-change-detection
   changeDetection: ChangeDetectionStrategy.Default,
 })
-export class TableViewComponent implements DoCheck, OnDestroy {
-  readonly table = input.required<ShownTable>();
-  /** Translation key. */
-  readonly emptyText = input('COMMON.NO_RESULT');
+export class TableViewComponent<T extends Entity = Entity, F = unknown>
+  extends TableFrameComponent<AppTable<T, F>>
+  implements AfterViewInit
+{
+  /** The column by which the rows are sorted when neither the user nor the table has chosen one. */
+  readonly sortBy = input('');
+  /** Names of the columns whose headers stand above the others', each over several of them. */
+  readonly groups = input<string[]>();
+  readonly hasHeader = input(true);
+  readonly stickyHeader = input(true);
+  /** Rows are only read: a click does nothing. */
+  readonly plain = input(false, { transform: booleanAttribute });
 
-  private readonly injector = inject(Injector);
-  private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
-  private readonly columns = new FixedColumns(this.element);
-  private readonly matTable = contentChild<MatTable<unknown>>(MatTable);
-  private readonly nearRows = new NearRows();
-  private drawn: unknown[] = [];
-  private editedRow?: unknown;
+  /** Join by themselves, before the table is drawn. */
+  readonly columns = new Set<TableColumnDirective>();
+  @ViewChild(MatTable, { static: true }) readonly matTable!: MatTable<unknown>;
+  @ViewChild(MatSort, { static: true }) private readonly sort!: MatSort;
 
-  constructor() {
-    // A listener of the template would redraw the page while it scrolls.
-    this.element.addEventListener('scroll', () =>
-      this.element.classList.toggle('scrolled', this.element.scrollLeft > 0),
-    );
+  ngAfterViewInit(): void {
+    this.table().sort = this.sort;
   }
 
-  ngDoCheck(): void {
-    const { dataSource, displayedColumns, editedRow } = this.table();
-    const drawn = [dataSource?.rows, displayedColumns];
-    if (drawn.some((part, index) => part !== this.drawn[index])) {
-      this.drawn = drawn;
-      this.afterRender(() => {
-        this.columns.measure();
-        this.nearRows.follow(this.matTable());
-      });
-    }
-    if (editedRow === this.editedRow) return;
-    this.nearRows.refresh(this.editedRow);
-    this.nearRows.refresh(editedRow);
-    this.editedRow = editedRow;
-    if (editedRow) this.makeRoomForFields();
-  }
-
-  ngOnDestroy(): void {
-    this.columns.stop();
-    this.nearRows.stop();
-  }
-
-  private afterRender(read: () => void): void {
-    afterNextRender({ read }, { injector: this.injector });
-  }
-
-  /** Before a field takes the focus, which changes the page: the browser would lay it out once more. */
-  private makeRoomForFields(): void {
-    const earlyRead = () => this.columns.makeRoomForFields();
-    afterNextRender({ earlyRead }, { injector: this.injector });
+  protected override get drawnTable(): MatTable<unknown> {
+    return this.matTable;
   }
 }

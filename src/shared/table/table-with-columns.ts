@@ -6,7 +6,6 @@ import {
   Input,
   reflectComponentType,
   Type,
-  ViewChild,
 } from '@angular/core';
 import { MatSort, MatSortable, SortDirection } from '@angular/material/sort';
 import { ModalController } from '@ionic/angular';
@@ -61,7 +60,7 @@ export abstract class TableWithColumns {
 
   abstract get loading(): boolean;
 
-  @ViewChild(MatSort)
+  /** The headers that the user sorts by. The view gives them. */
   set sort(sort: MatSort | undefined) {
     if (sort === this.sort) return;
     this.sort$.next(sort);

@@ -1,12 +1,8 @@
-import { MatPaginatorModule } from '@angular/material/paginator';
-import { MatSortModule } from '@angular/material/sort';
-import { MatTableModule } from '@angular/material/table';
-import { PaginatorLabels } from '@shared/paginator-i18n';
 import { ActionsColumnComponent } from '@shared/table/actions-column.component';
 import { CommentIconComponent } from '@shared/table/comment-icon.component';
 import { SelectColumnComponent } from '@shared/table/select-column.component';
-import { TableColumnComponent } from '@shared/table/table-column.component';
-import { TableRowDirective } from '@shared/table/table-row.directive';
+import { TableColumnDirective } from '@shared/table/table-column.directive';
+import { TablePaginatorComponent } from '@shared/table/table-paginator.component';
 import { TableToolbarComponent } from '@shared/table/table-toolbar.component';
 import { TableViewComponent } from '@shared/table/table-view.component';
 
@@ -14,13 +10,9 @@ import { TableViewComponent } from '@shared/table/table-view.component';
 export const TABLE_IMPORTS = [
   ActionsColumnComponent,
   CommentIconComponent,
-  MatPaginatorModule,
-  MatSortModule,
-  MatTableModule,
-  PaginatorLabels,
   SelectColumnComponent,
-  TableColumnComponent,
-  TableRowDirective,
+  TableColumnDirective,
+  TablePaginatorComponent,
   TableToolbarComponent,
   TableViewComponent,
 ] as const;

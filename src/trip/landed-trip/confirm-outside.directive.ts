@@ -1,6 +1,4 @@
 import { Directive, ElementRef, inject } from '@angular/core';
-import { Entity } from '@core/model';
-import { AppTable } from '@shared/table/app-table';
 import { TableViewComponent } from '@shared/table/table-view.component';
 
 /** A click elsewhere on the page closes the edited row, once it is complete. One on another row does so by itself. */
@@ -13,7 +11,7 @@ export class ConfirmOutsideDirective {
   private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
 
   protected onClick(event: Event): void {
-    const table = this.view.table() as AppTable<Entity>;
+    const table = this.view.table();
     if (!table.editedRow?.validator?.valid) return;
     const path = event.composedPath();
     const isOnRow = path.some((element) => element instanceof HTMLTableRowElement);

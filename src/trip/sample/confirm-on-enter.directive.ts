@@ -1,12 +1,14 @@
 import { Directive, ElementRef, inject } from '@angular/core';
 import { NEW_ROW_ID } from '@shared/table/table-element';
-import { TableRowDirective } from '@shared/table/table-row.directive';
-import { Sample } from '@trip/model/sample';
+import { TableViewComponent } from '@shared/table/table-view.component';
 
 /** Enter in a field closes the row. Behind a new one it begins the next: many are typed one after the other. */
-@Directive({ selector: 'tr[appConfirmOnEnter]', host: { '(keydown.enter)': 'onPress($event)' } })
+@Directive({
+  selector: 'app-table-view[appConfirmOnEnter]',
+  host: { '(keydown.enter)': 'onPress($event)' },
+})
 export class ConfirmOnEnterDirective {
-  private readonly host = inject<TableRowDirective<Sample, unknown>>(TableRowDirective);
+  private readonly view = inject(TableViewComponent);
   /** The key was not pressed elsewhere, nor to choose an option. */
   private isPressed = false;
 
@@ -22,14 +24,17 @@ export class ConfirmOnEnterDirective {
   }
 
   protected onPress(event: Event): void {
-    this.isPressed = event.target instanceof HTMLInputElement && !event.defaultPrevented;
+    const { target, defaultPrevented } = event;
+    const isInRow = target instanceof HTMLInputElement && !!target.closest('.editing');
+    this.isPressed = isInRow && !defaultPrevented;
   }
 
   private onRelease(event: Event): void {
     if (!this.isPressed) return;
     this.isPressed = false;
-    const [table, row] = [this.host.table(), this.host.row()];
-    if (row.id === NEW_ROW_ID) table.confirmAndAddRow(event, row);
-    else table.confirmEditCreate(event, row);
+    const table = this.view.table();
+    const row = table.editedRow;
+    if (row?.id === NEW_ROW_ID) table.confirmAndAddRow(event, row);
+    else table.confirmEditCreate(event);
   }
 }

@@ -39,6 +39,8 @@ import { MatAutocompleteField } from '@shared/fields/autocomplete.field';
 import { InMemoryEntitiesService } from '@shared/table/in-memory-entities.service';
 import { ColumnItem } from '@shared/table/table-columns';
 import { NEW_ROW_ID, TableElement } from '@shared/table/table-element';
+import { GroupHeaderDirective } from '@shared/table/group-header.directive';
+import { MatTableModule } from '@angular/material/table';
 import { TABLE_IMPORTS } from '@shared/table/table.imports';
 import { Batch } from '@trip/model/batch';
 import { BatchGroup } from '@trip/model/batch-group';
@@ -99,6 +101,8 @@ const NARROW = '(width < 576px)';
     PmfmColumnComponent,
     ReactiveFormsModule,
     ReferentialToStringPipe,
+    GroupHeaderDirective,
+    MatTableModule,
     TABLE_IMPORTS,
     TranslatePipe,
   ],
@@ -179,6 +183,10 @@ export class BatchGroupsTable extends BaseBatchesTable<BatchGroup> implements On
 
   protected get blockNames(): string[] {
     return this.blocks.map(({ name }) => name);
+  }
+
+  override classOf({ currentData }: TableElement<BatchGroup>): string {
+    return this.inlineEdition || currentData.id ? '' : 'dirty';
   }
 
   protected cellClassOf({ definition, qvIndex }: CellColumn): string {

@@ -229,8 +229,8 @@ export class SubBatchesModal extends SubBatchesTable implements OnInit, AfterVie
     else if (save === false) await this.modalCtrl.dismiss();
   }
 
-  protected isNewRow(row: TableElement<SubBatch>): boolean {
-    return (row.currentData.rankOrder ?? 0) > this.initialMaxRankOrder;
+  override classOf(row: TableElement<SubBatch>): string {
+    return (row.currentData.rankOrder ?? 0) > this.initialMaxRankOrder ? 'new' : '';
   }
 
   protected override get shownParents(): BatchGroup[] {

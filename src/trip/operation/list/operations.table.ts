@@ -70,8 +70,6 @@ export class OperationsTable extends AppTable<Operation, OperationFilter> implem
   /** Its label, for the map. */
   @Input() program?: string | null;
 
-  /** The row that was opened last. */
-  highlightedRow?: TableElement<Operation>;
   gearAttributes: string[] = [];
   taxonGroupAttributes: string[] = [];
 
