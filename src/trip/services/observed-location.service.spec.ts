@@ -113,6 +113,32 @@ describe('Observed locations and their landings', () => {
     expect((await service.loadAll(0, 10, 'id', 'asc', day)).data).toHaveLength(1);
   }, 60_000);
 
+  it('have one landing for a new landed trip, and are there once, though both were saved again after a lost answer', async () => {
+    await peer.set({ lostAnswers: ['saveObservedLocation', 'saveTrip'] });
+    const record = await service.save(newRecord('2026-10-22'));
+    record.comments = 'again';
+    await service.save(record);
+    const trips = TestBed.inject(TripService);
+    const trip = Trip.fromObject({
+      program: record.program,
+      vesselSnapshot: { id: 3 },
+      departureDateTime: '2026-10-21T20:00:00.000Z',
+      returnDateTime: '2026-10-22T04:00:00.000Z',
+      departureLocation: port,
+      returnLocation: port,
+      observedLocationId: record.id,
+      landing: { rankOrder: 1 },
+    } as unknown as EntitySource<Trip>);
+    await trips.save(trip, { withLanding: true });
+    expect(trip.id).toBeLessThan(0);
+    trip.comments = 'again';
+    await trips.save(trip, { withLanding: true });
+    const day = { startDate: '2026-10-22', endDate: '2026-10-22' };
+    const { data } = await service.loadAll(0, 10, 'id', 'asc', day);
+    expect(data).toMatchObject([{ id: record.id, comments: 'again' }]);
+    expect(await landingsOf(record)).toMatchObject([{ tripId: trip.id }]);
+  }, 60_000);
+
   it('reach the server with the landed trip and the vessel that were recorded with them', async () => {
     await setOffline(true);
     const record = await service.save(newRecord('2026-10-02'));

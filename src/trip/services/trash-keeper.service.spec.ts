@@ -116,33 +116,39 @@ describe('The trash of the device', () => {
   const deleteAtDesk = (mutation: DocumentNode, { id }: { id?: number }) =>
     TestBed.inject(GraphqlService).mutate({ mutation, variables: { ids: [id] } });
 
-  it('makes the trip anew that others have deleted, for each of its operations', async () => {
-    const trips = TestBed.inject(TripService);
-    const operations = TestBed.inject(OperationService);
-    const trip = await trips.save(newTrip());
-    // Else the server would give the number again.
-    await trips.save(newTrip());
-    await setOffline(true);
-    for (const comments of ['one', 'two']) {
-      await operations.save(Object.assign(newOperation(trip), { comments }));
-    }
-    await setOffline(false);
-    await deleteAtDesk(TripMutations.deleteAll, trip);
-    await TestBed.inject(Outbox).sendAll();
-    const isOrphan = { note: { isOrphan: true, parent: { vesselSnapshot: { id: 2 } } } };
-    expect(await trashed()).toMatchObject([isOrphan, isOrphan]);
+  it.each(['without', 'with'])(
+    'makes the trip anew that others have deleted, for each operation saved %s network',
+    async (network) => {
+      const trips = TestBed.inject(TripService);
+      const operations = TestBed.inject(OperationService);
+      const trip = await trips.save(newTrip());
+      // Else the server would give the number again.
+      await trips.save(newTrip());
+      const isOffline = network === 'without';
+      await setOffline(isOffline);
+      if (!isOffline) await deleteAtDesk(TripMutations.deleteAll, trip);
+      for (const comments of ['one', 'two']) {
+        await operations.save(Object.assign(newOperation(trip), { comments }));
+      }
+      await setOffline(false);
+      if (isOffline) await deleteAtDesk(TripMutations.deleteAll, trip);
+      await TestBed.inject(Outbox).sendAll();
+      const isOrphan = { note: { isOrphan: true, parent: { vesselSnapshot: { id: 2 } } } };
+      expect(await trashed()).toMatchObject([isOrphan, isOrphan]);
 
-    await restoreFirst();
-    const restored = (await trips.load(trip.id!))!;
-    expect(restored.id).toBeLessThan(0);
-    const { id } = await trips.synchronize(restored);
-    await restoreFirst();
-    await TestBed.inject(Outbox).sendAll();
-    const { data } = await operations.loadAllByTrip({ tripId: id });
-    expect(data.map(({ comments }) => comments).sort()).toEqual(['one', 'two']);
-    expect(data.map(({ physicalGear }) => physicalGear!.rankOrder)).toEqual([2, 2]);
-    expect(await trashed()).toEqual([]);
-  }, 60_000);
+      await restoreFirst();
+      const restored = (await trips.load(trip.id!))!;
+      expect(restored.id).toBeLessThan(0);
+      const { id } = await trips.synchronize(restored);
+      await restoreFirst();
+      await TestBed.inject(Outbox).sendAll();
+      const { data } = await operations.loadAllByTrip({ tripId: id });
+      expect(data.map(({ comments }) => comments).sort()).toEqual(['one', 'two']);
+      expect(data.map(({ physicalGear }) => physicalGear!.rankOrder)).toEqual([2, 2]);
+      expect(await trashed()).toEqual([]);
+    },
+    60_000,
+  );
 
   it.each(['operation', 'trip'])(
     'gives back a trip once, with all its operations, when its %s is restored first',
@@ -207,6 +213,31 @@ describe('The trash of the device', () => {
     const found = await landings.loadAllByObservedLocation({ observedLocationId: visit.id });
     expect(found.data.map(({ comments }) => comments)).toEqual(['mine']);
   }, 60_000);
+
+  it.each(['device', 'server'])(
+    'ties a landing that was deleted alone to its landed trip again, below a visit of the %s',
+    async (place) => {
+      const visits = TestBed.inject(ObservedLocationService);
+      const trips = TestBed.inject(TripService);
+      const landings = TestBed.inject(LandingService);
+      const visit = await (place === 'device'
+        ? visits.saveLocally(newVisit())
+        : visits.save(newVisit()));
+      await setOffline(true);
+      const trip = newTrip();
+      trip.observedLocationId = visit.id;
+      await trips.save(trip, { withLanding: true });
+      await landings.delete((await landings.load(trip.landing!.id!))!);
+      await restoreFirst();
+      const restored = (await trips.load(trip.id!))!.landing!;
+      expect(await landings.load(restored.id!)).toMatchObject({ vesselSnapshot: { id: 2 } });
+      const shown = await firstValueFrom(
+        landings.watchAllByObservedLocation({ observedLocationId: visit.id }),
+      );
+      expect(shown.data).toMatchObject([{ id: restored.id }]);
+    },
+    60_000,
+  );
 
   it('takes in what an earlier version has left of a trip that was sent', async () => {
     const trips = TestBed.inject(TripService);

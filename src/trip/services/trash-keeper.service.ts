@@ -115,9 +115,25 @@ export class TripTrashKeeper implements TrashKeeper {
   ): Promise<void> {
     const { type, record } = trashed;
     const child = await this.records.makeChild(type, record, parent);
+    child['id'] ??= await this.entities.nextValue(type);
     const removal = removalOf(trashed);
-    if (parent.id! >= 0) return this.outbox.add(type, child, [removal]);
-    await this.entities.saveTogether([{ entityName: type, add: [child] }, removal]);
+    if (parent.id! >= 0) await this.outbox.add(type, child, [removal]);
+    else await this.entities.saveTogether([{ entityName: type, add: [child] }, removal]);
+    if (type === Landing.TYPENAME) await this.giveToTrip(child as EntitySource<Landing>);
+  }
+
+  /** The landed trip of this device had lost its landing, and would get a second one when it is sent. */
+  private async giveToTrip({ id, observedLocationId, vesselSnapshot }: EntitySource<Landing>) {
+    const isFree = (trip: EntitySource<Trip>) =>
+      isNotNil(observedLocationId) &&
+      trip.observedLocationId === observedLocationId &&
+      trip.vesselSnapshot?.id === vesselSnapshot?.id &&
+      isNil(trip.landing?.id);
+    const { data } = await this.entities.loadAll(Trip.TYPENAME, { filter: isFree });
+    const trip = data.length ? await this.trips.load(data[0].id!) : undefined;
+    if (!trip) return;
+    trip.landing = Landing.fromObject({ id });
+    await this.trips.saveLocally(trip, LANDED);
   }
 
   /** All at once: cut off in between, it would be there twice, or its children nowhere. */
