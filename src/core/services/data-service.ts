@@ -5,6 +5,8 @@ import type { FetchPolicy } from '@core/graphql/graphql-options';
 /** Options that a screen hands through to its service; services add their own keys. */
 export interface DataServiceOptions {
   fetchPolicy?: FetchPolicy;
+  /** Of a form that saves: the same object at each try to save one record. */
+  form?: object;
   [key: string]: unknown;
 }
 

@@ -12,6 +12,7 @@ import { Peer } from '@core/network/peer';
 import { EditorDataService } from '@core/services/data-service';
 import { LocalSettingsService } from '@core/settings/local-settings.service';
 import { RootDataEntity } from '@data/model/root-data-entity';
+import { Outbox } from '@data/services/outbox';
 import { Program } from '@referential/model/program';
 import { Strategy } from '@referential/model/strategy';
 import { ProgramRefService } from '@referential/services/program-ref.service';
@@ -101,6 +102,7 @@ describe('The page of a root record', () => {
   };
   const loadByLabel = vi.fn();
   const addToPageHistory = vi.fn();
+  const arrivals = new Subject<number>();
   let service: HaulService;
 
   beforeEach(() => {
@@ -113,11 +115,17 @@ describe('The page of a root record', () => {
         HaulService,
         provideRouter([]),
         provideTranslateService(),
+        { provide: Outbox, useValue: { watchArrival: () => arrivals } },
         { provide: ProgramRefService, useValue: programs },
         { provide: StrategyRefService, useValue: { loadByLabel } },
         {
           provide: LocalSettingsService,
-          useValue: { isOnFieldMode: () => false, isUsageMode: () => false, addToPageHistory },
+          useValue: {
+            isOnFieldMode: () => false,
+            isUsageMode: () => false,
+            addToPageHistory,
+            removePageHistory: async () => undefined,
+          },
         },
       ],
     });
@@ -162,6 +170,15 @@ describe('The page of a root record', () => {
     await vi.waitFor(() => expect(page.enabled).toBe(false));
     expect(page.error).toBe('QUALITY.ERROR.VALIDATED');
     expect(page.form.getRawValue().comments).toBe('Fog');
+  });
+
+  it('goes on with the number of the server when a record made here arrives there', async () => {
+    service.haul.id = -3;
+    const page = await open(-3);
+    service.haul = Object.assign(service.haul.clone(), { id: 12 });
+    arrivals.next(12);
+    await vi.waitFor(() => expect(page.data?.id).toBe(12));
+    expect(page.enabled).toBe(true);
   });
 
   it('follows the program chosen, and its changes, but not its repetitions', async () => {

@@ -4,6 +4,7 @@ import {
   combineLatest,
   defer,
   distinctUntilChanged,
+  EMPTY,
   filter,
   map,
   merge,
@@ -28,6 +29,7 @@ import { HistoryPageReference } from '@core/settings/local-settings';
 import { PageHistoryOptions } from '@core/settings/page-history';
 import { PmfmsForm } from '@data/measurement/pmfms-form';
 import { RootDataEntity } from '@data/model/root-data-entity';
+import { Outbox } from '@data/services/outbox';
 import { Program } from '@referential/model/program';
 import { Strategy } from '@referential/model/strategy';
 import { ProgramRefService } from '@referential/services/program-ref.service';
@@ -58,6 +60,7 @@ export abstract class AppRootDataEditor<T extends RootDataEntity>
   protected readonly programRefService = inject(ProgramRefService);
   protected readonly strategyRefService = inject(StrategyRefService);
 
+  private readonly outbox = inject(Outbox);
   private readonly programReloads = new Subject<void>();
   private readonly strategyReloads = new Subject<void>();
   private programChoices?: Subscription;
@@ -106,6 +109,7 @@ export abstract class AppRootDataEditor<T extends RootDataEntity>
         .pipe(filter((strategy) => strategy !== this.strategy))
         .subscribe((strategy) => this.$strategy.next(strategy)),
     );
+    this.registerSubscription(this.watchArrival().subscribe(() => void this.followToServer()));
     this.registerSubscription(
       this.$program.subscribe((program) => void this.tryTo(() => this.setProgram(program))),
     );
@@ -245,6 +249,27 @@ export abstract class AppRootDataEditor<T extends RootDataEntity>
     await this.strategyRefService.clearCache();
     await this.reloadProgram();
     this.strategyReloads.next();
+  }
+
+  /** Emits when the server has the record that was made here. */
+  private watchArrival(): Observable<number> {
+    const { __typename } = new this.dataType();
+    return this.onUpdateView.pipe(
+      map(({ id }) => id),
+      distinctUntilChanged(),
+      switchMap((id) => (isNil(id) || id >= 0 ? EMPTY : this.outbox.watchArrival(__typename!, id))),
+    );
+  }
+
+  /** What lies below the record is found only by its new number. */
+  private async followToServer(): Promise<void> {
+    const { data, pagePath } = this;
+    // Sent from this page, it is closed meanwhile, and shown by who has sent it. What was typed is saved under the new number.
+    if (!data || this.disabled || this.dirty) return;
+    await this.showLatest(data);
+    if (this.data === data) return;
+    await this.settings.removePageHistory(pagePath);
+    this.startListenRemoteChanges();
   }
 
   private watchProgram(): Observable<Program> {

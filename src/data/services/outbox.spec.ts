@@ -266,7 +266,9 @@ describe('Outbox', () => {
     await device.start();
     device.goOffline();
     const open = await save(landing('Albatros'));
+    const arrival = firstValueFrom(outbox().watchArrival(TYPE, open.id));
     await goOnline();
+    expect(await arrival).toBe(301);
     expect(await outbox().load(TYPE, open.id)).toMatchObject({ sent: { id: 301 } });
     await save({ ...open, comments: 'two' });
     const saved = await save({ ...open, comments: 'three' });
@@ -295,6 +297,27 @@ describe('Outbox', () => {
     // Nobody knows any more on which state this was typed.
     await expect(save({ ...open, comments: 'two' })).rejects.toMatchObject({ code: 521 });
     expect(server.content).toEqual(['Albatros one', 'Belle one']);
+  });
+
+  it('has what a form of a second tab has sent once, however long the server is busy', async () => {
+    const locks = new FakeLocks();
+    await device.start('jane', locks);
+    const first = TestBed.inject(EntitiesStorage);
+    await first.ready();
+    await device.start('jane', locks);
+    const form = {};
+    const saveForm = (comments: string) =>
+      outbox().save(TYPE, { ...landing('Albatros'), comments }, form);
+    server.isBusy = true;
+    await expect(saveForm('one')).rejects.toMatchObject({ message: 'ERROR.NOTHING_SAVED_YET' });
+    await expect(saveForm('two')).rejects.toMatchObject({ message: 'ERROR.NOTHING_SAVED_YET' });
+    // Another form has another landing of the vessel.
+    await outbox().save(TYPE, landing('Albatros'), {});
+    server.saveLate!();
+    await first.stop();
+    await vi.waitFor(async () => expect(await outbox().canKeep()).toBe(true));
+    expect(await saveForm('three')).toMatchObject({ comments: 'three' });
+    expect(server.content).toEqual(['Albatros one', 'Albatros three']);
   });
 
   it('brings nothing back that was deleted here when its page is still open', async () => {

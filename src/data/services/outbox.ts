@@ -1,28 +1,28 @@
 import { inject, Injectable, Injector } from '@angular/core';
-import { map, Observable, Subject } from 'rxjs';
-import { AppError, ErrorCodes, isNil, ServerErrorCodes, sleep } from '@core/functions';
+import { filter, map, Observable, Subject, switchMap, take } from 'rxjs';
+import { AppError, ErrorCodes, isNil, ServerErrorCodes } from '@core/functions';
 import { GraphqlTransport } from '@core/graphql/graphql-transport';
 import { PlainObject } from '@core/model';
 import { NetworkService } from '@core/network/network.service';
 import { StoreChange } from '@core/storage/entities-storage';
 import { NO_LONGER_ON_DEVICE } from '@data/model/data-error-codes';
 import { DeviceTrash, TrashNote } from './device-trash';
+import { inTimeOfForm } from './form-patience';
 import { parentOf } from './named-records';
 import { Courier, COURIER_LOADERS } from './outbox-couriers';
 import { OutboxMessages } from './outbox-messages';
 import { OutboxSender } from './outbox-sender';
 import { OutboxStore } from './outbox-store';
-import { newestOf, numberOf, Saved, toPlain, Waiting } from './outbox-waiting';
+import { newestOf, Saved, toPlain, Waiting } from './outbox-waiting';
 import { refusalOf } from './refusal';
-import { BUSY_MS, isUnanswered, SendingJournal } from './sending-journal';
+import { BUSY_MS, isUnanswered } from './sending-journal';
 import { SentNumbers } from './sent-numbers';
+import { UnkeptForms } from './unkept-forms';
 
 export type { Courier } from './outbox-couriers';
 export { withWaiting } from './outbox-waiting';
 export type { Waiting } from './outbox-waiting';
 
-/** How long a form waits for the server. */
-const FORM_PATIENCE_MS = 10_000;
 const RETRY_MS = 60_000;
 
 /** What waits since a save, and what it has replaced. */
@@ -47,7 +47,7 @@ export class Outbox {
   private readonly store = inject(OutboxStore);
   private readonly sender = inject(OutboxSender);
   private readonly numbers = inject(SentNumbers);
-  private readonly journal = inject(SendingJournal);
+  private readonly unkept = inject(UnkeptForms);
   private readonly network = inject(NetworkService);
   private readonly transport = inject(GraphqlTransport);
   private readonly messages = inject(OutboxMessages);
@@ -75,13 +75,16 @@ export class Outbox {
   /**
    * Gives the record as the server has saved it, else as it waits. A refusal goes to the caller, whose form still has
    * the record.
+   * @param form the same at each try to save one record
    */
-  async save<R extends object>(type: string, record: R): Promise<Saved<R>> {
+  async save<R extends object>(type: string, record: R, form?: object): Promise<Saved<R>> {
     const courier = await this.findCourier(type);
     if (!courier) throw new Error(`[outbox] Nobody can send a ${type}`);
-    const saved = (await this.store.isAvailable())
+    const isKept = await this.canKeep(form);
+    if (!isKept && this.network.offline) await this.store.requireAvailable();
+    const saved = isKept
       ? await this.sendKept(await this.keep(courier, toPlain(record)))
-      : await this.sendUnkept(courier, toPlain(record));
+      : await this.unkept.send(courier, toPlain(record), form);
     return saved as Saved<R>;
   }
 
@@ -165,6 +168,17 @@ export class Outbox {
     return (await this.store.isAvailable()) ? this.numbers.findLast(type, id) : id;
   }
 
+  /** Emits once the server has a record that was made here, with its number there. */
+  watchArrival(type: string, id: number): Observable<number> {
+    return this.store
+      .watch((entry) => entry.type === type)
+      .pipe(
+        switchMap(() => this.findNumber(type, id)),
+        filter((current) => current >= 0),
+        take(1),
+      );
+  }
+
   /** Keeps what the server has answered to others than the outbox. */
   async keepAnswers(type: string, answers: object[]): Promise<void> {
     if (await this.store.isAvailable())
@@ -218,8 +232,8 @@ export class Outbox {
   }
 
   /** False in a second tab, which can only send. */
-  isAvailable(): Promise<boolean> {
-    return this.store.isAvailable();
+  async canKeep(form?: object): Promise<boolean> {
+    return (await this.store.isAvailable()) && !this.unkept.isOpen(form);
   }
 
   /** The oldest first. Empty while another tab has the offline data. */
@@ -362,32 +376,14 @@ export class Outbox {
         this.conflicts.next({ ...entry, error: outcome.refusal });
         return entry.record;
       }
+      await this.keepParent(entry);
+      if (await this.rescue(entry, outcome.refusal)) return entry.record;
       await this.store.putBack(entry, before);
       throw outcome.refusal;
     }
     if (outcome?.saved) return outcome.saved;
     void this.keepParent(entry);
     return entry.record;
-  }
-
-  /** Another tab has the offline data: the record can be sent, but not kept. */
-  private async sendUnkept(courier: Courier, record: object): Promise<Saved> {
-    if (this.network.offline) await this.store.requireAvailable();
-    const { type } = courier;
-    const prepared = (await courier.prepare?.(record)) ?? record;
-    const form = `${courier.parentOf(record)}/${courier.nameOf?.(record)}`;
-    const saved = await this.journal.send(
-      keyOf(type, numberOf(record) ?? form),
-      prepared,
-      (sent) => findSame(courier, sent),
-      async (twin) => {
-        const stored = twin === undefined ? undefined : await courier.readStored(twin);
-        const current = stored ? courier.takeNumbers(prepared, stored) : prepared;
-        return courier.send(current, this.transport.owner());
-      },
-      false,
-    );
-    return toPlain(saved) as Saved;
   }
 
   private async sendOne({ id, type, record }: Waiting): Promise<Outcome> {
@@ -446,17 +442,22 @@ export class Outbox {
 
   /** Of what no form waits for, the entry holds the reason, and the user is told once. */
   private async conclude(entry: Waiting, { refusal }: Outcome): Promise<void> {
-    if (!refusal) return;
-    const { type, record, error } = entry;
-    const name = await this.nameOf(entry);
-    const isOrphan = !entry.ofDevice && (await this.hasLostParent(entry));
-    if (isOrphan || (isGone(refusal) && !entry.ofDevice)) {
-      if (await this.moveToTrash(type, record.id, { isOrphan })) this.messages.movedToTrash(name);
-      return;
-    }
+    if (!refusal || (await this.rescue(entry, refusal))) return;
+    const { error } = entry;
     await this.store.refuse(entry, refusal);
     const isKnown = error?.message === refusal.message && error.details === refusal.details;
-    if (!isKnown) this.messages.refused(name, refusal);
+    if (!isKnown) this.messages.refused(await this.nameOf(entry), refusal);
+  }
+
+  /** What others have deleted, or the parent of, could never be sent: the trash gives both back. False for all else. */
+  private async rescue(entry: Waiting, refusal: AppError): Promise<boolean> {
+    if (entry.ofDevice) return false;
+    const { type, record } = entry;
+    const isOrphan = await this.hasLostParent(entry);
+    if (!isOrphan && !isGone(refusal)) return false;
+    const name = await this.nameOf(entry);
+    if (await this.moveToTrash(type, record.id, { isOrphan })) this.messages.movedToTrash(name);
+    return true;
   }
 
   private async findCourier(type: string): Promise<Courier | undefined> {
@@ -481,22 +482,9 @@ function keyOf(type: string, id: number | string): string {
   return `${type}:${id}`;
 }
 
-/** What a try without answer has left there. */
-async function findSame(courier: Courier, sent: object): Promise<number[]> {
-  const id = numberOf(sent) ?? -1;
-  const ids = id < 0 ? await courier.findAlike!(sent) : [id];
-  const stored = await Promise.all(ids.map((other) => courier.readStored(other)));
-  return ids.filter((_id, index) => stored[index] && courier.isSame(sent, stored[index]));
-}
-
 function parentsAndOldestFirst(a: Waiting, b: Waiting): number {
   const rank = ({ parentId }: Waiting) => (parentId === undefined ? 0 : 1);
   return rank(a) - rank(b) || b.id! - a.id!;
-}
-
-/** Nothing when a form has waited long enough. */
-function inTimeOfForm<T>(outcome: Promise<T>): Promise<T | void> {
-  return Promise.race([outcome, sleep(FORM_PATIENCE_MS)]);
 }
 
 /** What the device can keep of an error. */

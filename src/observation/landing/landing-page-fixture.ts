@@ -133,7 +133,10 @@ export function provideLandingPage(
     { provide: ENVIRONMENT, useValue: { production: true } },
     { provide: PlatformService, useValue: { mobile } },
     { provide: UserEventService, useValue: {} },
-    { provide: Outbox, useValue: { watch: () => of([]), onConflict: NEVER } },
+    {
+      provide: Outbox,
+      useValue: { watch: () => of([]), watchArrival: () => NEVER, onConflict: NEVER },
+    },
     { provide: AccountService, useValue: { onLogin: NEVER, isSupervisor: () => false } },
     {
       provide: NetworkService,

@@ -135,7 +135,10 @@ describe('The page of an observed location', () => {
         { provide: PlatformService, useValue: {} },
         { provide: UserEventService, useValue: {} },
         { provide: StrategyRefService, useValue: { listenChangesByProgram: () => NEVER } },
-        { provide: Outbox, useValue: { watch: () => of([]), onConflict: NEVER } },
+        {
+          provide: Outbox,
+          useValue: { watch: () => of([]), watchArrival: () => NEVER, onConflict: NEVER },
+        },
         { provide: AccountService, useValue: { onLogin: NEVER, isSupervisor: () => false } },
         { provide: NetworkService, useValue: network },
         {

@@ -631,7 +631,7 @@ export abstract class AppEntityEditor<T extends Entity>
   }
 
   /** Path of the page's own address, whichever page is on screen. */
-  private get pagePath(): string {
+  protected get pagePath(): string {
     const url = this.computePageUrl(this.data?.id ?? 'new');
     return url?.length
       ? this.router.createUrlTree(this.toCommands(url)).toString()
@@ -679,7 +679,9 @@ export abstract class AppEntityEditor<T extends Entity>
   /** Fails only when the record was not saved. What could not be saved with it, or read after it, is told beside it. */
   private async saveRecord(data: T, options?: DataServiceOptions): Promise<void> {
     let failure: Partial<AppError> | undefined;
-    const saving = this.requireService().save(data, this.getSaveOptions(options));
+    // Each try gives another object: by the one that is shown, the service recognises the record.
+    const saveOptions = { ...this.getSaveOptions(options), form: this.data ?? undefined };
+    const saving = this.requireService().save(data, saveOptions);
     const saved = await saving.catch((error) => {
       if (!error?.saved) throw error;
       failure = error;
@@ -761,7 +763,9 @@ export abstract class AppEntityEditor<T extends Entity>
       const options: DataServiceOptions = { ...this.loadOptions, fetchPolicy: 'network-only' };
       const latest = await this.fetch(data.id!, options);
       const isUntouched = this.data === data && !this.dirty && !this.saving && !this.loading;
-      if (isUntouched && !this.destroyed) await this.updateView(latest);
+      // A page below the one on screen keeps its address, which leads to the record all the same.
+      const updateRoute = latest.id !== data.id && this.router.url.split('?')[0] === this.pagePath;
+      if (isUntouched && !this.destroyed) await this.updateView(latest, { updateRoute });
     } catch (error) {
       console.warn('[data-editor] Cannot load the changes of the server', error);
     }

@@ -303,7 +303,8 @@ export class LandingService extends BaseRootDataService<Landing, LandingFilter> 
     return this.saveUnchecked(landing, async () => {
       const record = this.toRecord(landing);
       if (this.network.offline && landing.id! >= 0) record.before = await this.readBefore(landing);
-      const saved = await this.outbox.save<LandingRecord>(Landing.TYPENAME, record);
+      const { TYPENAME } = Landing;
+      const saved = await this.outbox.save<LandingRecord>(TYPENAME, record, options?.form);
       this.copyIdAndUpdateDate(saved as LandingSource, landing);
       return landing;
     });

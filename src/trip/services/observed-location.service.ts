@@ -149,8 +149,8 @@ export class ObservedLocationService
     }
     this.fillDefaultProperties(record);
     await this.saveUnchecked(record, async () => {
-      const isKept = isNew && (await this.outbox.isAvailable());
-      const saved = await (isKept ? this.create(record, options) : this.change(record));
+      const isKept = isNew && (await this.outbox.canKeep(options?.form));
+      const saved = await (isKept ? this.create(record, options) : this.change(record, options));
       this.copyIdAndUpdateDate(saved, record);
     });
     const isRefused = !!(await this.outbox.load(this.typeName, record.id!))?.error;
@@ -307,10 +307,14 @@ export class ObservedLocationService
     await this.storage.set(MOVED_KEY, isPending ? [...others, id] : others);
   }
 
-  private async change(record: ObservedLocation): Promise<ObservedLocationSource> {
+  private async change(
+    record: ObservedLocation,
+    options?: ObservedLocationSaveOptions,
+  ): Promise<ObservedLocationSource> {
     const { landings: _own, ...source } = this.asObject(record, SAVE_LOCALLY_AS_OBJECT_OPTIONS);
     delete source['synchronizationStatus'];
-    return (await this.outbox.save<WaitingRecord>(this.typeName, source)) as ObservedLocationSource;
+    const saved = await this.outbox.save<WaitingRecord>(this.typeName, source, options?.form);
+    return saved as ObservedLocationSource;
   }
 
   private async send(record: ObservedLocation, owner: string): Promise<ObservedLocationSource> {

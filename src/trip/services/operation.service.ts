@@ -234,7 +234,7 @@ export class OperationService
     if ((operation.tripId ?? 0) < 0) return this.saveLocally(operation, options);
     this.fillDefaultProperties(operation, options);
     const record = this.asObject(operation, SAVE_LOCALLY_AS_OBJECT_OPTIONS);
-    this.copyIdAndUpdateDate(await this.outbox.save(TYPE, record), operation);
+    this.copyIdAndUpdateDate(await this.outbox.save(TYPE, record, options?.form), operation);
     return operation;
   }
 

@@ -162,7 +162,7 @@ export class TripService
     }
     this.fillDefaultProperties(trip);
     return this.saveUnchecked(trip, async () => {
-      const isKept = isNew && (await this.outbox.isAvailable());
+      const isKept = isNew && (await this.outbox.canKeep(options?.form));
       const saved = await (isKept ? this.create(trip, options) : this.change(trip, options));
       this.copyIdAndUpdateDate(saved, trip, options);
       return trip;
@@ -442,20 +442,23 @@ export class TripService
   }
 
   /** Gives the trip as the server has it, or as it waits. */
-  private async change(trip: Trip, parts: TripParts = {}): Promise<TripSource> {
+  private async change(trip: Trip, options: TripSaveOptions = {}): Promise<TripSource> {
     const waiting = await this.outbox.load<WaitingTrip>(this.typeName, trip.id!);
     const kept = waiting && !waiting.sent ? waiting.record : undefined;
-    if (await this.outbox.isAvailable()) await this.fillGearIds(trip);
-    const record = withKeptParts(this.asObject(trip, SAVE_LOCALLY_AS_OBJECT_OPTIONS), kept, parts);
+    if (await this.outbox.canKeep()) await this.fillGearIds(trip);
+    const record = withKeptParts(
+      this.asObject(trip, SAVE_LOCALLY_AS_OBJECT_OPTIONS),
+      kept,
+      options,
+    );
     delete record['operations'];
     delete record['synchronizationStatus'];
-    const saved = await this.outbox.save<WaitingTrip>(this.typeName, {
-      ...record,
-      parts: {
-        withLanding: parts.withLanding || kept?.parts?.withLanding,
-        withOperationGroup: parts.withOperationGroup || kept?.parts?.withOperationGroup,
-      },
-    });
+    const parts = {
+      withLanding: options.withLanding || kept?.parts?.withLanding,
+      withOperationGroup: options.withOperationGroup || kept?.parts?.withOperationGroup,
+    };
+    const change: WaitingTrip = { ...record, parts };
+    const saved = await this.outbox.save(this.typeName, change, options.form);
     return saved as TripSource;
   }
 

@@ -99,7 +99,10 @@ export function provideTripPage({
     { provide: PlatformService, useValue: {} },
     { provide: UserEventService, useValue: {} },
     { provide: StrategyRefService, useValue: { listenChangesByProgram: () => NEVER } },
-    { provide: Outbox, useValue: { watch: () => of([]), onConflict: NEVER } },
+    {
+      provide: Outbox,
+      useValue: { watch: () => of([]), watchArrival: () => NEVER, onConflict: NEVER },
+    },
     { provide: AccountService, useValue: { onLogin: NEVER, isSupervisor: () => false } },
     { provide: NetworkService, useValue: { online: true, onNetworkStatusChanges: of('wifi') } },
     {

@@ -1,0 +1,83 @@
+import { inject, Injectable } from '@angular/core';
+import { AppError, ErrorCodes, isNotNil } from '@core/functions';
+import { GraphqlTransport } from '@core/graphql/graphql-transport';
+import { inTimeOfForm } from './form-patience';
+import { Courier } from './outbox-couriers';
+import { numberOf, Saved, toPlain } from './outbox-waiting';
+import { BUSY_MS, isUnanswered } from './sending-journal';
+
+const NOTHING_SAVED_YET: AppError = {
+  code: ErrorCodes.UNKNOWN_NETWORK_ERROR,
+  message: 'ERROR.NOTHING_SAVED_YET',
+};
+
+/** What a form has sent, of which nobody knows whether the server has it. */
+interface OpenTries {
+  sent: object[];
+  /** The server's records that looked alike before: none of them is this one. */
+  before: number[];
+  /** When the last one ended here; nothing while it is on its way. */
+  ended?: number;
+}
+
+/**
+ * Sends what a second tab can't keep, since another one has the offline data. Its user is told that nothing was saved until
+ * the server has answered, and saves again: that finds what an earlier try has left, or waits until none can arrive any more.
+ */
+@Injectable({ providedIn: 'root' })
+export class UnkeptForms {
+  private readonly transport = inject(GraphqlTransport);
+  private readonly busyMs = inject(BUSY_MS);
+  private readonly tries = new WeakMap<object, OpenTries>();
+
+  /** Also when the offline data has come to this tab meanwhile: the device knows nothing of what was sent. */
+  isOpen(form: object | undefined): boolean {
+    return !!form && this.tries.has(form);
+  }
+
+  /** @param form the same at each try to save one record */
+  async send(courier: Courier, record: object, form: object = {}): Promise<Saved> {
+    const prepared = toPlain((await courier.prepare?.(record)) ?? record);
+    const last = this.tries.get(form);
+    const left = last && (await this.findLeft(courier, numberOf(record), last));
+    if (left && courier.isSame(prepared, left)) return this.close(form, left);
+    const isNew = numberOf(record) === undefined;
+    if (last && isNew && !left && this.isBusy(last)) throw NOTHING_SAVED_YET;
+    const before = last?.before ?? (isNew ? await courier.findAlike!(prepared) : []);
+    const open: OpenTries = { before, sent: [...(last?.sent ?? []), prepared] };
+    this.tries.set(form, open);
+    const current = left ? courier.takeNumbers(prepared, left) : prepared;
+    const sending = courier.send(current, this.transport.owner()).catch((error) => {
+      open.ended = Date.now();
+      if (isUnanswered(error)) return undefined;
+      this.tries.delete(form);
+      throw error;
+    });
+    const saved = await inTimeOfForm(sending);
+    if (!saved) throw NOTHING_SAVED_YET;
+    return this.close(form, saved);
+  }
+
+  private close(form: object, saved: object): Saved {
+    this.tries.delete(form);
+    return toPlain(saved) as Saved;
+  }
+
+  private isBusy({ ended }: OpenTries): boolean {
+    return ended === undefined || Date.now() - ended < this.busyMs;
+  }
+
+  private async findLeft(
+    courier: Courier,
+    id: number | undefined,
+    { sent, before }: OpenTries,
+  ): Promise<object | undefined> {
+    const alike =
+      id === undefined ? await Promise.all(sent.map((each) => courier.findAlike!(each))) : [[id]];
+    const ids = [...new Set(alike.flat())].filter((other) => !before.includes(other));
+    const stored = (await Promise.all(ids.map((other) => courier.readStored(other)))).filter(
+      isNotNil,
+    );
+    return stored.find((other) => sent.some((each) => courier.isSame(each, other)));
+  }
+}
