@@ -58,6 +58,14 @@ it.each<[string, ValidatorFn, unknown, unknown, string | null]>([
   expect(form.valid).toBe(!error);
 });
 
+it('calls no default too short before somebody has changed a date', () => {
+  const form = formOf(dateMinDuration('a', 'b', 1, 'hour'), day, day);
+  expect([form.valid, form.controls.b.touched]).toEqual([false, false]);
+  form.controls.a.markAsDirty();
+  form.updateValueAndValidity();
+  expect(form.controls.b.touched).toBe(true);
+});
+
 it('leaves the own errors of the control, and changes nothing when it checks again', () => {
   const form = formOf(dateRange('a', 'b'), day, '2021-02-01');
   form.controls.b.setValidators(Validators.maxLength(1));

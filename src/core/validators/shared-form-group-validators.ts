@@ -82,7 +82,7 @@ function clear(control: AbstractControl | null, key: string): null {
   return null;
 }
 
-/** Counts whole units, whichever date comes first. */
+/** Counts whole units, whichever date comes first. Defaults that don't fit are no mistake of the user yet. */
 function duration(
   key: string,
   startName: string,
@@ -91,14 +91,15 @@ function duration(
   isWrong: (value: number) => boolean,
 ): ValidatorFn {
   return (group) => {
-    const start = fromDateISOString(group.get(startName)?.value);
+    const startControl = group.get(startName);
     const endControl = group.get(endName);
+    const start = fromDateISOString(startControl?.value);
     const end = fromDateISOString(endControl?.value);
     if (!start || !end || !isWrong(Math.abs(end.diff(start, unit)))) {
       return clear(endControl, key);
     }
     addError(endControl, key);
-    endControl?.markAsTouched({ onlySelf: true });
+    if (startControl?.dirty || endControl?.dirty) endControl?.markAsTouched({ onlySelf: true });
     return { [key]: true };
   };
 }
