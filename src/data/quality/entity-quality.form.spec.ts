@@ -125,6 +125,13 @@ describe('EntityQualityForm', () => {
     expect(open({ id: 1 }).card.canTerminate).toBe(false);
   });
 
+  it('completes nothing below a validated record', () => {
+    const { card, editor } = open({ id: 1 });
+    Object.assign(editor, { isParentValidated: true });
+    card.updateView();
+    expect([card.canControl, card.canTerminate]).toEqual([false, false]);
+  });
+
   it('asks for what an office needs when the input is not complete', async () => {
     const errors = { returnDateTime: { required: true } };
     service.control.mockResolvedValueOnce(errors);

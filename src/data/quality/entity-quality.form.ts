@@ -51,6 +51,8 @@ export interface QualityEditor<T extends RootDataEntity> {
   readonly service: unknown;
   readonly onUpdateView: Observable<T>;
   readonly isOnFieldMode: boolean;
+  /** Then nothing is entered below it any more. */
+  readonly isParentValidated?: boolean;
   usageMode: UsageMode | undefined;
   saveAndGetDataIfValid(): Promise<T | undefined>;
   updateView(data: T | null, options?: { updateRoute?: boolean }): Promise<void>;
@@ -239,7 +241,8 @@ export class EntityQualityForm<T extends RootDataEntity> implements OnInit {
     const isReady = data?.synchronizationStatus === SynchronizationStatusEnum.READY_TO_SYNC;
     const { controlDate, validationDate, qualificationDate } = data ?? {};
 
-    this.canControl = canWrite && ((isLocal && isDirty) || !controlDate);
+    const canEnter = canWrite && !this.editor.isParentValidated;
+    this.canControl = canEnter && ((isLocal && isDirty) || !controlDate);
     this.canTerminate = this.canControl && (!isLocal || isDirty);
     this.canSynchronize = canWrite && !!this.synchroService && isLocal && isReady;
     this.canValidate = canSupervise && !isLocal && !!controlDate && !validationDate;

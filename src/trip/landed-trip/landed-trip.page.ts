@@ -103,6 +103,10 @@ export class LandedTripPage extends TripEditor implements OnInit {
     addIcons({ add, card, informationCircle, locate, scan });
   }
 
+  get isParentValidated(): boolean {
+    return !!this.parent?.validationDate;
+  }
+
   protected get isGeneralTabInvalid(): boolean {
     const { fishingAreaForm, measurementsForm, tripForm } = this;
     return tripForm.invalid || measurementsForm.invalid || fishingAreaForm.invalid;
@@ -161,7 +165,7 @@ export class LandedTripPage extends TripEditor implements OnInit {
    * location is validated, all stays closed.
    */
   override enable(options?: FormUpdateOptions): void {
-    if (this.parent?.validationDate) return;
+    if (this.isParentValidated) return;
     super.enable(options);
     const { program, vesselSnapshot } = this.form.controls;
     program.disable({ emitEvent: false });
@@ -273,14 +277,14 @@ export class LandedTripPage extends TripEditor implements OnInit {
   }
 
   protected override canUserWrite(trip: Trip): boolean {
-    return !this.parent?.validationDate && super.canUserWrite(trip);
+    return !this.isParentValidated && super.canUserWrite(trip);
   }
 
   protected override updateViewState(trip: Trip, options?: FormUpdateOptions): void {
     super.updateViewState(trip, options);
     const isSaved = isNotNil(trip.id);
     this.showOperationGroupTab = this.showCatchTab = this.showExpenseTab = isSaved;
-    if (this.parent?.validationDate) this.setError({ message: 'TRIP.ERROR.PARENT_VALIDATED' });
+    if (this.isParentValidated) this.setError({ message: 'TRIP.ERROR.PARENT_VALIDATED' });
   }
 
   protected override setValue(trip: Trip): void {
