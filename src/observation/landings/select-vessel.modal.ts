@@ -92,16 +92,21 @@ export class SelectVesselModal implements OnInit, AfterViewInit {
   }
 
   get canValidate(): boolean {
-    return this.isNewVessel ? this.vesselForm().valid : this.hasSelection();
+    return this.isNewVessel || this.hasSelection();
   }
 
   ngOnInit(): void {
-    this.vesselForm().enable();
+    const form = this.vesselForm();
+    form.enable();
     // Unless the configuration says otherwise, it stays provisional until someone has checked it.
-    this.vesselForm().defaultStatus = StatusIds.TEMPORARY;
+    form.defaultStatus = StatusIds.TEMPORARY;
+    if (this.offline()) {
+      form.canEditStatus = false;
+      return;
+    }
     this.newVessels.defaultStatus$
       .pipe(takeUntilDestroyed(this.destroyRef))
-      .subscribe((status) => (this.vesselForm().defaultStatus = status));
+      .subscribe((status) => (form.defaultStatus = status));
   }
 
   ngAfterViewInit(): void {

@@ -213,7 +213,12 @@ export class TripForm extends AppForm<EntitySource<Trip>> implements OnInit {
     const modal = await openModal(
       this.modalCtrl,
       () => import('@vessel/form/vessel.modal').then((m) => m.VesselModal),
-      { componentProps: { defaultStatus: this.vesselDefaultStatus } },
+      {
+        componentProps: {
+          defaultStatus: this.vesselDefaultStatus,
+          firstSeen: this.form.controls['departureDateTime'].value,
+        },
+      },
     );
     const { data } = await modal.onDidDismiss<Vessel | undefined>();
     if (!data) return;
