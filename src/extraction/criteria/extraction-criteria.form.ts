@@ -1,12 +1,4 @@
-import {
-  ChangeDetectionStrategy,
-  Component,
-  computed,
-  inject,
-  Injector,
-  Input,
-  input,
-} from '@angular/core';
+import { ChangeDetectionStrategy, Component, computed, inject, Input, input } from '@angular/core';
 import { FormArray, FormGroup, ReactiveFormsModule } from '@angular/forms';
 import { MatIconButton } from '@angular/material/button';
 import { MatFormFieldModule } from '@angular/material/form-field';
@@ -56,7 +48,6 @@ type SheetForm = FormArray<CriterionRow>;
 })
 export class ExtractionCriteriaForm extends AppForm<Record<string, Criterion[]>> {
   private readonly validator = inject(ExtractionCriteriaValidatorService);
-  private readonly injector = inject(Injector);
 
   /** Those of the current sheet, with their shown names. */
   readonly columns = input<ExtractionColumn[] | null>();

@@ -3,7 +3,6 @@ import {
   ChangeDetectionStrategy,
   Component,
   inject,
-  Injector,
   Input,
   OnInit,
   signal,
@@ -99,7 +98,6 @@ export class AggregationTypeForm extends AppForm<AggregationType> implements OnI
 
   protected readonly titles = inject(ExtractionTitles);
   private readonly products = inject(AggregationService);
-  private readonly injector = inject(Injector);
   /** Whose columns can be chosen. */
   protected data?: AggregationType;
 

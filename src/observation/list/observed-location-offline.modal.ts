@@ -166,10 +166,9 @@ export class ObservedLocationOfflineModal extends AppForm<ObservedLocationOfflin
 
   async validate(_event?: Event): Promise<void> {
     if (this.loading) return;
-    this.markAsTouched();
     await AppFormUtils.waitWhilePending(this);
     if (this.valid) await this.modalCtrl.dismiss(this.getValue(), 'OK');
-    else AppFormUtils.logFormErrors(this.form, '[offline-import-config] ');
+    else this.showErrors();
   }
 
   /** Nothing for what can't be read: the user chooses again. */

@@ -1,8 +1,11 @@
 import {
+  afterNextRender,
   ChangeDetectorRef,
   Directive,
+  ElementRef,
   EventEmitter,
   inject,
+  Injector,
   Input,
   numberAttribute,
   OnDestroy,
@@ -21,6 +24,7 @@ import {
   MatAutocompleteFieldAddOptions,
   MatAutocompleteFieldConfig,
 } from '@core/form/autocomplete-field-config';
+import { showInvalidField } from './show-invalid-field';
 
 /**
  * Base of every form: wraps one form group, fills it from an entity, and tells its owner how it stands. It starts
@@ -30,6 +34,8 @@ import {
 export abstract class AppForm<T, S = Event | undefined> implements ChildForm, OnInit, OnDestroy {
   protected readonly cd = inject(ChangeDetectorRef);
   protected readonly settings = inject(LocalSettingsService);
+  protected readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+  protected readonly injector = inject(Injector);
 
   readonly tabGroupAnimationDuration: string = '200ms';
   /** Set by the form's owner, shown by its template: a translation key or a plain text. */
@@ -174,7 +180,13 @@ export abstract class AppForm<T, S = Event | undefined> implements ChildForm, On
   /** Submits a valid form; otherwise shows what is wrong with it. */
   doSubmit(event?: Event): void | Promise<void> {
     if (this.group?.valid) this.onSubmit.emit(event as S);
-    else this.markAsTouched({ emitEvent: true });
+    else this.showErrors();
+  }
+
+  /** For who wants to submit it: marks what is wrong, and brings the first of it in sight. */
+  showErrors(): void {
+    this.markAsTouched({ emitEvent: true });
+    afterNextRender(() => showInvalidField(this.element), { injector: this.injector });
   }
 
   cancel(): void {

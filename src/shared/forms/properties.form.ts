@@ -3,8 +3,6 @@ import {
   ChangeDetectionStrategy,
   Component,
   computed,
-  inject,
-  Injector,
   Input,
   input,
 } from '@angular/core';
@@ -75,7 +73,6 @@ export class PropertiesForm extends ArrayForm<KeyValue, KeyValue[] | PropertyMap
   protected readonly definitionsMapByKey = computed(
     () => new Map(this.definitions()?.map((definition) => [definition.key, definition])),
   );
-  private readonly injector = inject(Injector);
 
   /** In the order of the rows; every value as text. */
   override get value(): KeyValue<string | null>[] {

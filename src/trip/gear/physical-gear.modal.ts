@@ -102,7 +102,7 @@ export class PhysicalGearModal implements OnInit, AfterViewInit {
     try {
       await AppFormUtils.waitWhilePending(form);
       if (!form.valid) {
-        form.markAsTouched({ emitEvent: true });
+        form.showErrors();
         return false;
       }
       const isChanged = this.isNew || form.dirty;

@@ -18,9 +18,6 @@ export abstract class FormModal<T> implements OnInit {
   protected readonly loading = signal(false);
   protected abstract readonly form: Signal<AppForm<T>>;
 
-  get valid(): boolean {
-    return this.form().valid;
-  }
   get enabled(): boolean {
     return this.form().enabled;
   }
@@ -55,7 +52,7 @@ export abstract class FormModal<T> implements OnInit {
     await AppFormUtils.waitWhilePending(form);
     if (form.invalid) {
       AppFormUtils.logFormErrors(form.form, '[form-modal]');
-      form.markAsTouched({ emitEvent: true });
+      form.showErrors();
       return;
     }
     this.loading.set(true);

@@ -27,7 +27,7 @@ export class NewVesselService {
     form.error = null;
     await AppFormUtils.waitWhilePending(form);
     if (!form.valid) {
-      form.markAsTouched({ emitEvent: true });
+      form.showErrors();
       AppFormUtils.logFormErrors(form.form, '[vessel] ');
       return undefined;
     }

@@ -43,9 +43,6 @@ export class VesselModal implements OnInit {
   get enabled(): boolean {
     return this.form().enabled;
   }
-  get valid(): boolean {
-    return this.form().valid;
-  }
 
   ngOnInit(): void {
     this.enable();

@@ -5,7 +5,6 @@ import {
   Component,
   ElementRef,
   inject,
-  Injector,
   Input,
   viewChild,
   viewChildren,
@@ -70,7 +69,6 @@ export class BatchGroupForm extends MeasurementValuesForm<BatchGroup> {
   private isMeasured = false;
   private readonly speciesFields = viewChild(SpeciesFieldsComponent);
   private readonly figures = viewChild.required<ElementRef<HTMLElement>>('figures');
-  private readonly injector = inject(Injector);
 
   constructor() {
     super(

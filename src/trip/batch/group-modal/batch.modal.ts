@@ -78,7 +78,7 @@ export class BatchModal implements OnInit {
     const form = this.form();
     if (form.invalid) {
       AppFormUtils.logFormErrors(form.form, '[batch-modal]');
-      form.markAsTouched({ emitEvent: true });
+      form.showErrors();
       form.error = 'COMMON.FORM.HAS_ERROR';
       return;
     }

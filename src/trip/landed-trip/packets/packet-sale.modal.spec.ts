@@ -1,4 +1,4 @@
-import { TestBed } from '@angular/core/testing';
+import { ComponentFixture, TestBed } from '@angular/core/testing';
 import { ModalController } from '@ionic/angular';
 import { provideTranslateService } from '@ngx-translate/core';
 import { EntitySource } from '@core/model';
@@ -22,6 +22,7 @@ const PARTS = [
 
 describe('The sales of packets', () => {
   const dismiss = vi.fn();
+  let fixture: ComponentFixture<PacketSaleModal>;
   let modal: PacketSaleModal;
   let form: PacketSaleForm;
 
@@ -42,7 +43,7 @@ describe('The sales of packets', () => {
         },
       ],
     });
-    const fixture = TestBed.createComponent(PacketSaleModal);
+    fixture = TestBed.createComponent(PacketSaleModal);
     modal = fixture.componentInstance;
     modal.packetSalePmfms = [DenormalizedPmfmStrategy.fromObject({ id: PRICE })];
     const composition = [HAKE, SOLE].map((taxonGroup) => ({ taxonGroup, ratio1: 50 }));
@@ -74,6 +75,14 @@ describe('The sales of packets', () => {
         Number(measurementValues[PRICE]),
       ),
     ).toEqual([50.01, 50, 0, 0]);
+  });
+
+  it('can be validated on a phone, too, while something is missing: only so it is said', async () => {
+    vi.spyOn(console, 'warn').mockReturnValue();
+    await open([]);
+    fixture.nativeElement.querySelector('ion-icon[name="checkmark"]').click();
+    await fixture.whenStable();
+    expect(fixture.nativeElement.querySelector('mat-error')?.textContent).toContain('REQUIRED');
   });
 
   it('can only be looked at when nobody knows which belong together', async () => {
