@@ -11,6 +11,7 @@ import { TrashNote } from './device-trash';
 import type { Courier } from './outbox-couriers';
 import { rename } from './named-records';
 import {
+  byAge,
   dateOf,
   identityOf,
   NOTHING_OPEN,
@@ -70,7 +71,8 @@ export class OutboxStore {
     if (id === undefined) return undefined;
     const accepts = (entry: Waiting) =>
       entry.type === type && entry.record.id === id && !entry.deleted;
-    return (await this.findMine(accepts))[0];
+    // Found on the server's list while its answer was lost, a record may have been changed under both its numbers.
+    return (await this.findMine(accepts)).sort(byAge).at(-1);
   }
 
   /** By the number that the server has given. */

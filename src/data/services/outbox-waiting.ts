@@ -98,7 +98,7 @@ function contentOf<R extends object>({ sent, record }: Waiting<R>): Saved<R> {
 }
 
 /** What still waits is newer than all that the server has. */
-function byAge(a: Waiting, b: Waiting): number {
+export function byAge(a: Waiting, b: Waiting): number {
   if (!a.sent || !b.sent) return Number(!a.sent) - Number(!b.sent);
   return dateOf(a.sent).localeCompare(dateOf(b.sent));
 }

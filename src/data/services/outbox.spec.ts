@@ -151,6 +151,24 @@ describe('Outbox', () => {
     expect(await waiting()).toEqual([]);
   });
 
+  it('finds the change that waits when a record was changed under both its numbers', async () => {
+    await device.start();
+    server.lostAnswers = 1;
+    await save(landing('Albatros'));
+    // From the list of the server, before this device knows that it is the same.
+    const [{ by: _by, ...listed }] = server.records;
+    device.goOffline();
+    await save({ ...listed, comments: 'two' });
+    server.records[0] = { ...server.records[0], comments: 'of a desk', updateDate: '2028' };
+    await goOnline();
+    const first = (await outbox().load(TYPE, -1))!;
+    await outbox().isSame(first, first.alike![0]);
+    expect(await outbox().load(TYPE, 301)).toMatchObject({
+      record: { comments: 'two' },
+      error: {},
+    });
+  });
+
   it('sends a second record of a vessel beside one that has come since, once its user says so', async () => {
     await device.start();
     vi.useFakeTimers();
