@@ -34,6 +34,15 @@ export class OutboxMessages {
     });
   }
 
+  /** The server's texts hold where others have typed in the same fields. */
+  gaveWay(name: string, texts: string[]): void {
+    this.show({
+      type: 'warning',
+      message: 'NETWORK.INFO.TEXTS_GAVE_WAY',
+      messageParams: { name, texts: texts.join(', ') },
+    });
+  }
+
   waitForOthers(count: number, names: string[]): void {
     this.show({
       type: 'warning',

@@ -1,10 +1,12 @@
 import { TestBed } from '@angular/core/testing';
 import dayjs from 'dayjs';
 import { firstValueFrom } from 'rxjs';
+import { GraphqlService } from '@core/graphql/graphql.service';
 import { EntitySource } from '@core/model';
 import { NetworkService } from '@core/network/network.service';
 import { EntitiesStorage } from '@core/storage/entities-storage';
 import { FakeStorage } from '@core/storage/fake-storage';
+import { OutboxMessages } from '@data/services/outbox-messages';
 import { SendingJournal } from '@data/services/sending-journal';
 import { PeerFixture } from '@referential/services/peer-fixture';
 import { Vessel } from '@vessel/model/vessel';
@@ -141,6 +143,28 @@ describe('VesselService', () => {
     await TestBed.inject(NetworkService).setForceOffline(false);
     await vessels.synchronizeById(id!);
     expect(await countOf('FR-Gwenn')).toBe(1);
+  });
+
+  it('puts together what a phone and a desk have typed after a lost answer, and tells what gave way', async () => {
+    const tell = vi.spyOn(TestBed.inject(OutboxMessages), 'gaveWay').mockReturnValue();
+    const vessel = newVessel('Lostig');
+    await peer.set({ lostAnswers: ['SaveVessels'] });
+    await expect(vessels.save(vessel)).rejects.toMatchObject({ code: 5 });
+    await peer.set({ lostAnswers: [] });
+    const find = async () =>
+      (await vessels.loadAll(0, 1, 'id', 'asc', { searchText: 'FR-Lostig' })).data[0];
+    const atDesk = await find();
+    Object.assign(atDesk.features!, { name: 'of a desk', lengthOverAll: 12 });
+    await vessels.save(atDesk);
+    Object.assign(vessel.features!, { name: 'of a phone', comments: 'blue hull' });
+    // This message gets lost.
+    vi.spyOn(TestBed.inject(GraphqlService), 'mutate').mockRejectedValueOnce({ code: 5 });
+    await expect(vessels.save(vessel)).rejects.toMatchObject({ code: 5 });
+    await vessels.save(vessel);
+    const together = { name: 'of a desk', lengthOverAll: 12, comments: 'blue hull' };
+    expect((await find()).features).toMatchObject(together);
+    expect(vessel.features).toMatchObject(together);
+    expect(tell).toHaveBeenCalledWith('GV Lostig - of a phone', ['of a phone']);
   });
 
   it('finds the vessel of a lost answer also behind a hundred that the search for its code gives', async () => {

@@ -15,12 +15,14 @@ import { requireOnline } from '@core/network/require-online';
 import { EntityListOptions, EntitySaveOptions } from '@core/services/base-entity.service';
 import { StoreChange } from '@core/storage/entities-storage';
 import { contentHash } from '@data/services/content-hash';
+import { OutboxMessages } from '@data/services/outbox-messages';
 import { DeleteOptions, RootDataSynchroService } from '@data/services/root-data-synchro.service';
 import { SendingJournal } from '@data/services/sending-journal';
 import { numberKey, SentNumbers } from '@data/services/sent-numbers';
 import { VesselSnapshot } from '@referential/model/vessel-snapshot';
 import { Vessel, VESSEL_FEATURE_NAME } from '@vessel/model/vessel';
 import { VesselFilter } from '@vessel/model/vessel-filter';
+import { takeCorrections } from './vessel-corrections';
 import { VesselMutations, VesselQueries } from './vessel.queries';
 
 export interface VesselSaveOptions extends EntitySaveOptions {
@@ -37,8 +39,8 @@ interface VesselIdentity {
 }
 
 interface SentVessel extends VesselIdentity {
-  /** Of all that was sent. */
-  hash?: string;
+  /** All that was sent. */
+  record?: PlainObject;
 }
 
 interface NamesVessel {
@@ -65,6 +67,7 @@ export class VesselService extends RootDataSynchroService<Vessel, VesselFilter> 
   protected readonly featureName = VESSEL_FEATURE_NAME;
   private readonly numbers = inject(SentNumbers);
   private readonly journal = inject(SendingJournal);
+  private readonly messages = inject(OutboxMessages);
 
   constructor() {
     super(Vessel, {
@@ -172,12 +175,10 @@ export class VesselService extends RootDataSynchroService<Vessel, VesselFilter> 
     const named = await this.namedVessels();
     const used = local.find(({ id }) => named.has(id!));
     if (used) {
-      const { exteriorMarking, name } = used.features ?? {};
-      const label = [exteriorMarking, name].filter(Boolean).join(' - ');
       throw {
         code: 0,
         message: 'VESSEL.ERROR.DELETE_USED_VESSEL_ERROR',
-        messageParams: { label },
+        messageParams: { label: labelOf(used) },
       } satisfies AppError;
     }
     const ids = local.map(({ id }) => id!);
@@ -281,10 +282,10 @@ export class VesselService extends RootDataSynchroService<Vessel, VesselFilter> 
   ): Promise<Vessel> {
     return this.journal.send<Vessel, SentVessel>(
       `${this.typeName}:${key}`,
-      { ...identityOf(vessel), hash: this.hashOf(vessel) },
+      { ...identityOf(vessel), record: this.contentOf(vessel) },
       (sought) => this.findAlike(sought),
-      async (twin, left) =>
-        settle(await (isNil(twin) ? this.sendCopy(vessel) : this.follow(vessel, twin, left))),
+      async (twin, earlier) =>
+        settle(await (isNil(twin) ? this.sendCopy(vessel) : this.follow(vessel, twin, earlier))),
     );
   }
 
@@ -294,17 +295,22 @@ export class VesselService extends RootDataSynchroService<Vessel, VesselFilter> 
     return super.save(copy);
   }
 
-  /** What an earlier try has left on the server is the vessel. It takes what was typed since, unless others have changed it. */
-  private async follow(vessel: Vessel, twin: number, left?: SentVessel): Promise<Vessel> {
+  /** What an earlier try has left on the server is the vessel. It takes what was typed since, but for what others have changed. */
+  private async follow(vessel: Vessel, twin: number, earlier: SentVessel[]): Promise<Vessel> {
     const stored = (await this.load(twin, { fetchPolicy: 'no-cache' }))!;
-    // An earlier version has noted no hash.
-    const sent = left?.hash ?? this.hashOf(stored);
-    const isTyped = this.hashOf(vessel) !== sent;
-    return isTyped && this.hashOf(stored) === sent ? this.sendCopy(vessel, stored) : stored;
+    const theirs = this.contentOf(stored);
+    const mine = this.contentOf(vessel);
+    const merged = vessel.clone();
+    // An earlier version has noted only what identifies the vessel.
+    const sent = earlier.map(({ record }) => record ?? theirs);
+    const lost = takeCorrections(merged, stored, { sent, mine, theirs });
+    if (lost.length) this.messages.gaveWay(labelOf(vessel), lost);
+    const isSame = hashOf(this.contentOf(merged)) === hashOf(theirs);
+    return isSame ? stored : this.sendCopy(merged, stored);
   }
 
-  private hashOf(vessel: Vessel): string {
-    return contentHash(this.asObject(withoutNumbers(vessel)), PERIODS);
+  private contentOf(vessel: Vessel): PlainObject {
+    return JSON.parse(JSON.stringify(this.asObject(withoutNumbers(vessel))));
   }
 
   private async findAlike({ registrationCode, exteriorMarking }: SentVessel): Promise<number[]> {
@@ -366,11 +372,19 @@ export class VesselService extends RootDataSynchroService<Vessel, VesselFilter> 
   }
 }
 
+function hashOf(content: PlainObject): string {
+  return contentHash(content, PERIODS);
+}
+
 function identityOf({ registration, features }: Vessel): VesselIdentity {
   return {
     registrationCode: registration?.registrationCode || undefined,
     exteriorMarking: features?.exteriorMarking || undefined,
   };
+}
+
+function labelOf({ features }: Vessel): string {
+  return [features?.exteriorMarking, features?.name].filter(Boolean).join(' - ');
 }
 
 /** A vessel in a form has no number yet. */
