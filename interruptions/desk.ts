@@ -10,6 +10,7 @@ export interface Row {
   tripId?: number | null;
   /** With all that was recorded in it. */
   isWhole: boolean;
+  validationDate?: string | null;
 }
 
 type Source = Record<string, unknown> & { id: number; comments: string | null };
@@ -62,9 +63,9 @@ export class Desk {
       list(
         'trips',
         'TripFilterVOInput',
-        'id comments observedLocationId operationGroups { products { weight } }',
+        'id comments validationDate observedLocationId operationGroups { products { weight } }',
       ),
-      list('observedLocations', 'ObservedLocationFilterVOInput', 'id comments'),
+      list('observedLocations', 'ObservedLocationFilterVOInput', 'id comments validationDate'),
       list('landings', 'LandingFilterVOInput', 'id comments observedLocationId tripId'),
     ]);
     const operations = await Promise.all(trips.map(({ id }) => this.readOperations(id)));
@@ -98,14 +99,22 @@ export class Desk {
     return vessels.filter(({ comments }) => comments === marking).length;
   }
 
-  async change({ kind, id }: Row, word: string): Promise<void> {
-    const table = tableOf(kind);
-    const name = table === 'visit' ? 'observedLocation' : table;
-    const { batches, ...record } = await this.client.read<Source>(
-      `{ ${name}(id: ${id}) { ${FIELDS[table]} } }`,
-    );
+  async change(row: Row, word: string): Promise<void> {
+    const table = tableOf(row.kind);
+    const { batches, ...record } = await this.readWhole(row);
     const data = { ...record, comments: `${record.comments} ${word}` };
     await this.save(table, batches ? { ...data, catchBatch: treeOf(batches as Batch[]) } : data);
+  }
+
+  /** From then on, the server takes no changes. */
+  async validate(row: Row): Promise<void> {
+    await this.check('control', row);
+    await this.check('validate', row);
+  }
+
+  async takeValidationsBack(day: string): Promise<void> {
+    for (const row of await this.read(day))
+      if (row.validationDate) await this.check('unvalidate', row);
   }
 
   /** One more below a trip or a visit. */
@@ -138,6 +147,21 @@ export class Desk {
 
   async delete({ kind, id }: Row): Promise<void> {
     await this.client.read(`mutation { ${DELETE[tableOf(kind)]}(ids: [${id}]) }`);
+  }
+
+  private readWhole({ kind, id }: Row): Promise<Source> {
+    const table = tableOf(kind);
+    const name = table === 'visit' ? 'observedLocation' : table;
+    return this.client.read(`{ ${name}(id: ${id}) { ${FIELDS[table]} } }`);
+  }
+
+  private async check(name: string, row: Row): Promise<void> {
+    const type = tableOf(row.kind) === 'trip' ? 'Trip' : 'ObservedLocation';
+    const argument = type.charAt(0).toLowerCase() + type.slice(1);
+    await this.client.read(
+      `mutation ($data: ${type}VOInput!) { ${name}${type}(${argument}: $data) { id } }`,
+      { data: await this.readWhole(row) },
+    );
   }
 
   private async readOperations(tripId: number): Promise<Row[]> {

@@ -25,6 +25,8 @@ export class BrowserOfUser {
   private cut?: Cut;
   private messages = 0;
   private hitting?: Promise<void>;
+  /** Messages that the page waits for. */
+  private held: Route[] = [];
   /** Messages with which the server is busy still. */
   private pending: Promise<unknown>[] = [];
 
@@ -102,6 +104,9 @@ export class BrowserOfUser {
   }
 
   async closePages(): Promise<void> {
+    // A page that is closed first would let its message go, and the server would get it twice.
+    await Promise.all(this.held.map((route) => route.abort('connectionreset').catch(ignore)));
+    this.held = [];
     await Promise.all(this.tabs.map((page) => page?.close()));
     this.tabs = [];
   }
@@ -148,10 +153,9 @@ export class BrowserOfUser {
     this.tabs = [];
   }
 
-  private async end({ then, ms }: Cut, beforeClosing?: () => Promise<void>): Promise<void> {
+  private async end({ then, ms }: Cut): Promise<void> {
     if (then === 'goes on') return;
     await new Promise((resolve) => setTimeout(resolve, ms));
-    await beforeClosing?.();
     if (then === 'loses the network') await this.setOffline(true);
     else if (then === 'is killed') await this.kill();
     else await this.closePages();
@@ -163,15 +167,16 @@ export class BrowserOfUser {
     const isFile = !/^\/(graphql|api)/.test(path);
     if (isFile) return route.fulfill(await this.readFile(path)).catch(ignore);
     if (this.isOffline) return route.abort('internetdisconnected').catch(ignore);
-    const isMessage = /"query":"mutation (Save(?!User)|Delete|Control|Terminate)/i.test(
+    const isMessage = /"query":"mutation (Save(?!User)|Delete|Control|Terminate|Validate)/i.test(
       request.postData() ?? '',
     );
     const { cut } = this;
     if (!isMessage || !cut || ++this.messages !== cut.message)
       return route.continue().catch(ignore);
     this.cut = undefined;
-    this.hitting = this.hit(cut, route, request);
-    return this.hitting;
+    const hitting = this.hit(cut, route, request);
+    if (cut.fate !== 'is answered late') this.hitting = hitting;
+    return hitting;
   }
 
   private async hit(cut: Cut, route: Route, request: Request): Promise<void> {
@@ -181,19 +186,18 @@ export class BrowserOfUser {
         headers: { ...request.headers(), connection: 'close' },
         body: request.postData(),
       }).then(async (answer) => ({ status: answer.status, body: await answer.text() }));
-    if (cut.fate === 'arrives late') {
-      const wait = new Promise((resolve) => setTimeout(resolve, cut.busyMs));
-      this.pending.push(wait.then(forward));
-    }
-    const answer =
-      cut.fate === 'is answered' || cut.fate === 'arrives' ? await forward() : undefined;
-    if (answer && cut.fate === 'is answered') {
+    const { fate } = cut;
+    this.held.push(route);
+    const isBusy = fate === 'arrives late' || fate === 'is answered late';
+    const busy = new Promise((resolve) => setTimeout(resolve, isBusy ? cut.busyMs : 0));
+    const arrival = fate === 'gets lost' ? undefined : busy.then(forward);
+    if (isBusy) this.pending.push(arrival!);
+    const answer = fate === 'arrives late' ? undefined : await arrival;
+    if (answer && fate !== 'arrives') {
       await route.fulfill({ ...answer, contentType: 'application/json' }).catch(ignore);
     }
-    const abort = () => route.abort('connectionreset').catch(ignore);
-    // A page that is closed first would let its message go, and the server would get it twice.
-    await this.end(cut, cut.then === 'is closed' ? abort : undefined);
-    await abort();
+    await this.end(cut);
+    await route.abort('connectionreset').catch(ignore);
   }
 
   private readFile(path: string): Promise<{ body: Buffer; contentType: string }> {

@@ -20,7 +20,7 @@ interface Promised {
 const FIRST_DAY = Date.UTC(2016, 0, 1);
 const DAY = 86_400_000;
 const TRIES = 3;
-/** Longer than the device waits for a server that may be busy still. */
+/** For as long, nothing changes: longer than the device waits for a server that may be busy still. */
 const PATIENCE_MS = 3500;
 
 /** Lives a journey, and compares the server with what was acknowledged. */
@@ -30,8 +30,13 @@ export class Journey {
   private readonly day: string;
   private readonly made = new Map<string, Made>();
   private readonly promised: Promised[] = [];
-  /** Deleted by the desk, with what is below. */
+  /** With what is below. */
   private readonly deleted = new Set<string>();
+  /** By the user, who was told so. */
+  private readonly deletedHere = new Set<string>();
+  private givesWay = false;
+  /** What the user has typed, and given up for the server's text. */
+  private readonly trashed = new Set<string>();
   private words = 0;
   private isOffline = false;
 
@@ -58,12 +63,16 @@ export class Journey {
     await this.compare(left);
   }
 
-  private take(step: Step): Promise<void> {
+  private async take(step: Step): Promise<void> {
+    if (step.does === 'gives way') return void (this.givesWay = true);
     if (step.does === 'connects') return this.connect();
     if (step.does === 'disconnects') return this.setOffline(true);
     if (step.who === 'desk') return this.takeAtDesk(step);
     if (step.does === 'makes') return this.make(step);
-    return step.does === 'changes' ? this.change(step) : this.send(step);
+    if (step.does === 'changes') return this.change(step);
+    if (step.does === 'sends') return this.send(step);
+    if (step.does === 'deletes') return this.delete(step);
+    return this.validate(step);
   }
 
   private async setOffline(isOffline: boolean): Promise<void> {
@@ -133,6 +142,20 @@ export class Journey {
     if (id < 0) await this.browser.call('send', [this.made.get(of!)!.kind, id]);
   }
 
+  /** Nobody knows what came of it when that fails. */
+  private async delete({ of }: Step): Promise<void> {
+    const { kind } = this.made.get(of!)!;
+    const id = await this.idOf(of!);
+    this.deleted.add(of!);
+    await this.browser.call('delete', [kind, id]);
+    this.deletedHere.add(of!);
+  }
+
+  private async validate({ of }: Step): Promise<void> {
+    const id = await this.idOf(of!);
+    if (id >= 0) await this.browser.call('validate', [this.made.get(of!)!.kind, id]);
+  }
+
   private async takeAtDesk({ does, of, kind, parent, minute, vesselId }: Step): Promise<void> {
     const rows = await this.desk.read(this.day);
     const find = (letter?: string) =>
@@ -146,6 +169,8 @@ export class Journey {
     } else if (does === 'deletes') {
       await this.desk.delete(row);
       this.deleted.add(of!);
+    } else if (does === 'validates') {
+      await this.desk.validate(row);
     } else {
       const title = this.titleOf(of!);
       await this.desk.add(row, title, this.timeOf(minute ?? 0), vesselId!);
@@ -158,9 +183,15 @@ export class Journey {
   private async finish(): Promise<string[]> {
     await this.setOffline(false);
     await this.browser.closePages();
-    for (const end = Date.now() + PATIENCE_MS; ;) {
-      const left = await this.browser.call('sendAll', []);
-      if (!left.length || Date.now() > end) return left;
+    for (let last = '', end = 0; ;) {
+      await this.desk.takeValidationsBack(this.day);
+      const left = await this.browser.call('sendAll', [this.givesWay]);
+      if (left.join() !== last) end = Date.now() + PATIENCE_MS;
+      last = left.join();
+      if (!left.length || Date.now() > end) {
+        (await this.browser.call('findTrashed', [])).forEach((word) => this.trashed.add(word));
+        return left;
+      }
       await new Promise((resolve) => setTimeout(resolve, 500));
     }
   }
@@ -179,6 +210,13 @@ export class Journey {
       }
       const found = holding(title);
       if (found.length > 1) differences.push(`doubled: ${kind} ${letter}`);
+      const isCorrected = [...this.made].some(
+        ([other, { parent }]) =>
+          [other, parent].includes(letter) &&
+          this.promised.some(({ of, by }) => of === other && by === 'desk'),
+      );
+      if (found.length && this.deletedHere.has(letter) && !isCorrected)
+        differences.push(`deleted, but there again: ${kind} ${letter}`);
       if (this.isDeleted(letter)) continue;
       const isPromised = this.promised.some(({ of }) => of === letter);
       if (!found.length && isPromised) differences.push(`lost: ${kind} ${letter}`);
@@ -190,7 +228,7 @@ export class Journey {
       if (parent && !wordsOf(above).includes(this.titleOf(parent)))
         differences.push(`below another parent: ${kind} ${letter}`);
       for (const { word, of, by } of this.promised)
-        if (of === letter && !holding(word).length)
+        if (of === letter && !holding(word).length && !this.trashed.has(word))
           differences.push(`overwritten: what the ${by} changed in ${kind} ${letter}`);
     }
     if (!this.deleted.size) this.compareLandings(rows);

@@ -18,6 +18,8 @@ import { PlatformService } from '@core/platform/platform.service';
 import { LocalSettingsService } from '@core/settings/local-settings.service';
 import { EntitiesStorage } from '@core/storage/entities-storage';
 import { Outbox, Waiting } from '@data/services/outbox';
+import { DeviceTrash } from '@data/services/device-trash';
+import { FORM_PATIENCE_MS } from '@data/services/form-patience';
 import { COURIER_LOADERS } from '@data/services/outbox-couriers';
 import { OutboxSchedule } from '@data/services/outbox-schedule';
 import { Saved } from '@data/services/outbox-waiting';
@@ -49,6 +51,7 @@ interface Form {
 interface Records {
   load(id: number, options?: object): Promise<Form | undefined>;
   save(record: Form, options?: object): Promise<Form>;
+  delete(record: Form): Promise<unknown>;
 }
 
 interface Page {
@@ -178,6 +181,7 @@ export class DeviceComponent {
   private readonly accounts = inject(AccountService);
   private readonly entities = inject(EntitiesStorage);
   private readonly outbox = inject(Outbox);
+  private readonly trash = inject(DeviceTrash);
   /** The pages that are open. */
   private readonly forms = new Map<string, Form>();
 
@@ -223,6 +227,15 @@ export class DeviceComponent {
     return saved.id!;
   }
 
+  async delete(kind: Kind, id: number): Promise<void> {
+    await this.records(kind).delete(await this.load(kind, id));
+  }
+
+  async validate(kind: Kind, id: number): Promise<void> {
+    const service = this.records(kind) as unknown as TripService;
+    await service.validate(await service.terminate((await this.load(kind, id)) as Trip));
+  }
+
   /** The number of a record that is in a list of the device. */
   async find(kind: Kind, title: string): Promise<number | undefined> {
     const records = await this.read(STORES[kind]);
@@ -240,11 +253,16 @@ export class DeviceComponent {
     return this.outbox.sendAll();
   }
 
-  /** Answers truly what only a person can, and takes what others have written into the own text. */
-  private async judge(entry: Waiting<Form>): Promise<void> {
+  /**
+   * Answers truly what only a person can. Of two texts, it takes what others have written into the own one.
+   * @param givesWay or takes theirs alone
+   */
+  private async judge(entry: Waiting<Form>, givesWay: boolean): Promise<void> {
     const { type, record, alike, error } = entry;
     const isConflict = !!error && refusalOf(error) !== 'other';
     if (!alike && !isConflict) return;
+    if (!alike && givesWay && record.id >= 0)
+      return void (await this.outbox.delete(type, record.id, true));
     const [title] = wordsOf(record);
     const theirs = alike
       ? alike.find((other) => wordsOf(other).includes(title))
@@ -261,9 +279,9 @@ export class DeviceComponent {
   }
 
   /** Sends all there is, as its user does in the end, and tells what is on the device still. */
-  async sendAll(): Promise<string[]> {
+  async sendAll(givesWay: boolean): Promise<string[]> {
     await this.outbox.sendAll();
-    for (const entry of await this.readWaiting()) await this.judge(entry);
+    for (const entry of await this.readWaiting()) await this.judge(entry, givesWay);
     for (const kind of SENT_BY_USER) {
       for (const { id } of await this.read(STORES[kind])) await this.send(kind, id!);
     }
@@ -279,6 +297,13 @@ export class DeviceComponent {
       ),
     );
     return [...waiting, ...stored.flat()];
+  }
+
+  /** What gave way to the server's texts, and can be read still. */
+  async findTrashed(): Promise<string[]> {
+    const trashed = await firstValueFrom(this.trash.watch());
+    const gaveWay = trashed.filter(({ note }) => note.gaveWay);
+    return gaveWay.flatMap(({ record }) => wordsOf(record as Pick<Form, 'comments'>));
   }
 
   private async load(kind: Kind, id: number): Promise<Form> {
@@ -313,5 +338,6 @@ void bootstrapApplication(DeviceComponent, {
     provideAppRouter([]),
     { provide: COURIER_LOADERS, useValue: APP_COURIERS },
     { provide: BUSY_MS, useValue: 2000 },
+    { provide: FORM_PATIENCE_MS, useValue: 500 },
   ],
 });

@@ -14,17 +14,26 @@ export interface NewRecord {
 export interface Cut {
   /** Which message of a step it hits; none without network. */
   message?: number;
-  fate?: 'gets lost' | 'arrives' | 'arrives late' | 'is answered';
+  fate?: 'gets lost' | 'arrives' | 'arrives late' | 'is answered' | 'is answered late';
   /** What the device does then, after a moment. */
   then: 'goes on' | 'loses the network' | 'is killed' | 'is closed';
   ms: number;
-  /** How long the server is busy with a message that arrives late. */
+  /** How long the server is busy with a message that arrives or is answered late. */
   busyMs?: number;
 }
 
 export interface Step {
   who: 'user' | 'second tab' | 'desk';
-  does: 'makes' | 'changes' | 'sends' | 'deletes' | 'disconnects' | 'connects';
+  /** Who gives way takes the server's text in every conflict, else puts both together. */
+  does:
+    | 'makes'
+    | 'changes'
+    | 'sends'
+    | 'deletes'
+    | 'validates'
+    | 'gives way'
+    | 'disconnects'
+    | 'connects';
   /** The letter of a record. */
   of?: string;
   kind?: Kind;
@@ -69,12 +78,20 @@ export function journeyOf(seed: number, busyMs: number): Step[] {
   const cut = (): Cut => {
     const ms = Math.floor(next() * 60);
     if (isOffline) return { then: pick(['is killed', 'is closed'] as const), ms };
-    const fate = pick(['gets lost', 'arrives', 'arrives', 'arrives late', 'is answered'] as const);
+    const fate = pick([
+      ...(['gets lost', 'arrives', 'arrives', 'arrives late', 'is answered'] as const),
+      'is answered late' as const,
+    ]);
     const then = pick(['goes on', 'loses the network', 'is killed', 'is closed'] as const);
+    const isPatient = fate === 'is answered late';
     return {
       message: chance(0.75) ? 1 : 2,
       fate,
-      then: fate === 'is answered' && then === 'goes on' ? 'is killed' : then,
+      then: isPatient
+        ? 'goes on'
+        : fate === 'is answered' && then === 'goes on'
+          ? 'is killed'
+          : then,
       ms,
       busyMs: Math.floor((0.4 + next() * 0.5) * busyMs),
     };
@@ -117,12 +134,16 @@ export function journeyOf(seed: number, busyMs: number): Step[] {
     const last = records.find(({ of }) => of === steps.at(-1)?.of);
     const who = pick(['user', 'user', 'desk'] as const);
     const record = last && chance(0.6) ? last : pick(records);
+    const canBeValidated = !['operation', 'landing'].includes(record.kind);
+    if (canBeValidated && chance(0.08)) return { who, does: 'validates', of: record.of };
     if (who === 'desk') {
       const does = pick(['changes', 'changes', 'makes', 'deletes'] as const);
       if (does !== 'makes') return { who, does, of: record.of };
       if (records.some(({ kind }) => !PARENTS[kind])) return make(who);
     }
     if (chance(0.5) && records.length < 6) return make('user');
+    if (chance(0.2)) return { who: 'user', does: 'deletes', of: record.of };
+    if (chance(0.1)) return { who: 'user', does: 'gives way' };
     const tab = chance(0.15) ? 'second tab' : 'user';
     return { who: tab, does: 'changes', of: record.of, anew: chance(0.5) };
   };
@@ -165,6 +186,7 @@ function textOfCut({ message, fate, then, ms, busyMs }: Cut): string {
     arrives: `${which} arrives, the answer gets lost`,
     'arrives late': `${which} is saved after ${busyMs} ms, without an answer`,
     'is answered': `${which} is answered`,
+    'is answered late': `${which} is answered after ${busyMs} ms`,
   }[fate];
   return then === 'goes on' ? what : `${what}, and the device ${then} ${ms} ms later`;
 }

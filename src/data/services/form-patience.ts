@@ -1,9 +1,17 @@
+import { inject, Injectable, InjectionToken } from '@angular/core';
 import { sleep } from '@core/functions';
 
-/** How long a form waits for the server. */
-const FORM_PATIENCE_MS = 10_000;
+/** How long a form waits for the server, in milliseconds. */
+export const FORM_PATIENCE_MS = new InjectionToken<number>('FORM_PATIENCE_MS', {
+  factory: () => 10_000,
+});
 
-/** Nothing when a form has waited long enough. */
-export function inTimeOfForm<T>(outcome: Promise<T>): Promise<T | void> {
-  return Promise.race([outcome, sleep(FORM_PATIENCE_MS)]);
+@Injectable({ providedIn: 'root' })
+export class FormPatience {
+  private readonly patienceMs = inject(FORM_PATIENCE_MS);
+
+  /** Nothing when a form has waited long enough. */
+  waitFor<T>(outcome: Promise<T>): Promise<T | void> {
+    return Promise.race([outcome, sleep(this.patienceMs)]);
+  }
 }

@@ -7,7 +7,7 @@ import { NetworkService } from '@core/network/network.service';
 import { StoreChange } from '@core/storage/entities-storage';
 import { NO_LONGER_ON_DEVICE } from '@data/model/data-error-codes';
 import { DeviceTrash, TrashNote } from './device-trash';
-import { inTimeOfForm } from './form-patience';
+import { FormPatience } from './form-patience';
 import { parentOf } from './named-records';
 import { Courier, COURIER_LOADERS } from './outbox-couriers';
 import { OutboxMessages } from './outbox-messages';
@@ -54,6 +54,7 @@ export class Outbox {
   private readonly loaders = inject(COURIER_LOADERS);
   private readonly trash = inject(DeviceTrash);
   private readonly busyMs = inject(BUSY_MS);
+  private readonly patience = inject(FormPatience);
 
   private readonly conflicts = new Subject<Waiting>();
   /** A page has saved a record that goes on waiting, since others have changed it meanwhile. */
@@ -202,7 +203,7 @@ export class Outbox {
     this.awaited.add(entry.id!);
     try {
       const sending = this.inTurn(() => this.sendOne(entry));
-      const outcome = await (isOfForm ? inTimeOfForm(sending) : sending);
+      const outcome = await (isOfForm ? this.patience.waitFor(sending) : sending);
       if (!outcome) void sending.then((late) => this.conclude(entry, late));
       const { saved, refusal } = outcome ?? {};
       if (saved) {
@@ -367,7 +368,7 @@ export class Outbox {
       return entry.record;
     }
     const sending = this.inTurn(() => this.sendOne(entry));
-    const outcome = await inTimeOfForm(sending);
+    const outcome = await this.patience.waitFor(sending);
     if (!outcome) void sending.then((late) => this.conclude(entry, late));
     if (outcome?.refusal) {
       if (before && !before.sent && refusalOf(outcome.refusal) !== 'other') {

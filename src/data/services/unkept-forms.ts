@@ -1,7 +1,7 @@
 import { inject, Injectable } from '@angular/core';
 import { AppError, ErrorCodes, isNotNil } from '@core/functions';
 import { GraphqlTransport } from '@core/graphql/graphql-transport';
-import { inTimeOfForm } from './form-patience';
+import { FormPatience } from './form-patience';
 import { Courier } from './outbox-couriers';
 import { numberOf, Saved, toPlain } from './outbox-waiting';
 import { BUSY_MS, isUnanswered } from './sending-journal';
@@ -28,6 +28,7 @@ interface OpenTries {
 export class UnkeptForms {
   private readonly transport = inject(GraphqlTransport);
   private readonly busyMs = inject(BUSY_MS);
+  private readonly patience = inject(FormPatience);
   private readonly tries = new WeakMap<object, OpenTries>();
 
   /** Also when the offline data has come to this tab meanwhile: the device knows nothing of what was sent. */
@@ -53,7 +54,7 @@ export class UnkeptForms {
       this.tries.delete(form);
       throw error;
     });
-    const saved = await inTimeOfForm(sending);
+    const saved = await this.patience.waitFor(sending);
     if (!saved) throw NOTHING_SAVED_YET;
     return this.close(form, saved);
   }
