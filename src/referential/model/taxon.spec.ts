@@ -17,3 +17,29 @@ it('takes synonyms for the same taxon, but not names whose taxon is unknown', ()
   a.referenceTaxonId = b.referenceTaxonId = undefined;
   expect(TaxonName.equalsOrSameReferenceTaxon(a, b)).toBe(false);
 });
+
+it.each([
+  ['a single name', [[1, 1]], 1],
+  [
+    'the valid one of synonyms',
+    [
+      [2, 1],
+      [1, 1],
+    ],
+    1,
+  ],
+  [
+    'none of two species',
+    [
+      [1, 1],
+      [3, 3],
+    ],
+    undefined,
+  ],
+  ['nothing where there is none', [], undefined],
+])('needs no choice of a name: %s', (_, names, id) => {
+  const taxa = names.map(([id, referenceTaxonId]) =>
+    TaxonName.fromObject({ id, referenceTaxonId } as never),
+  );
+  expect(TaxonName.onlyOneOf(taxa)?.id).toBe(id);
+});

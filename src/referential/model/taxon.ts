@@ -20,6 +20,14 @@ export class TaxonName extends Entity {
     return isNotNil(a?.referenceTaxonId) && a.referenceTaxonId === b?.referenceTaxonId;
   }
 
+  /** The name that needs no choice. Synonyms are one species: its valid name stands for it. */
+  static onlyOneOf(names: readonly TaxonName[] | null | undefined): TaxonName | undefined {
+    const [first] = names ?? [];
+    if (!names?.every((name) => TaxonName.equalsOrSameReferenceTaxon(name, first)))
+      return undefined;
+    return names.find(({ id, referenceTaxonId }) => id === referenceTaxonId) ?? first;
+  }
+
   label?: string;
   name?: string;
   statusId?: number;

@@ -150,7 +150,8 @@ export class SpeciesFieldsComponent implements OnInit, SampledTaxaContext {
     this.isNaming = false;
     const control = this.controlOf('taxonName');
     if (isNotNil(control.value)) return;
-    if (names.length === 1) control.setValue(names[0]);
+    const onlyName = TaxonName.onlyOneOf(names);
+    if (onlyName) control.setValue(onlyName);
     else if (!names.length) this.goOn();
     else if (this.isLeading) this.fields().at(-1)?.openList();
   }

@@ -23,7 +23,7 @@ export async function findOnlyName(
   const filter = { programLabel: programLabel ?? undefined, taxonGroupId: taxonGroup?.id };
   try {
     const { data } = await programs.suggestTaxonNames(null, filter);
-    return data.length === 1 ? data[0] : null;
+    return TaxonName.onlyOneOf(data) ?? null;
   } catch (error) {
     console.warn('[sub-batches] Could not tell the names of a species', error);
     return null;

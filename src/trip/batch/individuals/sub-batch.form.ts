@@ -75,6 +75,7 @@ const COUNT: FormFieldDefinition = {
     '(keydown.enter)': 'onEnter($event)',
     [`(${LATE_ENTER})`]: 'goOn($event)',
     '(focusin)': 'hintEnter($event)',
+    '(focusout)': 'forgetVisit()',
   },
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
@@ -255,7 +256,7 @@ export class SubBatchForm extends MeasurementValuesForm<SubBatch> implements OnI
       next.measurementValues[qvPmfm.id!] = previous.measurementValues[qvPmfm.id!];
     }
     if (this.freezeTaxonName) next.taxonName = previous?.taxonName;
-    if (!next.taxonName && previous && taxonNames?.length === 1) next.taxonName = taxonNames[0];
+    if (!next.taxonName && previous) next.taxonName = TaxonName.onlyOneOf(taxonNames);
     return next;
   }
 
@@ -304,6 +305,11 @@ export class SubBatchForm extends MeasurementValuesForm<SubBatch> implements OnI
     const control = this.form.controls['parentGroup'];
     control.markAsDirty();
     control.setValue(parent);
+  }
+
+  /** An individual that was not begun lacks nothing, wherever the next tap goes. */
+  protected forgetVisit(): void {
+    if (this.isNew && !this.hasTypedMeasure) this.markAsUntouched();
   }
 
   protected isChosen(name: TaxonName): boolean {
@@ -447,7 +453,8 @@ export class SubBatchForm extends MeasurementValuesForm<SubBatch> implements OnI
     this.offeredTaxonNames.next(names);
     const { taxonName, parentGroup } = this.form.controls;
     const isOpen = this.isNew || parentGroup.dirty;
-    if (isOpen && !taxonName.value && names?.length === 1) taxonName.setValue(names[0]);
+    const onlyName = TaxonName.onlyOneOf(names);
+    if (isOpen && !taxonName.value && onlyName) taxonName.setValue(onlyName);
     this.markForCheck();
   }
 }
