@@ -103,6 +103,8 @@ export function saveLanding(input: Input, context: Context): Landing {
   const isSameVessel = stored?.vesselSnapshot.id === vesselId;
   const samples = landing['samples'] as Child[] | undefined;
   const { observedLocationId, tripId } = landing;
+  // That of a landed trip stands in the list of its visit, too.
+  const list = observedLocationId == null ? { tripId } : { observedLocationId };
   return saveRoot<Landing>(
     context,
     'Landing',
@@ -110,7 +112,7 @@ export function saveLanding(input: Input, context: Context): Landing {
       ...input,
       ...(!stored &&
         !landing.rankOrder && {
-          rankOrder: nextRank(context, { observedLocationId, tripId }, 'rankOrder'),
+          rankOrder: nextRank(context, list, 'rankOrder'),
         }),
       rankOrderOnVessel: isSameVessel
         ? stored.rankOrderOnVessel
