@@ -10,12 +10,8 @@ import { DataServiceOptions } from '@core/services/data-service';
 import { AbstractSoftwarePage } from '@referential/form/abstract-software.page';
 import { ReferentialForm } from '@referential/form/referential.form';
 import { SoftwareValidatorService } from '@referential/form/software.validator';
-import { EditorFooter } from '@shared/editor/editor-footer.component';
-import { EntityMetadataComponent } from '@shared/editor/entity-metadata.component';
-import { TabLabelComponent } from '@shared/editor/tab-label.component';
+import { EDITOR_IMPORTS } from '@shared/editor/editor.imports';
 import { PropertiesForm } from '@shared/forms/properties.form';
-import { SharedModule } from '@shared/shared.module';
-import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
 import { ConfigurationDataService } from './configuration-data.service';
 import { withoutPartner } from './partners-option';
 import { ServerCacheComponent } from './server-cache.component';
@@ -25,17 +21,7 @@ import { ServerCacheComponent } from './server-cache.component';
   selector: 'app-configuration-page',
   templateUrl: './configuration.page.html',
   styleUrl: './configuration.page.scss',
-  imports: [
-    EditorFooter,
-    EntityMetadataComponent,
-    ErrorLineComponent,
-    PropertiesForm,
-    ReferentialForm,
-    ServerCacheComponent,
-    SharedModule,
-    TabLabelComponent,
-    UserEventsTable,
-  ],
+  imports: [EDITOR_IMPORTS, PropertiesForm, ReferentialForm, ServerCacheComponent, UserEventsTable],
   host: { class: 'ion-page' },
   changeDetection: ChangeDetectionStrategy.OnPush,
 })

@@ -11,13 +11,10 @@ import { NetworkService } from '@core/network/network.service';
 import { EditorDataService } from '@core/services/data-service';
 import { AggregationType } from '@extraction/model/aggregation-type';
 import { AggregationService } from '@extraction/services/aggregation.service';
-import { EditorFooter } from '@shared/editor/editor-footer.component';
+import { EDITOR_IMPORTS } from '@shared/editor/editor.imports';
 import { AppEntityEditor } from '@shared/editor/entity-editor';
-import { EntityMetadataComponent } from '@shared/editor/entity-metadata.component';
 import { CHANGES_SETTLED } from '@shared/routing/unsaved-changes.guard';
-import { SharedModule } from '@shared/shared.module';
 import { ValidatorService } from '@shared/table/validator.service';
-import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
 import { AggregationTypeValidatorService } from './aggregation-type-validator.service';
 import { AggregationTypeForm } from './aggregation-type.form';
 
@@ -25,13 +22,7 @@ import { AggregationTypeForm } from './aggregation-type.form';
 @Component({
   selector: 'app-aggregation-type-page',
   templateUrl: './aggregation-type.page.html',
-  imports: [
-    AggregationTypeForm,
-    EditorFooter,
-    EntityMetadataComponent,
-    ErrorLineComponent,
-    SharedModule,
-  ],
+  imports: [AggregationTypeForm, EDITOR_IMPORTS],
   providers: [{ provide: ValidatorService, useExisting: AggregationTypeValidatorService }],
   host: { class: 'ion-page' },
   changeDetection: ChangeDetectionStrategy.OnPush,

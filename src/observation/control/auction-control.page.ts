@@ -30,15 +30,10 @@ import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-s
 import { Program } from '@referential/model/program';
 import { TaxonGroup } from '@referential/model/taxon';
 import { ReferentialRefService } from '@referential/services/referential-ref.service';
-import { EditorFooter } from '@shared/editor/editor-footer.component';
-import { EditorToolbar } from '@shared/editor/editor-toolbar.component';
+import { EDITOR_IMPORTS } from '@shared/editor/editor.imports';
 import { UpdateViewOptions } from '@shared/editor/entity-editor';
-import { EntityMetadataComponent } from '@shared/editor/entity-metadata.component';
-import { TabLabelComponent } from '@shared/editor/tab-label.component';
 import { LongTextField } from '@shared/fields/long-text.field';
-import { SharedModule } from '@shared/shared.module';
 import { AddButtonComponent } from '@shared/toolbar/add-button.component';
-import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
 import { Landing } from '@trip/model/landing';
 import { Sample } from '@trip/model/sample';
 import { SamplesTable } from '@trip/sample/samples.table';
@@ -57,17 +52,12 @@ import { AuctionControlValidators } from './auction-control-validators';
   imports: [
     AddButtonComponent,
     DataOptions,
-    EditorFooter,
-    EditorToolbar,
-    EntityMetadataComponent,
+    EDITOR_IMPORTS,
     EntityQualityForm,
-    ErrorLineComponent,
     LandingForm,
     LongTextField,
     PmfmFormField,
     SamplesTable,
-    SharedModule,
-    TabLabelComponent,
   ],
   host: { class: 'ion-page' },
   changeDetection: ChangeDetectionStrategy.OnPush,

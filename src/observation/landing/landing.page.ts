@@ -40,15 +40,10 @@ import { ProgramProperties } from '@referential/model/program-options';
 import { Strategy } from '@referential/model/strategy';
 import { PmfmService } from '@referential/services/pmfm.service';
 import { VesselSnapshotService } from '@referential/services/vessel-snapshot.service';
-import { EditorFooter } from '@shared/editor/editor-footer.component';
-import { EditorToolbar } from '@shared/editor/editor-toolbar.component';
+import { EDITOR_IMPORTS } from '@shared/editor/editor.imports';
 import { AppEntityEditorOptions, UpdateViewOptions } from '@shared/editor/entity-editor';
-import { EntityMetadataComponent } from '@shared/editor/entity-metadata.component';
-import { TabLabelComponent } from '@shared/editor/tab-label.component';
 import { LongTextField } from '@shared/fields/long-text.field';
-import { SharedModule } from '@shared/shared.module';
 import { AddButtonComponent } from '@shared/toolbar/add-button.component';
-import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
 import { Landing } from '@trip/model/landing';
 import { ObservedLocation } from '@trip/model/observed-location';
 import { Sample } from '@trip/model/sample';
@@ -75,17 +70,12 @@ const AS_SHOWN_BEFORE = { fetchPolicy: 'cache-first' } as const;
   imports: [
     AddButtonComponent,
     DataOptions,
-    EditorFooter,
-    EditorToolbar,
-    EntityMetadataComponent,
+    EDITOR_IMPORTS,
     EntityQualityForm,
-    ErrorLineComponent,
     LandingForm,
     LongTextField,
     SamplesTable,
-    SharedModule,
     StrategySummaryCard,
-    TabLabelComponent,
   ],
   host: { class: 'ion-page' },
   changeDetection: ChangeDetectionStrategy.OnPush,

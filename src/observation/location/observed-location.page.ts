@@ -33,15 +33,10 @@ import { ObservedLocationsPageSettingsEnum } from '@observation/observed-locatio
 import { Program } from '@referential/model/program';
 import { i18nSuffixOf, ProgramProperties } from '@referential/model/program-options';
 import { VesselSnapshot } from '@referential/model/vessel-snapshot';
-import { EditorFooter } from '@shared/editor/editor-footer.component';
-import { EditorToolbar } from '@shared/editor/editor-toolbar.component';
-import { EntityMetadataComponent } from '@shared/editor/entity-metadata.component';
-import { TabLabelComponent } from '@shared/editor/tab-label.component';
+import { EDITOR_IMPORTS } from '@shared/editor/editor.imports';
 import { CHANGES_SETTLED } from '@shared/routing/unsaved-changes.guard';
-import { SharedModule } from '@shared/shared.module';
 import { TableElement } from '@shared/table/table-element';
 import { AddButtonComponent } from '@shared/toolbar/add-button.component';
-import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
 import { Landing } from '@trip/model/landing';
 import { LandingFilter } from '@trip/model/landing-filter';
 import { ObservedLocation } from '@trip/model/observed-location';
@@ -69,15 +64,10 @@ const HISTORY_DAYS = 15;
     AddButtonComponent,
     AggregatedLandingsTable,
     DataOptions,
-    EditorFooter,
-    EditorToolbar,
-    EntityMetadataComponent,
+    EDITOR_IMPORTS,
     EntityQualityForm,
-    ErrorLineComponent,
     LandingsTable,
     ObservedLocationForm,
-    SharedModule,
-    TabLabelComponent,
   ],
   host: { class: 'ion-page' },
   changeDetection: ChangeDetectionStrategy.OnPush,

@@ -23,14 +23,9 @@ import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-s
 import { Strategy } from '@referential/model/strategy';
 import { TaxonName } from '@referential/model/taxon';
 import { SamplingStrategyService } from '@referential/services/sampling-strategy.service';
-import { EditorFooter } from '@shared/editor/editor-footer.component';
-import { EditorToolbar } from '@shared/editor/editor-toolbar.component';
-import { EntityMetadataComponent } from '@shared/editor/entity-metadata.component';
-import { TabLabelComponent } from '@shared/editor/tab-label.component';
+import { EDITOR_IMPORTS } from '@shared/editor/editor.imports';
 import { LongTextField } from '@shared/fields/long-text.field';
-import { SharedModule } from '@shared/shared.module';
 import { AddButtonComponent } from '@shared/toolbar/add-button.component';
-import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
 import { Landing } from '@trip/model/landing';
 import { LandingService } from '@trip/services/landing.service';
 import { LandingForm, labelOf } from '../landing/landing.form';
@@ -55,17 +50,12 @@ interface PlannedEffort {
   imports: [
     AddButtonComponent,
     DataOptions,
-    EditorFooter,
-    EditorToolbar,
-    EntityMetadataComponent,
+    EDITOR_IMPORTS,
     EntityQualityForm,
-    ErrorLineComponent,
     LandingForm,
     LongTextField,
     SamplingSamplesTable,
-    SharedModule,
     StrategySummaryCard,
-    TabLabelComponent,
   ],
   host: { class: 'ion-page' },
   changeDetection: ChangeDetectionStrategy.OnPush,

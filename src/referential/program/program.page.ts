@@ -12,15 +12,11 @@ import { ReferentialForm } from '@referential/form/referential.form';
 import { Program } from '@referential/model/program';
 import { ProgramProperties } from '@referential/model/program-options';
 import { ProgramService } from '@referential/services/program.service';
-import { EditorFooter } from '@shared/editor/editor-footer.component';
-import { EntityMetadataComponent } from '@shared/editor/entity-metadata.component';
-import { TabLabelComponent } from '@shared/editor/tab-label.component';
+import { EDITOR_IMPORTS } from '@shared/editor/editor.imports';
 import { ListForm } from '@shared/forms/list.form';
 import { PropertyRow } from '@shared/forms/properties.form';
 import { CHANGES_SETTLED } from '@shared/routing/unsaved-changes.guard';
-import { SharedModule } from '@shared/shared.module';
 import { AddButtonComponent } from '@shared/toolbar/add-button.component';
-import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
 import { ProgramValidatorService } from './program.validator';
 import { selectReferentials } from './select-referentials';
 import { SamplingStrategiesTable } from './sampling/sampling-strategies.table';
@@ -37,14 +33,10 @@ const OPTIONS_TAB = 2;
   styleUrl: './program.page.scss',
   imports: [
     AddButtonComponent,
-    EditorFooter,
-    EntityMetadataComponent,
-    ErrorLineComponent,
+    EDITOR_IMPORTS,
     ReferentialForm,
     SamplingStrategiesTable,
-    SharedModule,
     StrategyTable,
-    TabLabelComponent,
   ],
   host: { class: 'ion-page' },
   changeDetection: ChangeDetectionStrategy.OnPush,

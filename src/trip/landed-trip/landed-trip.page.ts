@@ -19,14 +19,9 @@ import { EntityQualityForm } from '@data/quality/entity-quality.form';
 import { Program } from '@referential/model/program';
 import { ProgramProperties } from '@referential/model/program-options';
 import { VesselSnapshotService } from '@referential/services/vessel-snapshot.service';
-import { EditorFooter } from '@shared/editor/editor-footer.component';
-import { EditorToolbar } from '@shared/editor/editor-toolbar.component';
-import { EntityMetadataComponent } from '@shared/editor/entity-metadata.component';
-import { TabLabelComponent } from '@shared/editor/tab-label.component';
-import { SharedModule } from '@shared/shared.module';
+import { EDITOR_IMPORTS } from '@shared/editor/editor.imports';
 import { isSameValue } from '@shared/table/same-value';
 import { NEW_ROW_ID, TableElement } from '@shared/table/table-element';
-import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
 import { FishingArea } from '@trip/model/fishing-area';
 import { gearsOf } from '@trip/model/group-catch';
 import { joinMeasurements } from '@trip/model/landed-trip';
@@ -58,18 +53,13 @@ const TABS = { general: 0, operationGroups: 1, catch: 2, expenses: 3 };
   styleUrl: '../pages/trip/trip.page.scss',
   imports: [
     DataOptions,
-    EditorFooter,
-    EditorToolbar,
-    EntityMetadataComponent,
+    EDITOR_IMPORTS,
     EntityQualityForm,
-    ErrorLineComponent,
     ExpenseForm,
     FishingAreaForm,
     LandedCatchComponent,
     MeasurementsForm,
     OperationGroupTable,
-    SharedModule,
-    TabLabelComponent,
     TripForm,
   ],
   host: { class: 'ion-page' },

@@ -33,15 +33,10 @@ import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-s
 import { Program } from '@referential/model/program';
 import { ProgramProperties } from '@referential/model/program-options';
 import { ProgramRefService } from '@referential/services/program-ref.service';
-import { EditorFooter } from '@shared/editor/editor-footer.component';
-import { EditorToolbar } from '@shared/editor/editor-toolbar.component';
+import { EDITOR_IMPORTS } from '@shared/editor/editor.imports';
 import { AppEntityEditor, UpdateViewOptions } from '@shared/editor/entity-editor';
-import { EntityMetadataComponent } from '@shared/editor/entity-metadata.component';
-import { TabLabelComponent } from '@shared/editor/tab-label.component';
 import { CHANGES_SETTLED } from '@shared/routing/unsaved-changes.guard';
-import { SharedModule } from '@shared/shared.module';
 import { AddButtonComponent } from '@shared/toolbar/add-button.component';
-import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
 import { BatchTreeComponent } from '@trip/batch/tree/batch-tree.component';
 import { Operation } from '@trip/model/operation';
 import { Trip } from '@trip/model/trip';
@@ -72,15 +67,10 @@ interface TripOptions extends DataServiceOptions {
     AddButtonComponent,
     BatchTreeComponent,
     DataStateComponent,
-    EditorFooter,
-    EditorToolbar,
-    EntityMetadataComponent,
-    ErrorLineComponent,
+    EDITOR_IMPORTS,
     MeasurementsForm,
     OperationForm,
     PmfmFormField,
-    SharedModule,
-    TabLabelComponent,
     TaggedSamplesComponent,
   ],
   host: { class: 'ion-page' },

@@ -11,13 +11,8 @@ import { EntitySource, EntityUtils, ReferentialUtils } from '@core/model';
 import { DataServiceOptions } from '@core/services/data-service';
 import { HistoryPageReference } from '@core/settings/local-settings';
 import { SharedValidators } from '@core/validators/shared-validators';
-import { EditorFooter } from '@shared/editor/editor-footer.component';
-import { EditorToolbar } from '@shared/editor/editor-toolbar.component';
+import { EDITOR_IMPORTS } from '@shared/editor/editor.imports';
 import { AppEntityEditor, UpdateViewOptions } from '@shared/editor/entity-editor';
-import { EntityMetadataComponent } from '@shared/editor/entity-metadata.component';
-import { TabLabelComponent } from '@shared/editor/tab-label.component';
-import { SharedModule } from '@shared/shared.module';
-import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
 import { VesselForm } from '@vessel/form/vessel.form';
 import { Vessel } from '@vessel/model/vessel';
 import { VesselFeatures } from '@vessel/model/vessel-features';
@@ -32,17 +27,7 @@ import { VesselRegistrationHistoryTable } from './vessel-registration-history.ta
   selector: 'app-vessel-page',
   templateUrl: './vessel.page.html',
   styleUrl: './vessel.page.scss',
-  imports: [
-    EditorFooter,
-    EditorToolbar,
-    EntityMetadataComponent,
-    ErrorLineComponent,
-    SharedModule,
-    TabLabelComponent,
-    VesselFeaturesHistoryTable,
-    VesselForm,
-    VesselRegistrationHistoryTable,
-  ],
+  imports: [EDITOR_IMPORTS, VesselFeaturesHistoryTable, VesselForm, VesselRegistrationHistoryTable],
   host: { class: 'ion-page' },
   changeDetection: ChangeDetectionStrategy.OnPush,
 })

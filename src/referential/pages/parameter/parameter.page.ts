@@ -17,13 +17,9 @@ import { Parameter } from '@referential/model/parameter';
 import { loadTexts } from '@referential/services/load-texts';
 import { ParameterService } from '@referential/services/parameter.service';
 import { ReferentialService } from '@referential/services/referential.service';
-import { EditorFooter } from '@shared/editor/editor-footer.component';
+import { EDITOR_IMPORTS } from '@shared/editor/editor.imports';
 import { UpdateViewOptions } from '@shared/editor/entity-editor';
-import { EntityMetadataComponent } from '@shared/editor/entity-metadata.component';
-import { TabLabelComponent } from '@shared/editor/tab-label.component';
-import { SharedModule } from '@shared/shared.module';
 import { AddButtonComponent } from '@shared/toolbar/add-button.component';
-import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
 import { ParameterValidatorService } from './parameter.validator';
 import { SimpleReferentialTable } from './simple-referential.table';
 
@@ -34,16 +30,7 @@ const TYPES = ['double', 'string', QUALITATIVE, 'date', 'boolean'];
 @Component({
   selector: 'app-parameter',
   templateUrl: './parameter.page.html',
-  imports: [
-    AddButtonComponent,
-    EditorFooter,
-    EntityMetadataComponent,
-    ErrorLineComponent,
-    ReferentialForm,
-    SharedModule,
-    SimpleReferentialTable,
-    TabLabelComponent,
-  ],
+  imports: [AddButtonComponent, EDITOR_IMPORTS, ReferentialForm, SimpleReferentialTable],
   host: { class: 'ion-page' },
   changeDetection: ChangeDetectionStrategy.OnPush,
 })

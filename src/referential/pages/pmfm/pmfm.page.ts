@@ -25,14 +25,10 @@ import { ParameterService } from '@referential/services/parameter.service';
 import { PmfmService } from '@referential/services/pmfm.service';
 import { ReferentialRefService } from '@referential/services/referential-ref.service';
 import { ReferentialService } from '@referential/services/referential.service';
-import { EditorFooter } from '@shared/editor/editor-footer.component';
-import { EntityMetadataComponent } from '@shared/editor/entity-metadata.component';
-import { TabLabelComponent } from '@shared/editor/tab-label.component';
+import { EDITOR_IMPORTS } from '@shared/editor/editor.imports';
 import { AppFormField } from '@shared/fields/form-field';
 import { PageDraft } from '@shared/routing/page-draft';
 import { CHANGES_SETTLED } from '@shared/routing/unsaved-changes.guard';
-import { SharedModule } from '@shared/shared.module';
-import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
 import { pmfmFieldDefinitions } from './pmfm-fields';
 import { PmfmValidatorService } from './pmfm.validator';
 
@@ -41,14 +37,7 @@ import { PmfmValidatorService } from './pmfm.validator';
   selector: 'app-pmfm',
   templateUrl: './pmfm.page.html',
   styleUrl: './pmfm.page.scss',
-  imports: [
-    EditorFooter,
-    EntityMetadataComponent,
-    ErrorLineComponent,
-    ReferentialForm,
-    SharedModule,
-    TabLabelComponent,
-  ],
+  imports: [EDITOR_IMPORTS, ReferentialForm],
   host: { class: 'ion-page' },
   changeDetection: ChangeDetectionStrategy.OnPush,
 })

@@ -9,26 +9,14 @@ import { HistoryPageReference } from '@core/settings/local-settings';
 import { AbstractSoftwarePage } from '@referential/form/abstract-software.page';
 import { ReferentialForm } from '@referential/form/referential.form';
 import { SoftwareValidatorService } from '@referential/form/software.validator';
-import { EditorFooter } from '@shared/editor/editor-footer.component';
-import { EntityMetadataComponent } from '@shared/editor/entity-metadata.component';
-import { TabLabelComponent } from '@shared/editor/tab-label.component';
+import { EDITOR_IMPORTS } from '@shared/editor/editor.imports';
 import { PropertiesForm } from '@shared/forms/properties.form';
-import { SharedModule } from '@shared/shared.module';
-import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
 
 /** Edits one program that works with the server, and its options. */
 @Component({
   selector: 'app-software-page',
   templateUrl: './software.page.html',
-  imports: [
-    EditorFooter,
-    EntityMetadataComponent,
-    ErrorLineComponent,
-    PropertiesForm,
-    ReferentialForm,
-    SharedModule,
-    TabLabelComponent,
-  ],
+  imports: [EDITOR_IMPORTS, PropertiesForm, ReferentialForm],
   host: { class: 'ion-page' },
   changeDetection: ChangeDetectionStrategy.OnPush,
 })

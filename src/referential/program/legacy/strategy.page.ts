@@ -11,12 +11,8 @@ import { Program } from '@referential/model/program';
 import { Strategy } from '@referential/model/strategy';
 import { ProgramService } from '@referential/services/program.service';
 import { StrategyService } from '@referential/services/strategy.service';
-import { EditorFooter } from '@shared/editor/editor-footer.component';
-import { EntityMetadataComponent } from '@shared/editor/entity-metadata.component';
-import { TabLabelComponent } from '@shared/editor/tab-label.component';
-import { SharedModule } from '@shared/shared.module';
+import { EDITOR_IMPORTS } from '@shared/editor/editor.imports';
 import { AddButtonComponent } from '@shared/toolbar/add-button.component';
-import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
 import { StrategyValidatorService } from '../strategy.validator';
 import { StrategyForm } from './strategy.form';
 
@@ -27,16 +23,7 @@ const PMFM_TAB = 1;
 @Component({
   selector: 'app-strategy',
   templateUrl: './strategy.page.html',
-  imports: [
-    AddButtonComponent,
-    EditorFooter,
-    EntityMetadataComponent,
-    ErrorLineComponent,
-    ReferentialForm,
-    SharedModule,
-    StrategyForm,
-    TabLabelComponent,
-  ],
+  imports: [AddButtonComponent, EDITOR_IMPORTS, ReferentialForm, StrategyForm],
   host: { class: 'ion-page' },
   changeDetection: ChangeDetectionStrategy.OnPush,
 })

@@ -17,25 +17,14 @@ import { i18nSuffixOf } from '@referential/model/program-options';
 import { Strategy } from '@referential/model/strategy';
 import { ProgramService } from '@referential/services/program.service';
 import { StrategyService } from '@referential/services/strategy.service';
-import { EditorFooter } from '@shared/editor/editor-footer.component';
-import { EntityMetadataComponent } from '@shared/editor/entity-metadata.component';
-import { TabLabelComponent } from '@shared/editor/tab-label.component';
-import { SharedModule } from '@shared/shared.module';
-import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
+import { EDITOR_IMPORTS } from '@shared/editor/editor.imports';
 import { SamplingStrategyForm } from './sampling-strategy.form';
 
 /** Edits one line of a program's sampling plan. */
 @Component({
   selector: 'app-sampling-strategy-page',
   templateUrl: './sampling-strategy.page.html',
-  imports: [
-    EditorFooter,
-    EntityMetadataComponent,
-    ErrorLineComponent,
-    SamplingStrategyForm,
-    SharedModule,
-    TabLabelComponent,
-  ],
+  imports: [EDITOR_IMPORTS, SamplingStrategyForm],
   host: { class: 'ion-page' },
   changeDetection: ChangeDetectionStrategy.OnPush,
 })

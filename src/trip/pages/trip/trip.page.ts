@@ -26,16 +26,11 @@ import {
 import { EntityQualityForm } from '@data/quality/entity-quality.form';
 import { Program } from '@referential/model/program';
 import { VesselSnapshot } from '@referential/model/vessel-snapshot';
-import { EditorFooter } from '@shared/editor/editor-footer.component';
-import { EditorToolbar } from '@shared/editor/editor-toolbar.component';
-import { EntityMetadataComponent } from '@shared/editor/entity-metadata.component';
-import { TabLabelComponent } from '@shared/editor/tab-label.component';
+import { EDITOR_IMPORTS } from '@shared/editor/editor.imports';
 import { overlayForm } from '@shared/forms/overlay-form';
 import { CHANGES_SETTLED } from '@shared/routing/unsaved-changes.guard';
-import { SharedModule } from '@shared/shared.module';
 import { TableElement } from '@shared/table/table-element';
 import { AddButtonComponent } from '@shared/toolbar/add-button.component';
-import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
 import { PhysicalGearTable } from '@trip/gear/physical-gear.table';
 import { PhysicalGear } from '@trip/model/physical-gear';
 import { Sale } from '@trip/model/sale';
@@ -68,17 +63,12 @@ const TABS = { general: 0, gears: 1, operations: 2 };
   imports: [
     AddButtonComponent,
     DataOptions,
-    EditorFooter,
-    EditorToolbar,
-    EntityMetadataComponent,
+    EDITOR_IMPORTS,
     EntityQualityForm,
-    ErrorLineComponent,
     MeasurementsForm,
     OperationsTable,
     PhysicalGearTable,
     SaleForm,
-    SharedModule,
-    TabLabelComponent,
     TripForm,
   ],
   host: { class: 'ion-page' },

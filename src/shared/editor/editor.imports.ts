@@ -1,0 +1,18 @@
+import { EditorFooter } from '@shared/editor/editor-footer.component';
+import { EditorTabs } from '@shared/editor/editor-tabs.directive';
+import { EditorToolbar } from '@shared/editor/editor-toolbar.component';
+import { EntityMetadataComponent } from '@shared/editor/entity-metadata.component';
+import { TabLabelComponent } from '@shared/editor/tab-label.component';
+import { SharedModule } from '@shared/shared.module';
+import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
+
+/** What the template of an editor's page needs. */
+export const EDITOR_IMPORTS = [
+  EditorFooter,
+  EditorTabs,
+  EditorToolbar,
+  EntityMetadataComponent,
+  ErrorLineComponent,
+  SharedModule,
+  TabLabelComponent,
+] as const;
