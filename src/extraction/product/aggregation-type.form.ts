@@ -11,7 +11,6 @@ import {
 import { FormArray, ReactiveFormsModule } from '@angular/forms';
 import { MatButtonModule } from '@angular/material/button';
 import { MatCheckbox } from '@angular/material/checkbox';
-import { MatIcon } from '@angular/material/icon';
 import { MatInputModule } from '@angular/material/input';
 import { TranslatePipe } from '@ngx-translate/core';
 import { debounceTime, distinctUntilChanged, filter } from 'rxjs';
@@ -29,6 +28,7 @@ import { LongTextField } from '@shared/fields/long-text.field';
 import { SELECT_IMPORTS } from '@shared/fields/select.imports';
 import { AppForm } from '@shared/forms/app-form';
 import { focusLastRow } from '@shared/forms/focus-last-row';
+import { RowButtonsComponent } from '@shared/forms/row-buttons.component';
 import { MarkdownComponent } from '@shared/modals/markdown.component';
 import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
 import {
@@ -66,11 +66,11 @@ const COLUMN_FIELDS = [
     MarkdownComponent,
     MatButtonModule,
     MatCheckbox,
-    MatIcon,
     MatInputModule,
-    SELECT_IMPORTS,
     ReactiveFormsModule,
     ReferentialForm,
+    RowButtonsComponent,
+    SELECT_IMPORTS,
     TranslatePipe,
   ],
   changeDetection: ChangeDetectionStrategy.OnPush,

@@ -17,6 +17,7 @@ import { MatChipsField } from '@shared/fields/chips.field';
 import { AppForm } from '@shared/forms/app-form';
 import { SharedModule } from '@shared/shared.module';
 import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
+import { ModalFooterComponent } from '@shared/toolbar/modal-footer.component';
 import { ObservedLocationOfflineFilter } from '@trip/model/observed-location-filter';
 
 interface Period {
@@ -34,7 +35,7 @@ interface PeriodLabel extends Period {
 @Component({
   selector: 'app-observed-location-offline-modal',
   templateUrl: './observed-location-offline.modal.html',
-  imports: [ErrorLineComponent, MatChipsField, SharedModule],
+  imports: [ErrorLineComponent, MatChipsField, ModalFooterComponent, SharedModule],
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class ObservedLocationOfflineModal extends AppForm<ObservedLocationOfflineFilter> {

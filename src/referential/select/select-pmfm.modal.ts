@@ -1,10 +1,11 @@
 import { AsyncPipe } from '@angular/common';
 import { ChangeDetectionStrategy, Component, inject } from '@angular/core';
-import { IonButton, IonButtons, IonContent, IonFooter, IonToolbar } from '@ionic/angular';
-import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import { IonContent } from '@ionic/angular';
+import { TranslateService } from '@ngx-translate/core';
 import { Pmfm } from '@referential/model/pmfm';
 import { PmfmFilter, PmfmService } from '@referential/services/pmfm.service';
 import { AppSelectEntityModal } from '@shared/modals/select-entity.modal';
+import { ModalFooterComponent } from '@shared/toolbar/modal-footer.component';
 import { ModalToolbarComponent } from '@shared/toolbar/modal-toolbar.component';
 import { PmfmsTable } from './pmfms.table';
 
@@ -12,17 +13,7 @@ import { PmfmsTable } from './pmfms.table';
 @Component({
   selector: 'app-select-pmfm-modal',
   templateUrl: './select-pmfm.modal.html',
-  imports: [
-    AsyncPipe,
-    IonButton,
-    IonButtons,
-    IonContent,
-    IonFooter,
-    IonToolbar,
-    ModalToolbarComponent,
-    PmfmsTable,
-    TranslatePipe,
-  ],
+  imports: [AsyncPipe, IonContent, ModalFooterComponent, ModalToolbarComponent, PmfmsTable],
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class SelectPmfmModal extends AppSelectEntityModal<Pmfm, PmfmFilter> {

@@ -1,7 +1,7 @@
 import { AsyncPipe } from '@angular/common';
 import { ChangeDetectionStrategy, Component, inject, OnInit } from '@angular/core';
-import { IonButton, IonButtons, IonContent, IonFooter, IonToolbar } from '@ionic/angular';
-import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import { IonContent } from '@ionic/angular';
+import { TranslateService } from '@ngx-translate/core';
 import { ReferentialRef } from '@core/model';
 import { entityNameKey } from '@referential/model/entity-name';
 import {
@@ -9,6 +9,7 @@ import {
   ReferentialRefService,
 } from '@referential/services/referential-ref.service';
 import { AppSelectEntityModal } from '@shared/modals/select-entity.modal';
+import { ModalFooterComponent } from '@shared/toolbar/modal-footer.component';
 import { ModalToolbarComponent } from '@shared/toolbar/modal-toolbar.component';
 import { ReferentialRefTable } from './referential-ref.table';
 
@@ -18,14 +19,10 @@ import { ReferentialRefTable } from './referential-ref.table';
   templateUrl: './select-referential.modal.html',
   imports: [
     AsyncPipe,
-    IonButton,
-    IonButtons,
     IonContent,
-    IonFooter,
-    IonToolbar,
+    ModalFooterComponent,
     ModalToolbarComponent,
     ReferentialRefTable,
-    TranslatePipe,
   ],
   changeDetection: ChangeDetectionStrategy.OnPush,
 })

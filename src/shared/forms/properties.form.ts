@@ -30,6 +30,7 @@ import { FormFieldDefinition } from '@core/form/form-field-definition';
 import { ArrayForm } from './array-form';
 import { focusLastRow } from './focus-last-row';
 import { canHoldOption, optionToText } from './option-values';
+import { RowButtonsComponent } from './row-buttons.component';
 
 export type PropertyRow = FormGroup<{
   key: FormControl<string | null>;
@@ -50,8 +51,9 @@ const FIRST_TABINDEX = 20;
     MatFormFieldModule,
     MatIconModule,
     MatInputModule,
-    SELECT_IMPORTS,
     ReactiveFormsModule,
+    RowButtonsComponent,
+    SELECT_IMPORTS,
     TranslatePipe,
   ],
   templateUrl: './properties.form.html',

@@ -1,3 +1,4 @@
+import { NgTemplateOutlet } from '@angular/common';
 import { booleanAttribute, ChangeDetectionStrategy, Component, input, output } from '@angular/core';
 import { MatIconButton } from '@angular/material/button';
 import { MatIcon } from '@angular/material/icon';
@@ -7,6 +8,21 @@ import { TranslatePipe } from '@ngx-translate/core';
 @Component({
   selector: 'app-row-buttons',
   template: `
+    <ng-template #addButton>
+      <button
+        matIconButton
+        type="button"
+        [disabled]="disabled()"
+        [title]="addText() | translate"
+        [attr.aria-label]="addText() | translate"
+        (click)="add.emit()"
+      >
+        <mat-icon>add</mat-icon>
+      </button>
+    </ng-template>
+    @if (addFirst()) {
+      <ng-container [ngTemplateOutlet]="addButton" />
+    }
     <button
       matIconButton
       type="button"
@@ -17,27 +33,24 @@ import { TranslatePipe } from '@ngx-translate/core';
     >
       <mat-icon>close</mat-icon>
     </button>
-    <button
-      matIconButton
-      type="button"
-      [disabled]="disabled()"
-      [title]="'COMMON.BTN_ADD' | translate"
-      [attr.aria-label]="'COMMON.BTN_ADD' | translate"
-      (click)="add.emit()"
-    >
-      <mat-icon>add</mat-icon>
-    </button>
+    @if (canAdd() && !addFirst()) {
+      <ng-container [ngTemplateOutlet]="addButton" />
+    }
   `,
   styles: `
     :host {
       display: contents;
     }
   `,
-  imports: [MatIcon, MatIconButton, TranslatePipe],
+  imports: [MatIcon, MatIconButton, NgTemplateOutlet, TranslatePipe],
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class RowButtonsComponent {
   readonly disabled = input(false, { transform: booleanAttribute });
+  readonly addFirst = input(false, { transform: booleanAttribute });
+  readonly canAdd = input(true);
+  /** Translation key. */
+  readonly addText = input('COMMON.BTN_ADD');
   readonly remove = output();
   readonly add = output();
 }

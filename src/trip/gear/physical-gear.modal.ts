@@ -19,6 +19,7 @@ import { Alerts } from '@core/messages/alerts';
 import { AcquisitionLevelCodes } from '@core/model/model-constants';
 import { LocalSettingsService } from '@core/settings/local-settings.service';
 import { SharedModule } from '@shared/shared.module';
+import { ModalFooterComponent } from '@shared/toolbar/modal-footer.component';
 import { PhysicalGear } from '@trip/model/physical-gear';
 import { PhysicalGearForm } from './physical-gear.form';
 
@@ -29,7 +30,7 @@ const FOCUS_DELAY = 400;
 @Component({
   selector: 'app-physical-gear-modal',
   templateUrl: './physical-gear.modal.html',
-  imports: [PhysicalGearForm, SharedModule],
+  imports: [ModalFooterComponent, PhysicalGearForm, SharedModule],
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class PhysicalGearModal implements OnInit, AfterViewInit {

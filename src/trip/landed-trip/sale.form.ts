@@ -7,6 +7,7 @@ import { ReferentialRefService } from '@referential/services/referential-ref.ser
 import { ErrorTextPipe } from '@shared/fields/error-text.pipe';
 import { NumberInput } from '@shared/fields/number-input';
 import { AppForm } from '@shared/forms/app-form';
+import { RowButtonsComponent } from '@shared/forms/row-buttons.component';
 import { SharedModule } from '@shared/shared.module';
 import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
 import { Packet } from '@trip/model/packet';
@@ -17,7 +18,13 @@ import { SaleProductUtils } from '@trip/model/sale-product-utils';
 import { SaleLines } from './sale-lines';
 
 /** What the template of every sale form needs. */
-export const SALE_FORM_IMPORTS = [ErrorLineComponent, ErrorTextPipe, NumberInput, SharedModule];
+export const SALE_FORM_IMPORTS = [
+  ErrorLineComponent,
+  ErrorTextPipe,
+  NumberInput,
+  RowButtonsComponent,
+  SharedModule,
+];
 
 /** A number of a line, as what is sold and the program allow it. */
 export interface SaleNumberField {

@@ -28,6 +28,7 @@ import { LocalSettingsService } from '@core/settings/local-settings.service';
 import { FieldErrorList } from '@data/editor/field-error-list';
 import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
 import { SharedModule } from '@shared/shared.module';
+import { ModalFooterComponent } from '@shared/toolbar/modal-footer.component';
 import { Sample } from '@trip/model/sample';
 import { hiddenFieldErrors } from './hidden-field-errors';
 import { SampleForm } from './sample.form';
@@ -50,7 +51,7 @@ const SWITCHES = {
 @Component({
   selector: 'app-sample-modal',
   templateUrl: './sample.modal.html',
-  imports: [SampleForm, SharedModule],
+  imports: [ModalFooterComponent, SampleForm, SharedModule],
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class SampleModal implements OnInit {

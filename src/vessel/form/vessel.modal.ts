@@ -14,6 +14,7 @@ import { DateValue, isNotNil } from '@core/functions';
 import { StatusIds } from '@core/model';
 import { NetworkService } from '@core/network/network.service';
 import { SharedModule } from '@shared/shared.module';
+import { ModalFooterComponent } from '@shared/toolbar/modal-footer.component';
 import { NewVesselService } from './new-vessel.service';
 import { VesselForm } from './vessel.form';
 
@@ -21,7 +22,7 @@ import { VesselForm } from './vessel.form';
 @Component({
   selector: 'modal-vessel',
   templateUrl: './vessel.modal.html',
-  imports: [SharedModule, VesselForm],
+  imports: [ModalFooterComponent, SharedModule, VesselForm],
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class VesselModal implements OnInit {

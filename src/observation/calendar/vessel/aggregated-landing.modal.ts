@@ -17,6 +17,7 @@ import { Alerts } from '@core/messages/alerts';
 import { referentialToString } from '@core/model';
 import { AcquisitionLevelCodes } from '@core/model/model-constants';
 import { SharedModule } from '@shared/shared.module';
+import { ModalFooterComponent } from '@shared/toolbar/modal-footer.component';
 import { AggregatedLanding } from '../model/aggregated-landing';
 import { VesselActivity } from '../model/vessel-activity';
 import { AggregatedLandingForm } from './aggregated-landing.form';
@@ -35,7 +36,7 @@ export interface AggregatedLandingModalResult {
 @Component({
   selector: 'app-aggregated-landing-modal',
   templateUrl: './aggregated-landing.modal.html',
-  imports: [AggregatedLandingForm, SharedModule],
+  imports: [AggregatedLandingForm, ModalFooterComponent, SharedModule],
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class AggregatedLandingModal implements OnInit {

@@ -22,6 +22,7 @@ import { AcquisitionLevelCodes } from '@core/model/model-constants';
 import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
 import { TaxonGroup } from '@referential/model/taxon';
 import { SharedModule } from '@shared/shared.module';
+import { ModalFooterComponent } from '@shared/toolbar/modal-footer.component';
 import { BatchGroup } from '@trip/model/batch-group';
 import { BatchGroupForm } from './batch-group.form';
 import { titleOfBatch } from './batch-title';
@@ -33,7 +34,7 @@ const PENDING_TIMEOUT = 2000;
 @Component({
   selector: 'app-batch-group-modal',
   templateUrl: './batch-group.modal.html',
-  imports: [BatchGroupForm, SharedModule],
+  imports: [BatchGroupForm, ModalFooterComponent, SharedModule],
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class BatchGroupModal implements OnInit {

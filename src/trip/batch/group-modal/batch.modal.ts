@@ -12,6 +12,7 @@ import { TranslateService } from '@ngx-translate/core';
 import { AppFormUtils } from '@core/form/app-form-utils';
 import { AcquisitionLevelCodes } from '@core/model/model-constants';
 import { SharedModule } from '@shared/shared.module';
+import { ModalFooterComponent } from '@shared/toolbar/modal-footer.component';
 import { Batch } from '@trip/model/batch';
 import { BatchForm } from './batch.form';
 import { titleOfBatch } from './batch-title';
@@ -20,7 +21,7 @@ import { titleOfBatch } from './batch-title';
 @Component({
   selector: 'app-batch-modal',
   templateUrl: './batch.modal.html',
-  imports: [BatchForm, SharedModule],
+  imports: [BatchForm, ModalFooterComponent, SharedModule],
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class BatchModal implements OnInit {

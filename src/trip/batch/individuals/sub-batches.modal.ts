@@ -12,7 +12,7 @@ import {
 import { MatIconButton } from '@angular/material/button';
 import { MatIcon } from '@angular/material/icon';
 import { MatMenuModule, MatMenuTrigger } from '@angular/material/menu';
-import { IonButton, IonButtons, IonContent, IonFooter, IonToolbar } from '@ionic/angular';
+import { IonContent } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import { isObservable, Observable, of } from 'rxjs';
 import { AudioProvider } from '@core/device/audio-provider';
@@ -23,6 +23,7 @@ import { SetRecordOptions } from '@data/measurement/base-measurements.table';
 import { PmfmColumnComponent } from '@data/measurement/pmfm-column.component';
 import { TableElement } from '@shared/table/table-element';
 import { TABLE_IMPORTS } from '@shared/table/table.imports';
+import { ModalFooterComponent } from '@shared/toolbar/modal-footer.component';
 import { ModalToolbarComponent } from '@shared/toolbar/modal-toolbar.component';
 import { Batch } from '@trip/model/batch';
 import { BatchGroup } from '@trip/model/batch-group';
@@ -50,14 +51,11 @@ interface Correction {
   templateUrl: './sub-batches.modal.html',
   styleUrl: './sub-batches.modal.scss',
   imports: [
-    IonButton,
-    IonButtons,
     IonContent,
-    IonFooter,
-    IonToolbar,
     MatIcon,
     MatIconButton,
     MatMenuModule,
+    ModalFooterComponent,
     ModalToolbarComponent,
     PmfmColumnComponent,
     ReferentialToStringPipe,

@@ -26,6 +26,7 @@ import { MeasurementUtils } from '@data/model/measurement-utils';
 import { MeasurementValues } from '@data/model/measurement-values-utils';
 import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
 import { TabLabelComponent } from '@shared/editor/tab-label.component';
+import { RowButtonsComponent } from '@shared/forms/row-buttons.component';
 import { SharedModule } from '@shared/shared.module';
 import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
 import { joinMeasurements } from '@trip/model/landed-trip';
@@ -53,6 +54,7 @@ interface FluidRow {
     ErrorLineComponent,
     PmfmFormField,
     PmfmQvFormField,
+    RowButtonsComponent,
     SharedModule,
     TabLabelComponent,
     TypedExpenseForm,

@@ -14,6 +14,7 @@ import { ProgramRefService } from '@referential/services/program-ref.service';
 import { ErrorTextPipe } from '@shared/fields/error-text.pipe';
 import { NumberInput } from '@shared/fields/number-input';
 import { AppForm } from '@shared/forms/app-form';
+import { RowButtonsComponent } from '@shared/forms/row-buttons.component';
 import { SharedModule } from '@shared/shared.module';
 import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
 import { Packet } from '@trip/model/packet';
@@ -27,7 +28,7 @@ import { PacketValidatorService } from './packet-validator.service';
   selector: 'app-packet-form',
   templateUrl: './packet.form.html',
   styleUrl: './packet.form.scss',
-  imports: [ErrorLineComponent, ErrorTextPipe, NumberInput, SharedModule],
+  imports: [ErrorLineComponent, ErrorTextPipe, NumberInput, RowButtonsComponent, SharedModule],
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class PacketForm extends AppForm<Packet> implements OnInit {

@@ -1,5 +1,6 @@
 import { ChangeDetectionStrategy, Component, Input, viewChild } from '@angular/core';
 import { SharedModule } from '@shared/shared.module';
+import { ModalFooterComponent } from '@shared/toolbar/modal-footer.component';
 import { Packet } from '@trip/model/packet';
 import { FormModal } from '../form.modal';
 import { PacketForm } from './packet.form';
@@ -8,7 +9,7 @@ import { PacketForm } from './packet.form';
 @Component({
   selector: 'app-packet-modal',
   templateUrl: './packet.modal.html',
-  imports: [PacketForm, SharedModule],
+  imports: [ModalFooterComponent, PacketForm, SharedModule],
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class PacketModal extends FormModal<Packet> {

@@ -3,6 +3,7 @@ import { escapeHtmlParameters } from '@core/functions';
 import { referentialToString } from '@core/model';
 import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
 import { SharedModule } from '@shared/shared.module';
+import { ModalFooterComponent } from '@shared/toolbar/modal-footer.component';
 import { Product } from '@trip/model/product';
 import { FormModal } from '../form.modal';
 import { ProductSaleForm } from './product-sale.form';
@@ -11,7 +12,7 @@ import { ProductSaleForm } from './product-sale.form';
 @Component({
   selector: 'app-product-sale-modal',
   templateUrl: './product-sale.modal.html',
-  imports: [ProductSaleForm, SharedModule],
+  imports: [ModalFooterComponent, ProductSaleForm, SharedModule],
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class ProductSaleModal extends FormModal<Product> {

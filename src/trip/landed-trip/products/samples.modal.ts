@@ -16,6 +16,7 @@ import { AcquisitionLevelCodes } from '@core/model/model-constants';
 import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
 import { TaxonGroup } from '@referential/model/taxon';
 import { SharedModule } from '@shared/shared.module';
+import { ModalFooterComponent } from '@shared/toolbar/modal-footer.component';
 import { Sample } from '@trip/model/sample';
 import { SamplesTable } from '@trip/sample/samples.table';
 
@@ -23,7 +24,7 @@ import { SamplesTable } from '@trip/sample/samples.table';
 @Component({
   selector: 'app-samples-modal',
   templateUrl: './samples.modal.html',
-  imports: [SamplesTable, SharedModule],
+  imports: [ModalFooterComponent, SamplesTable, SharedModule],
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class SamplesModal implements OnInit {
