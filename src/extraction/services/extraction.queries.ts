@@ -1,4 +1,4 @@
-import { gql } from '@core/graphql/gql';
+import { gql, PAGE_ARGUMENTS, PAGE_VARIABLES } from '@core/graphql/gql';
 import { ReferentialFragments } from '@referential/model/referential-fragments';
 
 export const ExtractionFragments = {
@@ -46,19 +46,9 @@ export const ExtractionQueries = {
     query ExtractionRows(
       $type: ExtractionTypeVOInput
       $filter: ExtractionFilterVOInput
-      $offset: Int
-      $size: Int
-      $sortBy: String
-      $sortDirection: String
+      ${PAGE_VARIABLES}
     ) {
-      extractionRows(
-        type: $type
-        filter: $filter
-        offset: $offset
-        size: $size
-        sortBy: $sortBy
-        sortDirection: $sortDirection
-      ) {
+      extractionRows(type: $type, filter: $filter, ${PAGE_ARGUMENTS}) {
         columns {
           ...ExtractionColumnFragment
         }

@@ -1,5 +1,5 @@
 import { inject, Injectable } from '@angular/core';
-import { gql } from '@core/graphql/gql';
+import { gql, PAGE_ARGUMENTS, PAGE_VARIABLES } from '@core/graphql/gql';
 import { isNil, LoadResult, SortDirection, toDateISOString } from '@core/functions';
 import { DateValue } from '@core/functions/dates';
 import { BaseGraphqlService } from '@core/graphql/base-graphql.service';
@@ -39,20 +39,8 @@ export interface MetierListOptions extends DataServiceOptions {
 
 export const MetierQueries = {
   loadAll: gql`
-    query Metiers(
-      $offset: Int
-      $size: Int
-      $sortBy: String
-      $sortDirection: String
-      $filter: MetierFilterVOInput
-    ) {
-      metiers(
-        offset: $offset
-        size: $size
-        sortBy: $sortBy
-        sortDirection: $sortDirection
-        filter: $filter
-      ) {
+    query Metiers(${PAGE_VARIABLES}, $filter: MetierFilterVOInput) {
+      metiers(${PAGE_ARGUMENTS}, filter: $filter) {
         ...ReferentialFragment
       }
     }

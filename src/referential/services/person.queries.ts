@@ -1,4 +1,4 @@
-import { gql } from '@core/graphql/gql';
+import { gql, PAGE_ARGUMENTS, PAGE_VARIABLES } from '@core/graphql/gql';
 
 export const PersonFragments = {
   person: gql`
@@ -27,40 +27,16 @@ export const PersonFragments = {
 
 export const PersonQueries = {
   loadAll: gql`
-    query Persons(
-      $offset: Int
-      $size: Int
-      $sortBy: String
-      $sortDirection: String
-      $filter: PersonFilterVOInput
-    ) {
-      data: persons(
-        filter: $filter
-        offset: $offset
-        size: $size
-        sortBy: $sortBy
-        sortDirection: $sortDirection
-      ) {
+    query Persons(${PAGE_VARIABLES}, $filter: PersonFilterVOInput) {
+      data: persons(filter: $filter, ${PAGE_ARGUMENTS}) {
         ...PersonFragment
       }
     }
     ${PersonFragments.person}
   `,
   loadAllWithTotal: gql`
-    query PersonsWithTotal(
-      $offset: Int
-      $size: Int
-      $sortBy: String
-      $sortDirection: String
-      $filter: PersonFilterVOInput
-    ) {
-      data: persons(
-        filter: $filter
-        offset: $offset
-        size: $size
-        sortBy: $sortBy
-        sortDirection: $sortDirection
-      ) {
+    query PersonsWithTotal(${PAGE_VARIABLES}, $filter: PersonFilterVOInput) {
+      data: persons(filter: $filter, ${PAGE_ARGUMENTS}) {
         ...PersonFragment
       }
       total: personsCount(filter: $filter)

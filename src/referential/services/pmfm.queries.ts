@@ -1,4 +1,4 @@
-import { gql } from '@core/graphql/gql';
+import { gql, PAGE_ARGUMENTS, PAGE_VARIABLES } from '@core/graphql/gql';
 import { ReferentialFragments } from '@referential/model/referential-fragments';
 
 const PMFM_PARTS = gql`
@@ -18,40 +18,16 @@ export const PmfmQueries = {
     ${PMFM_PARTS}
   `,
   loadAll: gql`
-    query Pmfms(
-      $offset: Int
-      $size: Int
-      $sortBy: String
-      $sortDirection: String
-      $filter: ReferentialFilterVOInput
-    ) {
-      data: pmfms(
-        filter: $filter
-        offset: $offset
-        size: $size
-        sortBy: $sortBy
-        sortDirection: $sortDirection
-      ) {
+    query Pmfms(${PAGE_VARIABLES}, $filter: ReferentialFilterVOInput) {
+      data: pmfms(filter: $filter, ${PAGE_ARGUMENTS}) {
         ...LightPmfmFragment
       }
     }
     ${ReferentialFragments.lightPmfm}
   `,
   loadAllWithTotal: gql`
-    query PmfmsWithTotal(
-      $offset: Int
-      $size: Int
-      $sortBy: String
-      $sortDirection: String
-      $filter: ReferentialFilterVOInput
-    ) {
-      data: pmfms(
-        filter: $filter
-        offset: $offset
-        size: $size
-        sortBy: $sortBy
-        sortDirection: $sortDirection
-      ) {
+    query PmfmsWithTotal(${PAGE_VARIABLES}, $filter: ReferentialFilterVOInput) {
+      data: pmfms(filter: $filter, ${PAGE_ARGUMENTS}) {
         ...LightPmfmFragment
       }
       total: referentialsCount(entityName: "Pmfm", filter: $filter)
@@ -59,20 +35,8 @@ export const PmfmQueries = {
     ${ReferentialFragments.lightPmfm}
   `,
   loadAllWithDetails: gql`
-    query PmfmsWithDetails(
-      $offset: Int
-      $size: Int
-      $sortBy: String
-      $sortDirection: String
-      $filter: ReferentialFilterVOInput
-    ) {
-      data: pmfms(
-        filter: $filter
-        offset: $offset
-        size: $size
-        sortBy: $sortBy
-        sortDirection: $sortDirection
-      ) {
+    query PmfmsWithDetails(${PAGE_VARIABLES}, $filter: ReferentialFilterVOInput) {
+      data: pmfms(filter: $filter, ${PAGE_ARGUMENTS}) {
         ...PmfmFragment
       }
       total: referentialsCount(entityName: "Pmfm", filter: $filter)
@@ -80,20 +44,8 @@ export const PmfmQueries = {
     ${PMFM_PARTS}
   `,
   loadAllWithParts: gql`
-    query PmfmsWithParts(
-      $offset: Int
-      $size: Int
-      $sortBy: String
-      $sortDirection: String
-      $filter: ReferentialFilterVOInput
-    ) {
-      data: pmfms(
-        filter: $filter
-        offset: $offset
-        size: $size
-        sortBy: $sortBy
-        sortDirection: $sortDirection
-      ) {
+    query PmfmsWithParts(${PAGE_VARIABLES}, $filter: ReferentialFilterVOInput) {
+      data: pmfms(filter: $filter, ${PAGE_ARGUMENTS}) {
         ...LightPmfmFragment
         parameter {
           id

@@ -1,4 +1,4 @@
-import { gql } from '@core/graphql/gql';
+import { gql, PAGE_ARGUMENTS, PAGE_VARIABLES } from '@core/graphql/gql';
 import { ProgramFragments } from '@referential/model/program-fragments';
 import { ReferentialFragments } from '@referential/model/referential-fragments';
 import { StrategyFragments } from '@referential/model/strategy-fragments';
@@ -34,40 +34,16 @@ export const PROGRAM_REF_QUERIES = {
     ${PROGRAM_WITH_STRATEGIES}
   `,
   loadAll: gql`
-    query Programs(
-      $filter: ProgramFilterVOInput!
-      $offset: Int
-      $size: Int
-      $sortBy: String
-      $sortDirection: String
-    ) {
-      data: programs(
-        filter: $filter
-        offset: $offset
-        size: $size
-        sortBy: $sortBy
-        sortDirection: $sortDirection
-      ) {
+    query Programs($filter: ProgramFilterVOInput!, ${PAGE_VARIABLES}) {
+      data: programs(filter: $filter, ${PAGE_ARGUMENTS}) {
         ...ProgramRefFragment
       }
     }
     ${ProgramFragments.programRef}
   `,
   loadAllWithTotal: gql`
-    query Programs(
-      $filter: ProgramFilterVOInput!
-      $offset: Int
-      $size: Int
-      $sortBy: String
-      $sortDirection: String
-    ) {
-      data: programs(
-        filter: $filter
-        offset: $offset
-        size: $size
-        sortBy: $sortBy
-        sortDirection: $sortDirection
-      ) {
+    query Programs($filter: ProgramFilterVOInput!, ${PAGE_VARIABLES}) {
+      data: programs(filter: $filter, ${PAGE_ARGUMENTS}) {
         ...ProgramRefFragment
       }
       total: programsCount(filter: $filter)
@@ -76,20 +52,8 @@ export const PROGRAM_REF_QUERIES = {
   `,
   /** For the device, whose programs also answer for their strategies. */
   loadAllWithTotalAndStrategy: gql`
-    query Programs(
-      $filter: ProgramFilterVOInput!
-      $offset: Int
-      $size: Int
-      $sortBy: String
-      $sortDirection: String
-    ) {
-      data: programs(
-        filter: $filter
-        offset: $offset
-        size: $size
-        sortBy: $sortBy
-        sortDirection: $sortDirection
-      ) {
+    query Programs($filter: ProgramFilterVOInput!, ${PAGE_VARIABLES}) {
+      data: programs(filter: $filter, ${PAGE_ARGUMENTS}) {
         ...ProgramRefFragment
         strategies {
           ...StrategyRefFragment

@@ -1,4 +1,4 @@
-import { gql } from '@core/graphql/gql';
+import { gql, PAGE_ARGUMENTS, PAGE_VARIABLES } from '@core/graphql/gql';
 import { ProgramFragments } from '@referential/model/program-fragments';
 import { ReferentialFragments } from '@referential/model/referential-fragments';
 
@@ -13,40 +13,16 @@ export const ProgramQueries = {
     ${ReferentialFragments.referential}
   `,
   loadAll: gql`
-    query Programs(
-      $filter: ProgramFilterVOInput!
-      $offset: Int
-      $size: Int
-      $sortBy: String
-      $sortDirection: String
-    ) {
-      data: programs(
-        filter: $filter
-        offset: $offset
-        size: $size
-        sortBy: $sortBy
-        sortDirection: $sortDirection
-      ) {
+    query Programs($filter: ProgramFilterVOInput!, ${PAGE_VARIABLES}) {
+      data: programs(filter: $filter, ${PAGE_ARGUMENTS}) {
         ...LightProgramFragment
       }
     }
     ${ProgramFragments.lightProgram}
   `,
   loadAllWithTotal: gql`
-    query ProgramsWithTotal(
-      $filter: ProgramFilterVOInput!
-      $offset: Int
-      $size: Int
-      $sortBy: String
-      $sortDirection: String
-    ) {
-      data: programs(
-        filter: $filter
-        offset: $offset
-        size: $size
-        sortBy: $sortBy
-        sortDirection: $sortDirection
-      ) {
+    query ProgramsWithTotal($filter: ProgramFilterVOInput!, ${PAGE_VARIABLES}) {
+      data: programs(filter: $filter, ${PAGE_ARGUMENTS}) {
         ...LightProgramFragment
       }
       total: programsCount(filter: $filter)

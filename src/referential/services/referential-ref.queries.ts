@@ -1,24 +1,14 @@
-import { gql } from '@core/graphql/gql';
+import { gql, PAGE_ARGUMENTS, PAGE_VARIABLES } from '@core/graphql/gql';
 import { ReferentialFragments } from '@referential/model/referential-fragments';
 
 export const ReferentialRefQueries = {
   loadAll: gql`
     query ReferentialRefs(
       $entityName: String
-      $offset: Int
-      $size: Int
-      $sortBy: String
-      $sortDirection: String
+      ${PAGE_VARIABLES}
       $filter: ReferentialFilterVOInput
     ) {
-      data: referentials(
-        entityName: $entityName
-        offset: $offset
-        size: $size
-        sortBy: $sortBy
-        sortDirection: $sortDirection
-        filter: $filter
-      ) {
+      data: referentials(entityName: $entityName, ${PAGE_ARGUMENTS}, filter: $filter) {
         ...ReferentialFragment
       }
     }
@@ -27,20 +17,10 @@ export const ReferentialRefQueries = {
   loadAllWithTotal: gql`
     query ReferentialRefsWithTotal(
       $entityName: String
-      $offset: Int
-      $size: Int
-      $sortBy: String
-      $sortDirection: String
+      ${PAGE_VARIABLES}
       $filter: ReferentialFilterVOInput
     ) {
-      data: referentials(
-        entityName: $entityName
-        offset: $offset
-        size: $size
-        sortBy: $sortBy
-        sortDirection: $sortDirection
-        filter: $filter
-      ) {
+      data: referentials(entityName: $entityName, ${PAGE_ARGUMENTS}, filter: $filter) {
         ...ReferentialFragment
       }
       total: referentialsCount(entityName: $entityName, filter: $filter)
@@ -48,20 +28,8 @@ export const ReferentialRefQueries = {
     ${ReferentialFragments.referential}
   `,
   loadTaxonNames: gql`
-    query TaxonNames(
-      $offset: Int
-      $size: Int
-      $sortBy: String
-      $sortDirection: String
-      $filter: TaxonNameFilterVOInput
-    ) {
-      data: taxonNames(
-        offset: $offset
-        size: $size
-        sortBy: $sortBy
-        sortDirection: $sortDirection
-        filter: $filter
-      ) {
+    query TaxonNames(${PAGE_VARIABLES}, $filter: TaxonNameFilterVOInput) {
+      data: taxonNames(${PAGE_ARGUMENTS}, filter: $filter) {
         ...FullTaxonNameFragment
       }
     }

@@ -1,24 +1,10 @@
-import { gql } from '@core/graphql/gql';
+import { gql, PAGE_ARGUMENTS, PAGE_VARIABLES } from '@core/graphql/gql';
 import { ReferentialFragments } from '@referential/model/referential-fragments';
 
 export const ReferentialQueries = {
   loadAll: gql`
-    query Referentials(
-      $entityName: String
-      $offset: Int
-      $size: Int
-      $sortBy: String
-      $sortDirection: String
-      $filter: ReferentialFilterVOInput
-    ) {
-      data: referentials(
-        entityName: $entityName
-        offset: $offset
-        size: $size
-        sortBy: $sortBy
-        sortDirection: $sortDirection
-        filter: $filter
-      ) {
+    query Referentials($entityName: String, ${PAGE_VARIABLES}, $filter: ReferentialFilterVOInput) {
+      data: referentials(entityName: $entityName, ${PAGE_ARGUMENTS}, filter: $filter) {
         ...FullReferentialFragment
       }
     }
@@ -27,20 +13,10 @@ export const ReferentialQueries = {
   loadAllWithTotal: gql`
     query ReferentialsWithTotal(
       $entityName: String
-      $offset: Int
-      $size: Int
-      $sortBy: String
-      $sortDirection: String
+      ${PAGE_VARIABLES}
       $filter: ReferentialFilterVOInput
     ) {
-      data: referentials(
-        entityName: $entityName
-        offset: $offset
-        size: $size
-        sortBy: $sortBy
-        sortDirection: $sortDirection
-        filter: $filter
-      ) {
+      data: referentials(entityName: $entityName, ${PAGE_ARGUMENTS}, filter: $filter) {
         ...FullReferentialFragment
       }
       total: referentialsCount(entityName: $entityName, filter: $filter)

@@ -1,4 +1,4 @@
-import { gql } from '@core/graphql/gql';
+import { gql, PAGE_ARGUMENTS, PAGE_VARIABLES } from '@core/graphql/gql';
 import { ReferentialFragments } from '@referential/model/referential-fragments';
 import { StrategyFragments } from '@referential/model/strategy-fragments';
 
@@ -17,20 +17,8 @@ const SAMPLING_STRATEGY_PARTS = gql`
 
 export const SamplingStrategyQueries = {
   loadAll: gql`
-    query DenormalizedStrategies(
-      $filter: StrategyFilterVOInput!
-      $offset: Int
-      $size: Int
-      $sortBy: String
-      $sortDirection: String
-    ) {
-      data: strategies(
-        filter: $filter
-        offset: $offset
-        size: $size
-        sortBy: $sortBy
-        sortDirection: $sortDirection
-      ) {
+    query DenormalizedStrategies($filter: StrategyFilterVOInput!, ${PAGE_VARIABLES}) {
+      data: strategies(filter: $filter, ${PAGE_ARGUMENTS}) {
         ...SamplingStrategyRefFragment
       }
       total: strategiesCount(filter: $filter)
@@ -38,20 +26,8 @@ export const SamplingStrategyQueries = {
     ${SAMPLING_STRATEGY_PARTS}
   `,
   loadAllWithTotal: gql`
-    query DenormalizedStrategiesWithTotal(
-      $filter: StrategyFilterVOInput!
-      $offset: Int
-      $size: Int
-      $sortBy: String
-      $sortDirection: String
-    ) {
-      data: strategies(
-        filter: $filter
-        offset: $offset
-        size: $size
-        sortBy: $sortBy
-        sortDirection: $sortDirection
-      ) {
+    query DenormalizedStrategiesWithTotal($filter: StrategyFilterVOInput!, ${PAGE_VARIABLES}) {
+      data: strategies(filter: $filter, ${PAGE_ARGUMENTS}) {
         ...SamplingStrategyRefFragment
       }
       total: strategiesCount(filter: $filter)
@@ -61,10 +37,7 @@ export const SamplingStrategyQueries = {
   loadEffort: gql`
     query StrategyEffort(
       $extractionType: String!
-      $offset: Int
-      $size: Int
-      $sortBy: String
-      $sortDirection: String
+      ${PAGE_VARIABLES}
       $viewSheetName: String!
       $filterSheetName: String!
       $columnName: String!

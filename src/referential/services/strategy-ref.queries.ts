@@ -1,4 +1,4 @@
-import { gql } from '@core/graphql/gql';
+import { gql, PAGE_ARGUMENTS, PAGE_VARIABLES } from '@core/graphql/gql';
 import { ReferentialFragments } from '@referential/model/referential-fragments';
 import { StrategyFragments } from '@referential/model/strategy-fragments';
 
@@ -30,20 +30,8 @@ export const StrategyRefQueries = {
     ${STRATEGY_REF_PARTS}
   `,
   loadAll: gql`
-    query StrategyRefs(
-      $filter: StrategyFilterVOInput!
-      $offset: Int
-      $size: Int
-      $sortBy: String
-      $sortDirection: String
-    ) {
-      data: strategies(
-        filter: $filter
-        offset: $offset
-        size: $size
-        sortBy: $sortBy
-        sortDirection: $sortDirection
-      ) {
+    query StrategyRefs($filter: StrategyFilterVOInput!, ${PAGE_VARIABLES}) {
+      data: strategies(filter: $filter, ${PAGE_ARGUMENTS}) {
         ...StrategyRefFragment
         appliedStrategies {
           ...AppliedStrategyFragment
@@ -56,20 +44,8 @@ export const StrategyRefQueries = {
     ${STRATEGY_REF_PARTS}
   `,
   loadAllWithTotal: gql`
-    query StrategyRefWithTotal(
-      $filter: StrategyFilterVOInput!
-      $offset: Int
-      $size: Int
-      $sortBy: String
-      $sortDirection: String
-    ) {
-      data: strategies(
-        filter: $filter
-        offset: $offset
-        size: $size
-        sortBy: $sortBy
-        sortDirection: $sortDirection
-      ) {
+    query StrategyRefWithTotal($filter: StrategyFilterVOInput!, ${PAGE_VARIABLES}) {
+      data: strategies(filter: $filter, ${PAGE_ARGUMENTS}) {
         ...StrategyRefFragment
         appliedStrategies {
           ...AppliedStrategyFragment

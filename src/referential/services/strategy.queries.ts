@@ -1,4 +1,4 @@
-import { gql } from '@core/graphql/gql';
+import { gql, PAGE_ARGUMENTS, PAGE_VARIABLES } from '@core/graphql/gql';
 import { ReferentialFragments } from '@referential/model/referential-fragments';
 import { StrategyFragments } from '@referential/model/strategy-fragments';
 
@@ -40,40 +40,16 @@ export const StrategyQueries = {
     ${STRATEGY_PARTS}
   `,
   loadAll: gql`
-    query Strategies(
-      $filter: StrategyFilterVOInput!
-      $offset: Int
-      $size: Int
-      $sortBy: String
-      $sortDirection: String
-    ) {
-      data: strategies(
-        filter: $filter
-        offset: $offset
-        size: $size
-        sortBy: $sortBy
-        sortDirection: $sortDirection
-      ) {
+    query Strategies($filter: StrategyFilterVOInput!, ${PAGE_VARIABLES}) {
+      data: strategies(filter: $filter, ${PAGE_ARGUMENTS}) {
         ...LightStrategyFragment
       }
     }
     ${LIGHT_STRATEGY_PARTS}
   `,
   loadAllWithTotal: gql`
-    query StrategiesWithTotal(
-      $filter: StrategyFilterVOInput!
-      $offset: Int
-      $size: Int
-      $sortBy: String
-      $sortDirection: String
-    ) {
-      data: strategies(
-        filter: $filter
-        offset: $offset
-        size: $size
-        sortBy: $sortBy
-        sortDirection: $sortDirection
-      ) {
+    query StrategiesWithTotal($filter: StrategyFilterVOInput!, ${PAGE_VARIABLES}) {
+      data: strategies(filter: $filter, ${PAGE_ARGUMENTS}) {
         ...LightStrategyFragment
       }
       total: strategiesCount(filter: $filter)
@@ -91,20 +67,8 @@ export const StrategyQueries = {
     }
   `,
   analyticReferences: gql`
-    query AnalyticReferencesQuery(
-      $offset: Int
-      $size: Int
-      $sortBy: String
-      $sortDirection: String
-      $filter: ReferentialFilterVOInput
-    ) {
-      data: analyticReferences(
-        offset: $offset
-        size: $size
-        sortBy: $sortBy
-        sortDirection: $sortDirection
-        filter: $filter
-      ) {
+    query AnalyticReferencesQuery(${PAGE_VARIABLES}, $filter: ReferentialFilterVOInput) {
+      data: analyticReferences(${PAGE_ARGUMENTS}, filter: $filter) {
         ...ReferentialFragment
       }
     }

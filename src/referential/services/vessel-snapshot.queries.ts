@@ -1,4 +1,4 @@
-import { gql } from '@core/graphql/gql';
+import { gql, PAGE_ARGUMENTS, PAGE_VARIABLES } from '@core/graphql/gql';
 import { ReferentialFragments } from '@referential/model/referential-fragments';
 import { VesselSnapshotFragments } from '@referential/model/vessel-snapshot-fragments';
 
@@ -18,40 +18,16 @@ export const VesselSnapshotQueries = {
     ${LIGHT_VESSEL_SNAPSHOT}
   `,
   loadAll: gql`
-    query VesselSnapshots(
-      $offset: Int
-      $size: Int
-      $sortBy: String
-      $sortDirection: String
-      $filter: VesselFilterVOInput
-    ) {
-      data: vesselSnapshots(
-        offset: $offset
-        size: $size
-        sortBy: $sortBy
-        sortDirection: $sortDirection
-        filter: $filter
-      ) {
+    query VesselSnapshots(${PAGE_VARIABLES}, $filter: VesselFilterVOInput) {
+      data: vesselSnapshots(${PAGE_ARGUMENTS}, filter: $filter) {
         ...LightVesselSnapshotFragment
       }
     }
     ${LIGHT_VESSEL_SNAPSHOT}
   `,
   loadAllWithTotal: gql`
-    query VesselSnapshotsWithTotal(
-      $offset: Int
-      $size: Int
-      $sortBy: String
-      $sortDirection: String
-      $filter: VesselFilterVOInput
-    ) {
-      data: vesselSnapshots(
-        offset: $offset
-        size: $size
-        sortBy: $sortBy
-        sortDirection: $sortDirection
-        filter: $filter
-      ) {
+    query VesselSnapshotsWithTotal(${PAGE_VARIABLES}, $filter: VesselFilterVOInput) {
+      data: vesselSnapshots(${PAGE_ARGUMENTS}, filter: $filter) {
         ...LightVesselSnapshotFragment
       }
       total: vesselsCount(filter: $filter)

@@ -1,4 +1,5 @@
 import { ActionsColumnComponent } from '@shared/table/actions-column.component';
+import { CellInputComponent } from '@shared/table/cell-input.component';
 import { CommentIconComponent } from '@shared/table/comment-icon.component';
 import { SelectColumnComponent } from '@shared/table/select-column.component';
 import { TableColumnDirective } from '@shared/table/table-column.directive';
@@ -9,6 +10,7 @@ import { TableViewComponent } from '@shared/table/table-view.component';
 /** What the template of a concrete table needs. */
 export const TABLE_IMPORTS = [
   ActionsColumnComponent,
+  CellInputComponent,
   CommentIconComponent,
   SelectColumnComponent,
   TableColumnDirective,

@@ -1,4 +1,4 @@
-import { gql } from '@core/graphql/gql';
+import { gql, PAGE_ARGUMENTS, PAGE_VARIABLES } from '@core/graphql/gql';
 import { ReferentialFragments } from '@referential/model/referential-fragments';
 import { VesselSnapshotFragments } from '@referential/model/vessel-snapshot-fragments';
 import { DataFragments } from '@trip/model/data-fragments';
@@ -66,40 +66,16 @@ export const LandingQueries = {
     ${LandingFragment}
   `,
   loadAll: gql`
-    query LightLandings(
-      $filter: LandingFilterVOInput!
-      $offset: Int
-      $size: Int
-      $sortBy: String
-      $sortDirection: String
-    ) {
-      data: landings(
-        filter: $filter
-        offset: $offset
-        size: $size
-        sortBy: $sortBy
-        sortDirection: $sortDirection
-      ) {
+    query LightLandings($filter: LandingFilterVOInput!, ${PAGE_VARIABLES}) {
+      data: landings(filter: $filter, ${PAGE_ARGUMENTS}) {
         ...LightLandingFragment
       }
     }
     ${LightLandingFragment}
   `,
   loadAllWithTotal: gql`
-    query LightLandingsWithTotal(
-      $filter: LandingFilterVOInput!
-      $offset: Int
-      $size: Int
-      $sortBy: String
-      $sortDirection: String
-    ) {
-      data: landings(
-        filter: $filter
-        offset: $offset
-        size: $size
-        sortBy: $sortBy
-        sortDirection: $sortDirection
-      ) {
+    query LightLandingsWithTotal($filter: LandingFilterVOInput!, ${PAGE_VARIABLES}) {
+      data: landings(filter: $filter, ${PAGE_ARGUMENTS}) {
         ...LightLandingFragment
       }
       total: landingsCount(filter: $filter)
@@ -107,20 +83,8 @@ export const LandingQueries = {
     ${LightLandingFragment}
   `,
   loadAllFullWithTotal: gql`
-    query Landings(
-      $filter: LandingFilterVOInput!
-      $offset: Int
-      $size: Int
-      $sortBy: String
-      $sortDirection: String
-    ) {
-      data: landings(
-        filter: $filter
-        offset: $offset
-        size: $size
-        sortBy: $sortBy
-        sortDirection: $sortDirection
-      ) {
+    query Landings($filter: LandingFilterVOInput!, ${PAGE_VARIABLES}) {
+      data: landings(filter: $filter, ${PAGE_ARGUMENTS}) {
         ...LandingFragment
       }
       total: landingsCount(filter: $filter)

@@ -1,4 +1,4 @@
-import { gql } from '@core/graphql/gql';
+import { gql, PAGE_ARGUMENTS, PAGE_VARIABLES } from '@core/graphql/gql';
 import { ReferentialFragments } from '@referential/model/referential-fragments';
 import { LandingFragment } from './landing.queries';
 
@@ -55,20 +55,10 @@ export const ObservedLocationQueries = {
   loadAll: gql`
     query ObservedLocations(
       $filter: ObservedLocationFilterVOInput
-      $offset: Int
-      $size: Int
-      $sortBy: String
-      $sortDirection: String
+      ${PAGE_VARIABLES}
       $trash: Boolean
     ) {
-      data: observedLocations(
-        filter: $filter
-        offset: $offset
-        size: $size
-        sortBy: $sortBy
-        sortDirection: $sortDirection
-        trash: $trash
-      ) {
+      data: observedLocations(filter: $filter, ${PAGE_ARGUMENTS}, trash: $trash) {
         ...LightObservedLocationFragment
       }
     }
@@ -77,20 +67,10 @@ export const ObservedLocationQueries = {
   loadAllWithTotal: gql`
     query ObservedLocations(
       $filter: ObservedLocationFilterVOInput
-      $offset: Int
-      $size: Int
-      $sortBy: String
-      $sortDirection: String
+      ${PAGE_VARIABLES}
       $trash: Boolean
     ) {
-      data: observedLocations(
-        filter: $filter
-        offset: $offset
-        size: $size
-        sortBy: $sortBy
-        sortDirection: $sortDirection
-        trash: $trash
-      ) {
+      data: observedLocations(filter: $filter, ${PAGE_ARGUMENTS}, trash: $trash) {
         ...LightObservedLocationFragment
       }
       total: observedLocationsCount(filter: $filter, trash: $trash)

@@ -1,4 +1,4 @@
-import { gql } from '@core/graphql/gql';
+import { gql, PAGE_ARGUMENTS, PAGE_VARIABLES } from '@core/graphql/gql';
 import { DataCommonFragments, DataFragments } from '@trip/model/data-fragments';
 
 const { lightDepartment, metier, referential, position, measurement } = DataCommonFragments;
@@ -97,40 +97,16 @@ export const OperationFragments = {
 
 export const OperationQueries = {
   loadAllLight: gql`
-    query Operations(
-      $filter: OperationFilterVOInput!
-      $offset: Int
-      $size: Int
-      $sortBy: String
-      $sortDirection: String
-    ) {
-      data: operations(
-        filter: $filter
-        offset: $offset
-        size: $size
-        sortBy: $sortBy
-        sortDirection: $sortDirection
-      ) {
+    query Operations($filter: OperationFilterVOInput!, ${PAGE_VARIABLES}) {
+      data: operations(filter: $filter, ${PAGE_ARGUMENTS}) {
         ...LightOperationFragment
       }
     }
     ${OperationFragments.lightOperation}
   `,
   loadAll: gql`
-    query Operations(
-      $filter: OperationFilterVOInput!
-      $offset: Int
-      $size: Int
-      $sortBy: String
-      $sortDirection: String
-    ) {
-      data: operations(
-        filter: $filter
-        offset: $offset
-        size: $size
-        sortBy: $sortBy
-        sortDirection: $sortDirection
-      ) {
+    query Operations($filter: OperationFilterVOInput!, ${PAGE_VARIABLES}) {
+      data: operations(filter: $filter, ${PAGE_ARGUMENTS}) {
         ...OperationFragment
       }
     }

@@ -1,5 +1,5 @@
 import { inject, Injectable } from '@angular/core';
-import { gql } from '@core/graphql/gql';
+import { gql, PAGE_ARGUMENTS, PAGE_VARIABLES } from '@core/graphql/gql';
 import { Dayjs } from 'dayjs';
 import { asyncScheduler, EMPTY, map, Observable, throttleTime } from 'rxjs';
 import {
@@ -22,20 +22,8 @@ import { TripErrorCodes } from '@trip/model/trip-error-codes';
 
 const PhysicalGearQueries = {
   loadAll: gql`
-    query PhysicalGears(
-      $filter: PhysicalGearFilterVOInput
-      $offset: Int
-      $size: Int
-      $sortBy: String
-      $sortDirection: String
-    ) {
-      physicalGears(
-        filter: $filter
-        offset: $offset
-        size: $size
-        sortBy: $sortBy
-        sortDirection: $sortDirection
-      ) {
+    query PhysicalGears($filter: PhysicalGearFilterVOInput, ${PAGE_VARIABLES}) {
+      physicalGears(filter: $filter, ${PAGE_ARGUMENTS}) {
         ...PhysicalGearFragment
         trip {
           id

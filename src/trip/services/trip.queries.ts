@@ -1,4 +1,4 @@
-import { gql } from '@core/graphql/gql';
+import { gql, PAGE_ARGUMENTS, PAGE_VARIABLES } from '@core/graphql/gql';
 import { ReferentialFragments } from '@referential/model/referential-fragments';
 import { VesselSnapshotFragments } from '@referential/model/vessel-snapshot-fragments';
 import {
@@ -129,22 +129,8 @@ export const TripQueries = {
     ${LandedTripFragment}
   `,
   loadAll: gql`
-    query Trips(
-      $offset: Int
-      $size: Int
-      $sortBy: String
-      $sortDirection: String
-      $trash: Boolean
-      $filter: TripFilterVOInput
-    ) {
-      data: trips(
-        filter: $filter
-        offset: $offset
-        size: $size
-        sortBy: $sortBy
-        sortDirection: $sortDirection
-        trash: $trash
-      ) {
+    query Trips(${PAGE_VARIABLES}, $trash: Boolean, $filter: TripFilterVOInput) {
+      data: trips(filter: $filter, ${PAGE_ARGUMENTS}, trash: $trash) {
         ...LightTripFragment
         observedLocationId
       }
@@ -152,22 +138,8 @@ export const TripQueries = {
     ${LightTripFragment}
   `,
   loadAllWithTotal: gql`
-    query Trips(
-      $offset: Int
-      $size: Int
-      $sortBy: String
-      $sortDirection: String
-      $trash: Boolean
-      $filter: TripFilterVOInput
-    ) {
-      data: trips(
-        filter: $filter
-        offset: $offset
-        size: $size
-        sortBy: $sortBy
-        sortDirection: $sortDirection
-        trash: $trash
-      ) {
+    query Trips(${PAGE_VARIABLES}, $trash: Boolean, $filter: TripFilterVOInput) {
+      data: trips(filter: $filter, ${PAGE_ARGUMENTS}, trash: $trash) {
         ...LightTripFragment
         observedLocationId
       }

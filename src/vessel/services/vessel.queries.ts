@@ -1,4 +1,4 @@
-import { gql } from '@core/graphql/gql';
+import { gql, PAGE_ARGUMENTS, PAGE_VARIABLES } from '@core/graphql/gql';
 import { ReferentialFragments } from '@referential/model/referential-fragments';
 
 export const VesselFragments = {
@@ -92,20 +92,8 @@ export const VesselQueries = {
     ${VesselFragment}
   `,
   loadAllWithTotal: gql`
-    query Vessels(
-      $offset: Int
-      $size: Int
-      $sortBy: String
-      $sortDirection: String
-      $filter: VesselFilterVOInput
-    ) {
-      data: vessels(
-        offset: $offset
-        size: $size
-        sortBy: $sortBy
-        sortDirection: $sortDirection
-        filter: $filter
-      ) {
+    query Vessels(${PAGE_VARIABLES}, $filter: VesselFilterVOInput) {
+      data: vessels(${PAGE_ARGUMENTS}, filter: $filter) {
         ...VesselFragment
       }
       total: vesselsCount(filter: $filter)
@@ -113,20 +101,8 @@ export const VesselQueries = {
     ${VesselFragment}
   `,
   loadAll: gql`
-    query Vessels(
-      $offset: Int
-      $size: Int
-      $sortBy: String
-      $sortDirection: String
-      $filter: VesselFilterVOInput
-    ) {
-      data: vessels(
-        offset: $offset
-        size: $size
-        sortBy: $sortBy
-        sortDirection: $sortDirection
-        filter: $filter
-      ) {
+    query Vessels(${PAGE_VARIABLES}, $filter: VesselFilterVOInput) {
+      data: vessels(${PAGE_ARGUMENTS}, filter: $filter) {
         ...VesselFragment
       }
     }
@@ -152,40 +128,16 @@ export const VesselMutations = {
 
 export const VesselHistoryQueries = {
   features: gql`
-    query VesselFeaturesHistory(
-      $vesselId: Int!
-      $offset: Int
-      $size: Int
-      $sortBy: String
-      $sortDirection: String
-    ) {
-      vesselFeaturesHistory(
-        vesselId: $vesselId
-        offset: $offset
-        size: $size
-        sortBy: $sortBy
-        sortDirection: $sortDirection
-      ) {
+    query VesselFeaturesHistory($vesselId: Int!, ${PAGE_VARIABLES}) {
+      vesselFeaturesHistory(vesselId: $vesselId, ${PAGE_ARGUMENTS}) {
         ...VesselFeaturesFragment
       }
     }
     ${VesselFragments.features}
   `,
   registrations: gql`
-    query VesselRegistrationHistory(
-      $vesselId: Int!
-      $offset: Int
-      $size: Int
-      $sortBy: String
-      $sortDirection: String
-    ) {
-      vesselRegistrationHistory(
-        vesselId: $vesselId
-        offset: $offset
-        size: $size
-        sortBy: $sortBy
-        sortDirection: $sortDirection
-      ) {
+    query VesselRegistrationHistory($vesselId: Int!, ${PAGE_VARIABLES}) {
+      vesselRegistrationHistory(vesselId: $vesselId, ${PAGE_ARGUMENTS}) {
         ...RegistrationFragment
       }
     }
