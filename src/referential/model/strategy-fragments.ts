@@ -1,68 +1,79 @@
 import { gql } from '@core/graphql/gql';
 
+/** What every use of a strategy reads of it. */
+const STRATEGY = `
+  id
+  label
+  name
+  description
+  comments
+  updateDate
+  creationDate
+  statusId
+  programId
+  gears {
+    ...ReferentialFragment
+  }
+  taxonGroups {
+    ...TaxonGroupStrategyFragment
+  }
+  taxonNames {
+    ...TaxonNameStrategyFragment
+  }
+`;
+const STRATEGY_WITH_PLACES = `
+  ${STRATEGY}
+  analyticReference
+  appliedStrategies {
+    ...AppliedStrategyFragment
+  }
+  departments {
+    ...StrategyDepartmentFragment
+  }
+`;
+const PMFM_STRATEGY = `
+  id
+  acquisitionLevel
+  rankOrder
+  acquisitionNumber
+  isMandatory
+  minValue
+  maxValue
+  defaultValue
+  parameter {
+    ...ReferentialFragment
+  }
+  matrix {
+    ...ReferentialFragment
+  }
+  fraction {
+    ...ReferentialFragment
+  }
+  method {
+    ...ReferentialFragment
+  }
+  gearIds
+  taxonGroupIds
+  referenceTaxonIds
+  strategyId
+  __typename
+`;
+
 /** Each fragment comes without those that it spreads: a document adds them all, also those of `ReferentialFragments`. */
 export const StrategyFragments = {
   lightStrategy: gql`
     fragment LightStrategyFragment on StrategyVO {
-      id
-      label
-      name
-      description
-      comments
-      analyticReference
-      updateDate
-      creationDate
-      statusId
-      programId
-      gears {
-        ...ReferentialFragment
-      }
-      taxonGroups {
-        ...TaxonGroupStrategyFragment
-      }
-      taxonNames {
-        ...TaxonNameStrategyFragment
-      }
-      appliedStrategies {
-        ...AppliedStrategyFragment
-      }
+      ${STRATEGY_WITH_PLACES}
       pmfms {
         ...LightPmfmStrategyFragment
-      }
-      departments {
-        ...StrategyDepartmentFragment
       }
     }
   `,
   strategy: gql`
     fragment StrategyFragment on StrategyVO {
-      id
-      label
-      name
-      description
-      comments
-      analyticReference
-      updateDate
-      creationDate
-      statusId
-      programId
-      gears {
-        ...ReferentialFragment
-      }
-      taxonGroups {
-        ...TaxonGroupStrategyFragment
-      }
-      taxonNames {
-        ...TaxonNameStrategyFragment
-      }
-      appliedStrategies {
-        ...AppliedStrategyFragment
-      }
+      ${STRATEGY_WITH_PLACES}
       pmfms {
         ...PmfmStrategyFragment
-      }
-      departments {
-        ...StrategyDepartmentFragment
       }
     }
   `,
@@ -106,66 +117,18 @@ export const StrategyFragments = {
   `,
   lightPmfmStrategy: gql`
     fragment LightPmfmStrategyFragment on PmfmStrategyVO {
-      id
-      acquisitionLevel
-      rankOrder
-      acquisitionNumber
-      isMandatory
-      minValue
-      maxValue
-      defaultValue
+      ${PMFM_STRATEGY}
       pmfm {
         ...LightPmfmFragment
       }
-      parameter {
-        ...ReferentialFragment
-      }
-      matrix {
-        ...ReferentialFragment
-      }
-      fraction {
-        ...ReferentialFragment
-      }
-      method {
-        ...ReferentialFragment
-      }
-      gearIds
-      taxonGroupIds
-      referenceTaxonIds
-      strategyId
-      __typename
     }
   `,
   pmfmStrategy: gql`
     fragment PmfmStrategyFragment on PmfmStrategyVO {
-      id
-      acquisitionLevel
-      rankOrder
-      acquisitionNumber
-      isMandatory
-      minValue
-      maxValue
-      defaultValue
+      ${PMFM_STRATEGY}
       pmfm {
         ...PmfmFragment
       }
-      parameter {
-        ...ReferentialFragment
-      }
-      matrix {
-        ...ReferentialFragment
-      }
-      fraction {
-        ...ReferentialFragment
-      }
-      method {
-        ...ReferentialFragment
-      }
-      gearIds
-      taxonGroupIds
-      referenceTaxonIds
-      strategyId
-      __typename
     }
   `,
   taxonGroupStrategy: gql`
@@ -196,24 +159,7 @@ export const StrategyFragments = {
   `,
   strategyRef: gql`
     fragment StrategyRefFragment on StrategyVO {
-      id
-      label
-      name
-      description
-      comments
-      updateDate
-      creationDate
-      statusId
-      programId
-      gears {
-        ...ReferentialFragment
-      }
-      taxonGroups {
-        ...TaxonGroupStrategyFragment
-      }
-      taxonNames {
-        ...TaxonNameStrategyFragment
-      }
+      ${STRATEGY}
       denormalizedPmfms {
         ...DenormalizedPmfmStrategyFragment
       }
@@ -257,31 +203,7 @@ export const StrategyFragments = {
   `,
   samplingStrategyRef: gql`
     fragment SamplingStrategyRefFragment on StrategyVO {
-      id
-      label
-      name
-      description
-      comments
-      analyticReference
-      updateDate
-      creationDate
-      statusId
-      programId
-      gears {
-        ...ReferentialFragment
-      }
-      taxonGroups {
-        ...TaxonGroupStrategyFragment
-      }
-      taxonNames {
-        ...TaxonNameStrategyFragment
-      }
-      appliedStrategies {
-        ...AppliedStrategyFragment
-      }
-      departments {
-        ...StrategyDepartmentFragment
-      }
+      ${STRATEGY_WITH_PLACES}
       pmfms {
         ...LightPmfmStrategyFragment
       }
