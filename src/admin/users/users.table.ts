@@ -10,7 +10,6 @@ import { Person, StatusList, UserProfileLabels } from '@core/model';
 import { StatusLabelComponent } from '@referential/form/status-label.component';
 import { PersonFilter } from '@referential/model/person-filter';
 import { IdenticonComponent } from '@shared/editor/identicon.component';
-import { ErrorTextPipe } from '@shared/fields/error-text.pipe';
 import { AppFormField } from '@shared/fields/form-field';
 import { PanelDefaults } from '@shared/fields/panel-defaults';
 import { SELECT_IMPORTS } from '@shared/fields/select.imports';
@@ -38,7 +37,6 @@ import { PersonsDataSource } from './persons-data-source';
     AppFormField,
     AutofocusDirective,
     ClearButtonComponent,
-    ErrorTextPipe,
     FilterButtonComponent,
     FilterFormComponent,
     FormButtonsBar,

@@ -15,7 +15,6 @@ import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-s
 import { getPmfmName } from '@referential/model/pmfm-name';
 import { TaxonUtils } from '@referential/model/taxon';
 import { PmfmFilter, PmfmService } from '@referential/services/pmfm.service';
-import { ErrorTextPipe } from '@shared/fields/error-text.pipe';
 import { NEW_ROW_ID } from '@shared/table/table-element';
 import { GroupHeaderDirective } from '@shared/table/group-header.directive';
 import { MatTableModule } from '@angular/material/table';
@@ -36,7 +35,6 @@ import { listGroupColumns, PmfmGroupColumn, PmfmIdsByGroup, sortByGroup } from '
   styleUrl: './sampling-samples.table.scss',
   imports: [
     ConfirmOnEnterDirective,
-    ErrorTextPipe,
     MatIcon,
     MatIconButton,
     MatInputModule,

@@ -39,7 +39,6 @@ import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-s
 import { TaxonGroup, TaxonName } from '@referential/model/taxon';
 import { MatAutocompleteField } from '@shared/fields/autocomplete.field';
 import { MatDateTimeField } from '@shared/fields/date-time.field';
-import { ErrorTextPipe } from '@shared/fields/error-text.pipe';
 import { InMemoryEntitiesService } from '@shared/table/in-memory-entities.service';
 import { TableElement } from '@shared/table/table-element';
 import { TABLE_IMPORTS } from '@shared/table/table.imports';
@@ -76,7 +75,6 @@ type Defaults = Partial<Pick<Sample, 'sampleDate' | 'taxonGroup' | 'taxonName'>>
     AddButtonComponent,
     ConfirmOnEnterDirective,
     DateFormatPipe,
-    ErrorTextPipe,
     MatAutocompleteField,
     MatDateTimeField,
     MatIcon,

@@ -4,15 +4,11 @@ import { MatIconModule } from '@angular/material/icon';
 import { MatInputModule } from '@angular/material/input';
 import { TranslatePipe } from '@ngx-translate/core';
 import { ENVIRONMENT } from '@core/config/environment';
-import { COMMENTS_MAX_LENGTH } from '@core/form/text-lengths';
 import { isNotNil } from '@core/functions';
 import { Referential, StatusIds, StatusList } from '@core/model';
 import { ReferentialFilter } from '@core/model/referential-filter';
 import { DateFormatPipe } from '@core/pipes/date.pipes';
-import {
-  DESCRIPTION_MAX_LENGTH,
-  ReferentialValidatorService,
-} from '@referential/form/referential.validator';
+import { ReferentialValidatorService } from '@referential/form/referential.validator';
 import { StatusLabelComponent } from '@referential/form/status-label.component';
 import { SELECT_IMPORTS } from '@shared/fields/select.imports';
 import { AppInMemoryTable } from '@shared/table/app-in-memory-table';
@@ -49,8 +45,6 @@ export class SimpleReferentialTable
 
   protected readonly canRefresh = !inject(ENVIRONMENT).production;
   protected readonly statusList = StatusList;
-  protected readonly descriptionMaxLength = DESCRIPTION_MAX_LENGTH;
-  protected readonly commentsMaxLength = COMMENTS_MAX_LENGTH;
 
   constructor() {
     const service: InMemoryEntitiesService<Referential, ReferentialFilter> =
