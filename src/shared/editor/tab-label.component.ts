@@ -4,7 +4,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { addIcons } from 'ionicons';
 import { alertCircle } from 'ionicons/icons';
 
-/** The header of an editor's tab: `<ng-template mat-tab-label><app-tab-label icon="list" text="…" /></ng-template>` */
+/** The header of an editor's tab: `<app-tab-label *matTabLabel icon="list" text="…" />` */
 @Component({
   selector: 'app-tab-label',
   imports: [IonIcon, TranslatePipe],

@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, input } from '@angular/core';
+import { booleanAttribute, ChangeDetectionStrategy, Component, input } from '@angular/core';
 import { IonIcon } from '@ionic/angular';
 import { addIcons } from 'ionicons';
 import { alertCircle } from 'ionicons/icons';
@@ -22,11 +22,14 @@ import { TranslateHtmlPipe } from '@core/pipes/translate.pipes';
       font-size: 24px;
     }
   `,
+  host: { '[class]': "onPhone() ? 'visible-xs visible-sm visible-mobile' : ''" },
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class ErrorLineComponent {
   /** A translation key, or markup. */
   readonly error = input<string | null>();
+  /** A desk has the error in the footer of the page. */
+  readonly onPhone = input(false, { transform: booleanAttribute });
 
   constructor() {
     addIcons({ alertCircle });
