@@ -17,8 +17,3 @@ export function gql(
   const own = text.trim() ? parse(text, { noLocation: true }).definitions : [];
   return { kind: Kind.DOCUMENT, definitions: [...new Set([...own, ...fragments])] };
 }
-
-/** Which page of a list a query asks for, and in which order: after the name of the query, and of its field. */
-export const PAGE_VARIABLES = '$offset: Int, $size: Int, $sortBy: String, $sortDirection: String';
-export const PAGE_ARGUMENTS =
-  'offset: $offset, size: $size, sortBy: $sortBy, sortDirection: $sortDirection';

@@ -1,4 +1,5 @@
-import { gql, PAGE_ARGUMENTS, PAGE_VARIABLES } from '@core/graphql/gql';
+import { gql } from '@core/graphql/gql';
+import { PAGE_ARGUMENTS, PAGE_PARAMETERS } from '@core/graphql/page-parameters';
 import { ReferentialFragments } from '@referential/model/referential-fragments';
 
 export const ExtractionFragments = {
@@ -46,7 +47,7 @@ export const ExtractionQueries = {
     query ExtractionRows(
       $type: ExtractionTypeVOInput
       $filter: ExtractionFilterVOInput
-      ${PAGE_VARIABLES}
+      ${PAGE_PARAMETERS}
     ) {
       extractionRows(type: $type, filter: $filter, ${PAGE_ARGUMENTS}) {
         columns {

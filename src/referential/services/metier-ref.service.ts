@@ -1,5 +1,6 @@
 import { inject, Injectable } from '@angular/core';
-import { gql, PAGE_ARGUMENTS, PAGE_VARIABLES } from '@core/graphql/gql';
+import { gql } from '@core/graphql/gql';
+import { PAGE_ARGUMENTS, PAGE_PARAMETERS } from '@core/graphql/page-parameters';
 import { isNil, LoadResult, SortDirection, toDateISOString } from '@core/functions';
 import { DateValue } from '@core/functions/dates';
 import { BaseGraphqlService } from '@core/graphql/base-graphql.service';
@@ -39,7 +40,7 @@ export interface MetierListOptions extends DataServiceOptions {
 
 export const MetierQueries = {
   loadAll: gql`
-    query Metiers(${PAGE_VARIABLES}, $filter: MetierFilterVOInput) {
+    query Metiers(${PAGE_PARAMETERS}, $filter: MetierFilterVOInput) {
       metiers(${PAGE_ARGUMENTS}, filter: $filter) {
         ...ReferentialFragment
       }

@@ -1,4 +1,5 @@
-import { gql, PAGE_ARGUMENTS, PAGE_VARIABLES } from '@core/graphql/gql';
+import { gql } from '@core/graphql/gql';
+import { PAGE_ARGUMENTS, PAGE_PARAMETERS } from '@core/graphql/page-parameters';
 
 export const PersonFragments = {
   person: gql`
@@ -27,7 +28,7 @@ export const PersonFragments = {
 
 export const PersonQueries = {
   loadAll: gql`
-    query Persons(${PAGE_VARIABLES}, $filter: PersonFilterVOInput) {
+    query Persons(${PAGE_PARAMETERS}, $filter: PersonFilterVOInput) {
       data: persons(filter: $filter, ${PAGE_ARGUMENTS}) {
         ...PersonFragment
       }
@@ -35,7 +36,7 @@ export const PersonQueries = {
     ${PersonFragments.person}
   `,
   loadAllWithTotal: gql`
-    query PersonsWithTotal(${PAGE_VARIABLES}, $filter: PersonFilterVOInput) {
+    query PersonsWithTotal(${PAGE_PARAMETERS}, $filter: PersonFilterVOInput) {
       data: persons(filter: $filter, ${PAGE_ARGUMENTS}) {
         ...PersonFragment
       }

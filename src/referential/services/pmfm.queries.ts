@@ -1,4 +1,5 @@
-import { gql, PAGE_ARGUMENTS, PAGE_VARIABLES } from '@core/graphql/gql';
+import { gql } from '@core/graphql/gql';
+import { PAGE_ARGUMENTS, PAGE_PARAMETERS } from '@core/graphql/page-parameters';
 import { ReferentialFragments } from '@referential/model/referential-fragments';
 
 const PMFM_PARTS = gql`
@@ -18,7 +19,7 @@ export const PmfmQueries = {
     ${PMFM_PARTS}
   `,
   loadAll: gql`
-    query Pmfms(${PAGE_VARIABLES}, $filter: ReferentialFilterVOInput) {
+    query Pmfms(${PAGE_PARAMETERS}, $filter: ReferentialFilterVOInput) {
       data: pmfms(filter: $filter, ${PAGE_ARGUMENTS}) {
         ...LightPmfmFragment
       }
@@ -26,7 +27,7 @@ export const PmfmQueries = {
     ${ReferentialFragments.lightPmfm}
   `,
   loadAllWithTotal: gql`
-    query PmfmsWithTotal(${PAGE_VARIABLES}, $filter: ReferentialFilterVOInput) {
+    query PmfmsWithTotal(${PAGE_PARAMETERS}, $filter: ReferentialFilterVOInput) {
       data: pmfms(filter: $filter, ${PAGE_ARGUMENTS}) {
         ...LightPmfmFragment
       }
@@ -35,7 +36,7 @@ export const PmfmQueries = {
     ${ReferentialFragments.lightPmfm}
   `,
   loadAllWithDetails: gql`
-    query PmfmsWithDetails(${PAGE_VARIABLES}, $filter: ReferentialFilterVOInput) {
+    query PmfmsWithDetails(${PAGE_PARAMETERS}, $filter: ReferentialFilterVOInput) {
       data: pmfms(filter: $filter, ${PAGE_ARGUMENTS}) {
         ...PmfmFragment
       }
@@ -44,7 +45,7 @@ export const PmfmQueries = {
     ${PMFM_PARTS}
   `,
   loadAllWithParts: gql`
-    query PmfmsWithParts(${PAGE_VARIABLES}, $filter: ReferentialFilterVOInput) {
+    query PmfmsWithParts(${PAGE_PARAMETERS}, $filter: ReferentialFilterVOInput) {
       data: pmfms(filter: $filter, ${PAGE_ARGUMENTS}) {
         ...LightPmfmFragment
         parameter {

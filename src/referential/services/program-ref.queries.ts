@@ -1,4 +1,5 @@
-import { gql, PAGE_ARGUMENTS, PAGE_VARIABLES } from '@core/graphql/gql';
+import { gql } from '@core/graphql/gql';
+import { PAGE_ARGUMENTS, PAGE_PARAMETERS } from '@core/graphql/page-parameters';
 import { ProgramFragments } from '@referential/model/program-fragments';
 import { ReferentialFragments } from '@referential/model/referential-fragments';
 import { StrategyFragments } from '@referential/model/strategy-fragments';
@@ -34,7 +35,7 @@ export const PROGRAM_REF_QUERIES = {
     ${PROGRAM_WITH_STRATEGIES}
   `,
   loadAll: gql`
-    query Programs($filter: ProgramFilterVOInput!, ${PAGE_VARIABLES}) {
+    query Programs($filter: ProgramFilterVOInput!, ${PAGE_PARAMETERS}) {
       data: programs(filter: $filter, ${PAGE_ARGUMENTS}) {
         ...ProgramRefFragment
       }
@@ -42,7 +43,7 @@ export const PROGRAM_REF_QUERIES = {
     ${ProgramFragments.programRef}
   `,
   loadAllWithTotal: gql`
-    query Programs($filter: ProgramFilterVOInput!, ${PAGE_VARIABLES}) {
+    query Programs($filter: ProgramFilterVOInput!, ${PAGE_PARAMETERS}) {
       data: programs(filter: $filter, ${PAGE_ARGUMENTS}) {
         ...ProgramRefFragment
       }
@@ -52,7 +53,7 @@ export const PROGRAM_REF_QUERIES = {
   `,
   /** For the device, whose programs also answer for their strategies. */
   loadAllWithTotalAndStrategy: gql`
-    query Programs($filter: ProgramFilterVOInput!, ${PAGE_VARIABLES}) {
+    query Programs($filter: ProgramFilterVOInput!, ${PAGE_PARAMETERS}) {
       data: programs(filter: $filter, ${PAGE_ARGUMENTS}) {
         ...ProgramRefFragment
         strategies {

@@ -1,4 +1,5 @@
-import { gql, PAGE_ARGUMENTS, PAGE_VARIABLES } from '@core/graphql/gql';
+import { gql } from '@core/graphql/gql';
+import { PAGE_ARGUMENTS, PAGE_PARAMETERS } from '@core/graphql/page-parameters';
 import { ProgramFragments } from '@referential/model/program-fragments';
 import { ReferentialFragments } from '@referential/model/referential-fragments';
 
@@ -13,7 +14,7 @@ export const ProgramQueries = {
     ${ReferentialFragments.referential}
   `,
   loadAll: gql`
-    query Programs($filter: ProgramFilterVOInput!, ${PAGE_VARIABLES}) {
+    query Programs($filter: ProgramFilterVOInput!, ${PAGE_PARAMETERS}) {
       data: programs(filter: $filter, ${PAGE_ARGUMENTS}) {
         ...LightProgramFragment
       }
@@ -21,7 +22,7 @@ export const ProgramQueries = {
     ${ProgramFragments.lightProgram}
   `,
   loadAllWithTotal: gql`
-    query ProgramsWithTotal($filter: ProgramFilterVOInput!, ${PAGE_VARIABLES}) {
+    query ProgramsWithTotal($filter: ProgramFilterVOInput!, ${PAGE_PARAMETERS}) {
       data: programs(filter: $filter, ${PAGE_ARGUMENTS}) {
         ...LightProgramFragment
       }

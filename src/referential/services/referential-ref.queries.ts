@@ -1,11 +1,12 @@
-import { gql, PAGE_ARGUMENTS, PAGE_VARIABLES } from '@core/graphql/gql';
+import { gql } from '@core/graphql/gql';
+import { PAGE_ARGUMENTS, PAGE_PARAMETERS } from '@core/graphql/page-parameters';
 import { ReferentialFragments } from '@referential/model/referential-fragments';
 
 export const ReferentialRefQueries = {
   loadAll: gql`
     query ReferentialRefs(
       $entityName: String
-      ${PAGE_VARIABLES}
+      ${PAGE_PARAMETERS}
       $filter: ReferentialFilterVOInput
     ) {
       data: referentials(entityName: $entityName, ${PAGE_ARGUMENTS}, filter: $filter) {
@@ -17,7 +18,7 @@ export const ReferentialRefQueries = {
   loadAllWithTotal: gql`
     query ReferentialRefsWithTotal(
       $entityName: String
-      ${PAGE_VARIABLES}
+      ${PAGE_PARAMETERS}
       $filter: ReferentialFilterVOInput
     ) {
       data: referentials(entityName: $entityName, ${PAGE_ARGUMENTS}, filter: $filter) {
@@ -28,7 +29,7 @@ export const ReferentialRefQueries = {
     ${ReferentialFragments.referential}
   `,
   loadTaxonNames: gql`
-    query TaxonNames(${PAGE_VARIABLES}, $filter: TaxonNameFilterVOInput) {
+    query TaxonNames(${PAGE_PARAMETERS}, $filter: TaxonNameFilterVOInput) {
       data: taxonNames(${PAGE_ARGUMENTS}, filter: $filter) {
         ...FullTaxonNameFragment
       }

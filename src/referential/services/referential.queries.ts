@@ -1,9 +1,10 @@
-import { gql, PAGE_ARGUMENTS, PAGE_VARIABLES } from '@core/graphql/gql';
+import { gql } from '@core/graphql/gql';
+import { PAGE_ARGUMENTS, PAGE_PARAMETERS } from '@core/graphql/page-parameters';
 import { ReferentialFragments } from '@referential/model/referential-fragments';
 
 export const ReferentialQueries = {
   loadAll: gql`
-    query Referentials($entityName: String, ${PAGE_VARIABLES}, $filter: ReferentialFilterVOInput) {
+    query Referentials($entityName: String, ${PAGE_PARAMETERS}, $filter: ReferentialFilterVOInput) {
       data: referentials(entityName: $entityName, ${PAGE_ARGUMENTS}, filter: $filter) {
         ...FullReferentialFragment
       }
@@ -13,7 +14,7 @@ export const ReferentialQueries = {
   loadAllWithTotal: gql`
     query ReferentialsWithTotal(
       $entityName: String
-      ${PAGE_VARIABLES}
+      ${PAGE_PARAMETERS}
       $filter: ReferentialFilterVOInput
     ) {
       data: referentials(entityName: $entityName, ${PAGE_ARGUMENTS}, filter: $filter) {

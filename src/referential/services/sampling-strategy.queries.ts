@@ -1,4 +1,5 @@
-import { gql, PAGE_ARGUMENTS, PAGE_VARIABLES } from '@core/graphql/gql';
+import { gql } from '@core/graphql/gql';
+import { PAGE_ARGUMENTS, PAGE_PARAMETERS } from '@core/graphql/page-parameters';
 import { ReferentialFragments } from '@referential/model/referential-fragments';
 import { StrategyFragments } from '@referential/model/strategy-fragments';
 
@@ -17,7 +18,7 @@ const SAMPLING_STRATEGY_PARTS = gql`
 
 export const SamplingStrategyQueries = {
   loadAll: gql`
-    query DenormalizedStrategies($filter: StrategyFilterVOInput!, ${PAGE_VARIABLES}) {
+    query DenormalizedStrategies($filter: StrategyFilterVOInput!, ${PAGE_PARAMETERS}) {
       data: strategies(filter: $filter, ${PAGE_ARGUMENTS}) {
         ...SamplingStrategyRefFragment
       }
@@ -26,7 +27,7 @@ export const SamplingStrategyQueries = {
     ${SAMPLING_STRATEGY_PARTS}
   `,
   loadAllWithTotal: gql`
-    query DenormalizedStrategiesWithTotal($filter: StrategyFilterVOInput!, ${PAGE_VARIABLES}) {
+    query DenormalizedStrategiesWithTotal($filter: StrategyFilterVOInput!, ${PAGE_PARAMETERS}) {
       data: strategies(filter: $filter, ${PAGE_ARGUMENTS}) {
         ...SamplingStrategyRefFragment
       }
@@ -37,7 +38,7 @@ export const SamplingStrategyQueries = {
   loadEffort: gql`
     query StrategyEffort(
       $extractionType: String!
-      ${PAGE_VARIABLES}
+      ${PAGE_PARAMETERS}
       $viewSheetName: String!
       $filterSheetName: String!
       $columnName: String!

@@ -1,4 +1,5 @@
-import { gql, PAGE_ARGUMENTS, PAGE_VARIABLES } from '@core/graphql/gql';
+import { gql } from '@core/graphql/gql';
+import { PAGE_ARGUMENTS, PAGE_PARAMETERS } from '@core/graphql/page-parameters';
 import { ReferentialFragments } from '@referential/model/referential-fragments';
 import { StrategyFragments } from '@referential/model/strategy-fragments';
 
@@ -30,7 +31,7 @@ export const StrategyRefQueries = {
     ${STRATEGY_REF_PARTS}
   `,
   loadAll: gql`
-    query StrategyRefs($filter: StrategyFilterVOInput!, ${PAGE_VARIABLES}) {
+    query StrategyRefs($filter: StrategyFilterVOInput!, ${PAGE_PARAMETERS}) {
       data: strategies(filter: $filter, ${PAGE_ARGUMENTS}) {
         ...StrategyRefFragment
         appliedStrategies {
@@ -44,7 +45,7 @@ export const StrategyRefQueries = {
     ${STRATEGY_REF_PARTS}
   `,
   loadAllWithTotal: gql`
-    query StrategyRefWithTotal($filter: StrategyFilterVOInput!, ${PAGE_VARIABLES}) {
+    query StrategyRefWithTotal($filter: StrategyFilterVOInput!, ${PAGE_PARAMETERS}) {
       data: strategies(filter: $filter, ${PAGE_ARGUMENTS}) {
         ...StrategyRefFragment
         appliedStrategies {

@@ -1,4 +1,5 @@
-import { gql, PAGE_ARGUMENTS, PAGE_VARIABLES } from '@core/graphql/gql';
+import { gql } from '@core/graphql/gql';
+import { PAGE_ARGUMENTS, PAGE_PARAMETERS } from '@core/graphql/page-parameters';
 import { ReferentialFragments } from '@referential/model/referential-fragments';
 import { StrategyFragments } from '@referential/model/strategy-fragments';
 
@@ -40,7 +41,7 @@ export const StrategyQueries = {
     ${STRATEGY_PARTS}
   `,
   loadAll: gql`
-    query Strategies($filter: StrategyFilterVOInput!, ${PAGE_VARIABLES}) {
+    query Strategies($filter: StrategyFilterVOInput!, ${PAGE_PARAMETERS}) {
       data: strategies(filter: $filter, ${PAGE_ARGUMENTS}) {
         ...LightStrategyFragment
       }
@@ -48,7 +49,7 @@ export const StrategyQueries = {
     ${LIGHT_STRATEGY_PARTS}
   `,
   loadAllWithTotal: gql`
-    query StrategiesWithTotal($filter: StrategyFilterVOInput!, ${PAGE_VARIABLES}) {
+    query StrategiesWithTotal($filter: StrategyFilterVOInput!, ${PAGE_PARAMETERS}) {
       data: strategies(filter: $filter, ${PAGE_ARGUMENTS}) {
         ...LightStrategyFragment
       }
@@ -67,7 +68,7 @@ export const StrategyQueries = {
     }
   `,
   analyticReferences: gql`
-    query AnalyticReferencesQuery(${PAGE_VARIABLES}, $filter: ReferentialFilterVOInput) {
+    query AnalyticReferencesQuery(${PAGE_PARAMETERS}, $filter: ReferentialFilterVOInput) {
       data: analyticReferences(${PAGE_ARGUMENTS}, filter: $filter) {
         ...ReferentialFragment
       }

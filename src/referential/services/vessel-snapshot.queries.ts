@@ -1,4 +1,5 @@
-import { gql, PAGE_ARGUMENTS, PAGE_VARIABLES } from '@core/graphql/gql';
+import { gql } from '@core/graphql/gql';
+import { PAGE_ARGUMENTS, PAGE_PARAMETERS } from '@core/graphql/page-parameters';
 import { ReferentialFragments } from '@referential/model/referential-fragments';
 import { VesselSnapshotFragments } from '@referential/model/vessel-snapshot-fragments';
 
@@ -18,7 +19,7 @@ export const VesselSnapshotQueries = {
     ${LIGHT_VESSEL_SNAPSHOT}
   `,
   loadAll: gql`
-    query VesselSnapshots(${PAGE_VARIABLES}, $filter: VesselFilterVOInput) {
+    query VesselSnapshots(${PAGE_PARAMETERS}, $filter: VesselFilterVOInput) {
       data: vesselSnapshots(${PAGE_ARGUMENTS}, filter: $filter) {
         ...LightVesselSnapshotFragment
       }
@@ -26,7 +27,7 @@ export const VesselSnapshotQueries = {
     ${LIGHT_VESSEL_SNAPSHOT}
   `,
   loadAllWithTotal: gql`
-    query VesselSnapshotsWithTotal(${PAGE_VARIABLES}, $filter: VesselFilterVOInput) {
+    query VesselSnapshotsWithTotal(${PAGE_PARAMETERS}, $filter: VesselFilterVOInput) {
       data: vesselSnapshots(${PAGE_ARGUMENTS}, filter: $filter) {
         ...LightVesselSnapshotFragment
       }

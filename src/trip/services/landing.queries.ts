@@ -1,4 +1,5 @@
-import { gql, PAGE_ARGUMENTS, PAGE_VARIABLES } from '@core/graphql/gql';
+import { gql } from '@core/graphql/gql';
+import { PAGE_ARGUMENTS, PAGE_PARAMETERS } from '@core/graphql/page-parameters';
 import { ReferentialFragments } from '@referential/model/referential-fragments';
 import { VesselSnapshotFragments } from '@referential/model/vessel-snapshot-fragments';
 import { DataFragments } from '@trip/model/data-fragments';
@@ -66,7 +67,7 @@ export const LandingQueries = {
     ${LandingFragment}
   `,
   loadAll: gql`
-    query LightLandings($filter: LandingFilterVOInput!, ${PAGE_VARIABLES}) {
+    query LightLandings($filter: LandingFilterVOInput!, ${PAGE_PARAMETERS}) {
       data: landings(filter: $filter, ${PAGE_ARGUMENTS}) {
         ...LightLandingFragment
       }
@@ -74,7 +75,7 @@ export const LandingQueries = {
     ${LightLandingFragment}
   `,
   loadAllWithTotal: gql`
-    query LightLandingsWithTotal($filter: LandingFilterVOInput!, ${PAGE_VARIABLES}) {
+    query LightLandingsWithTotal($filter: LandingFilterVOInput!, ${PAGE_PARAMETERS}) {
       data: landings(filter: $filter, ${PAGE_ARGUMENTS}) {
         ...LightLandingFragment
       }
@@ -83,7 +84,7 @@ export const LandingQueries = {
     ${LightLandingFragment}
   `,
   loadAllFullWithTotal: gql`
-    query Landings($filter: LandingFilterVOInput!, ${PAGE_VARIABLES}) {
+    query Landings($filter: LandingFilterVOInput!, ${PAGE_PARAMETERS}) {
       data: landings(filter: $filter, ${PAGE_ARGUMENTS}) {
         ...LandingFragment
       }

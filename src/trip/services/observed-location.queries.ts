@@ -1,4 +1,5 @@
-import { gql, PAGE_ARGUMENTS, PAGE_VARIABLES } from '@core/graphql/gql';
+import { gql } from '@core/graphql/gql';
+import { PAGE_ARGUMENTS, PAGE_PARAMETERS } from '@core/graphql/page-parameters';
 import { ReferentialFragments } from '@referential/model/referential-fragments';
 import { LandingFragment } from './landing.queries';
 
@@ -55,7 +56,7 @@ export const ObservedLocationQueries = {
   loadAll: gql`
     query ObservedLocations(
       $filter: ObservedLocationFilterVOInput
-      ${PAGE_VARIABLES}
+      ${PAGE_PARAMETERS}
       $trash: Boolean
     ) {
       data: observedLocations(filter: $filter, ${PAGE_ARGUMENTS}, trash: $trash) {
@@ -67,7 +68,7 @@ export const ObservedLocationQueries = {
   loadAllWithTotal: gql`
     query ObservedLocations(
       $filter: ObservedLocationFilterVOInput
-      ${PAGE_VARIABLES}
+      ${PAGE_PARAMETERS}
       $trash: Boolean
     ) {
       data: observedLocations(filter: $filter, ${PAGE_ARGUMENTS}, trash: $trash) {

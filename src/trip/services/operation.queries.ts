@@ -1,4 +1,5 @@
-import { gql, PAGE_ARGUMENTS, PAGE_VARIABLES } from '@core/graphql/gql';
+import { gql } from '@core/graphql/gql';
+import { PAGE_ARGUMENTS, PAGE_PARAMETERS } from '@core/graphql/page-parameters';
 import { DataCommonFragments, DataFragments } from '@trip/model/data-fragments';
 
 const { lightDepartment, metier, referential, position, measurement } = DataCommonFragments;
@@ -97,7 +98,7 @@ export const OperationFragments = {
 
 export const OperationQueries = {
   loadAllLight: gql`
-    query Operations($filter: OperationFilterVOInput!, ${PAGE_VARIABLES}) {
+    query Operations($filter: OperationFilterVOInput!, ${PAGE_PARAMETERS}) {
       data: operations(filter: $filter, ${PAGE_ARGUMENTS}) {
         ...LightOperationFragment
       }
@@ -105,7 +106,7 @@ export const OperationQueries = {
     ${OperationFragments.lightOperation}
   `,
   loadAll: gql`
-    query Operations($filter: OperationFilterVOInput!, ${PAGE_VARIABLES}) {
+    query Operations($filter: OperationFilterVOInput!, ${PAGE_PARAMETERS}) {
       data: operations(filter: $filter, ${PAGE_ARGUMENTS}) {
         ...OperationFragment
       }

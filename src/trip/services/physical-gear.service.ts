@@ -1,5 +1,6 @@
 import { inject, Injectable } from '@angular/core';
-import { gql, PAGE_ARGUMENTS, PAGE_VARIABLES } from '@core/graphql/gql';
+import { gql } from '@core/graphql/gql';
+import { PAGE_ARGUMENTS, PAGE_PARAMETERS } from '@core/graphql/page-parameters';
 import { Dayjs } from 'dayjs';
 import { asyncScheduler, EMPTY, map, Observable, throttleTime } from 'rxjs';
 import {
@@ -22,7 +23,7 @@ import { TripErrorCodes } from '@trip/model/trip-error-codes';
 
 const PhysicalGearQueries = {
   loadAll: gql`
-    query PhysicalGears($filter: PhysicalGearFilterVOInput, ${PAGE_VARIABLES}) {
+    query PhysicalGears($filter: PhysicalGearFilterVOInput, ${PAGE_PARAMETERS}) {
       physicalGears(filter: $filter, ${PAGE_ARGUMENTS}) {
         ...PhysicalGearFragment
         trip {

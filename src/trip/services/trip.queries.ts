@@ -1,4 +1,5 @@
-import { gql, PAGE_ARGUMENTS, PAGE_VARIABLES } from '@core/graphql/gql';
+import { gql } from '@core/graphql/gql';
+import { PAGE_ARGUMENTS, PAGE_PARAMETERS } from '@core/graphql/page-parameters';
 import { ReferentialFragments } from '@referential/model/referential-fragments';
 import { VesselSnapshotFragments } from '@referential/model/vessel-snapshot-fragments';
 import {
@@ -129,7 +130,7 @@ export const TripQueries = {
     ${LandedTripFragment}
   `,
   loadAll: gql`
-    query Trips(${PAGE_VARIABLES}, $trash: Boolean, $filter: TripFilterVOInput) {
+    query Trips(${PAGE_PARAMETERS}, $trash: Boolean, $filter: TripFilterVOInput) {
       data: trips(filter: $filter, ${PAGE_ARGUMENTS}, trash: $trash) {
         ...LightTripFragment
         observedLocationId
@@ -138,7 +139,7 @@ export const TripQueries = {
     ${LightTripFragment}
   `,
   loadAllWithTotal: gql`
-    query Trips(${PAGE_VARIABLES}, $trash: Boolean, $filter: TripFilterVOInput) {
+    query Trips(${PAGE_PARAMETERS}, $trash: Boolean, $filter: TripFilterVOInput) {
       data: trips(filter: $filter, ${PAGE_ARGUMENTS}, trash: $trash) {
         ...LightTripFragment
         observedLocationId

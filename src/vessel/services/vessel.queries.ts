@@ -1,4 +1,5 @@
-import { gql, PAGE_ARGUMENTS, PAGE_VARIABLES } from '@core/graphql/gql';
+import { gql } from '@core/graphql/gql';
+import { PAGE_ARGUMENTS, PAGE_PARAMETERS } from '@core/graphql/page-parameters';
 import { ReferentialFragments } from '@referential/model/referential-fragments';
 
 export const VesselFragments = {
@@ -92,7 +93,7 @@ export const VesselQueries = {
     ${VesselFragment}
   `,
   loadAllWithTotal: gql`
-    query Vessels(${PAGE_VARIABLES}, $filter: VesselFilterVOInput) {
+    query Vessels(${PAGE_PARAMETERS}, $filter: VesselFilterVOInput) {
       data: vessels(${PAGE_ARGUMENTS}, filter: $filter) {
         ...VesselFragment
       }
@@ -101,7 +102,7 @@ export const VesselQueries = {
     ${VesselFragment}
   `,
   loadAll: gql`
-    query Vessels(${PAGE_VARIABLES}, $filter: VesselFilterVOInput) {
+    query Vessels(${PAGE_PARAMETERS}, $filter: VesselFilterVOInput) {
       data: vessels(${PAGE_ARGUMENTS}, filter: $filter) {
         ...VesselFragment
       }
@@ -128,7 +129,7 @@ export const VesselMutations = {
 
 export const VesselHistoryQueries = {
   features: gql`
-    query VesselFeaturesHistory($vesselId: Int!, ${PAGE_VARIABLES}) {
+    query VesselFeaturesHistory($vesselId: Int!, ${PAGE_PARAMETERS}) {
       vesselFeaturesHistory(vesselId: $vesselId, ${PAGE_ARGUMENTS}) {
         ...VesselFeaturesFragment
       }
@@ -136,7 +137,7 @@ export const VesselHistoryQueries = {
     ${VesselFragments.features}
   `,
   registrations: gql`
-    query VesselRegistrationHistory($vesselId: Int!, ${PAGE_VARIABLES}) {
+    query VesselRegistrationHistory($vesselId: Int!, ${PAGE_PARAMETERS}) {
       vesselRegistrationHistory(vesselId: $vesselId, ${PAGE_ARGUMENTS}) {
         ...RegistrationFragment
       }
