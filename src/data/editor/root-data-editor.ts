@@ -38,6 +38,7 @@ import {
   AppEntityEditor,
   AppEntityEditorOptions,
   MarkupDetails,
+  UpdateViewOptions,
 } from '@shared/editor/entity-editor';
 import { MatAutocompleteFieldConfigHolder } from '@shared/fields/autocomplete-config-holder';
 import { isSameValue } from '@shared/table/same-value';
@@ -129,6 +130,13 @@ export abstract class AppRootDataEditor<T extends RootDataEntity>
   override async load(id?: number, options?: DataServiceOptions): Promise<void> {
     await super.load(id, options);
     if (isNil(id) && !this.destroyed) this.startListenProgramChanges();
+  }
+
+  /** On a phone, one tap has chosen the vessel of a new record: the way back must not lose it unasked. */
+  override async updateView(data: T | null, options?: UpdateViewOptions): Promise<void> {
+    await super.updateView(data, options);
+    const isVesselChosen = isNotNilOrBlank(this.route.snapshot.queryParams['vessel']);
+    if (this.settings.mobile && data && isNil(data.id) && isVesselChosen) this.markAsDirty();
   }
 
   /** A validated record stays closed, whoever looks at it. The program of a saved one can't be changed. */

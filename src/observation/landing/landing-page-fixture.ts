@@ -80,7 +80,7 @@ export function provideLandingPage(
   const program = Program.fromObject({ ...PROGRAM, properties, strategies } as never);
   const settings = {
     usageMode,
-    mobile: false,
+    mobile,
     isUsageMode: (mode: UsageMode) => mode === usageMode,
     isOnFieldMode: (mode?: UsageMode) => (mode ?? usageMode) === 'FIELD',
     getFieldDisplayAttributes: (_: string, attributes?: string[]) => attributes ?? ['label'],

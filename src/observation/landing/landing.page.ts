@@ -22,7 +22,6 @@ import {
   isNilOrBlank,
   isNotEmptyArray,
   isNotNil,
-  isNotNilOrBlank,
   toDateISOString,
   toInt,
 } from '@core/functions';
@@ -41,7 +40,7 @@ import { Strategy } from '@referential/model/strategy';
 import { PmfmService } from '@referential/services/pmfm.service';
 import { VesselSnapshotService } from '@referential/services/vessel-snapshot.service';
 import { EDITOR_IMPORTS } from '@shared/editor/editor.imports';
-import { AppEntityEditorOptions, UpdateViewOptions } from '@shared/editor/entity-editor';
+import { AppEntityEditorOptions } from '@shared/editor/entity-editor';
 import { LongTextField } from '@shared/fields/long-text.field';
 import { AddButtonComponent } from '@shared/toolbar/add-button.component';
 import { Landing } from '@trip/model/landing';
@@ -168,13 +167,6 @@ export class LandingPage extends AppRootDataEditor<Landing> implements OnInit, O
   /** The landings of a validated parent stay closed, and it gets no new ones. */
   override enable(options?: FormUpdateOptions): void {
     if (!this.parent?.validationDate) super.enable(options);
-  }
-
-  /** On a phone, one tap has chosen the vessel of a new landing: the way back must not lose it unasked. */
-  override async updateView(data: Landing | null, options?: UpdateViewOptions): Promise<void> {
-    await super.updateView(data, options);
-    const isVesselChosen = isNotNilOrBlank(this.route.snapshot.queryParams['vessel']);
-    if (this.mobile && data && isNil(data.id) && isVesselChosen) this.markAsDirty();
   }
 
   /** For the form of each sample, in its row or in a modal. */
