@@ -232,6 +232,20 @@ test('edits users and options by keyboard alone, on a narrow screen', async ({
 test.describe('on a phone', () => {
   test.use(PHONE);
 
+  test('has the Reset that a conflict tells to use', async ({ page, peer, control }) => {
+    await login(page, peer.accounts[0], peer.password);
+    await page.goto('/admin/users');
+    await row(page, 'Benhamou').getByText('Benhamou', { exact: true }).click();
+    await field(page, 'Last name').fill('Typed over');
+    await control.set({ failures: [{ operation: 'savePersons', code: 521 }] });
+    await page.getByRole('button', { name: 'Save', exact: true }).click();
+    await expect(page.getByRole('alert')).toContainText('Reset shows it as it is now');
+    await page.getByRole('button', { name: 'Options' }).click();
+    await page.getByRole('menuitem', { name: 'Reset' }).click();
+    await expect(row(page, 'Benhamou')).toBeVisible();
+    await expect(page.getByRole('alert')).toBeEmpty();
+  });
+
   for (const [path, text] of [
     ['users', 'Le Bris'],
     ['config', 'Partners logo (home page)'],

@@ -23,6 +23,7 @@ import { AppTablePage } from '@shared/table/table-page';
 import { TABLE_IMPORTS } from '@shared/table/table.imports';
 import { AddButtonComponent } from '@shared/toolbar/add-button.component';
 import { FormButtonsBar } from '@shared/toolbar/form-buttons-bar.component';
+import { ResetOption } from '@shared/toolbar/reset-option.component';
 import { ToolbarComponent } from '@shared/toolbar/toolbar.component';
 import { PersonsDataSource } from './persons-data-source';
 
@@ -48,6 +49,7 @@ import { PersonsDataSource } from './persons-data-source';
     SELECT_IMPORTS,
     PanelDefaults,
     ReactiveFormsModule,
+    ResetOption,
     StatusLabelComponent,
     TABLE_IMPORTS,
     ToolbarComponent,

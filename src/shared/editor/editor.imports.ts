@@ -5,6 +5,7 @@ import { EntityMetadataComponent } from '@shared/editor/entity-metadata.componen
 import { TabLabelComponent } from '@shared/editor/tab-label.component';
 import { SharedModule } from '@shared/shared.module';
 import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
+import { ResetOption } from '@shared/toolbar/reset-option.component';
 
 /** What the template of an editor's page needs. */
 export const EDITOR_IMPORTS = [
@@ -13,6 +14,7 @@ export const EDITOR_IMPORTS = [
   EditorToolbar,
   EntityMetadataComponent,
   ErrorLineComponent,
+  ResetOption,
   SharedModule,
   TabLabelComponent,
 ] as const;

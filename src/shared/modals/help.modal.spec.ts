@@ -45,6 +45,6 @@ describe('AppHelpModal', () => {
       .error(new ProgressEvent('error'));
     await vi.waitFor(() => expect(modal.loading).toBe(false));
     await fixture.whenStable();
-    expect(!!content().querySelector('ion-item')).toBe(showError);
+    expect(content().textContent.trim()).toBe(showError ? 'ERROR.LOAD_DATA_ERROR' : '');
   });
 });

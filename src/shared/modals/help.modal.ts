@@ -5,19 +5,9 @@ import {
   inject,
   Input,
 } from '@angular/core';
-import {
-  IonButton,
-  IonContent,
-  IonFooter,
-  IonIcon,
-  IonItem,
-  IonLabel,
-  IonToolbar,
-  ModalController,
-} from '@ionic/angular';
+import { IonButton, IonContent, IonFooter, IonToolbar, ModalController } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
-import { addIcons } from 'ionicons';
-import { alertCircle } from 'ionicons/icons';
+import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
 import { ModalToolbarComponent } from '@shared/toolbar/modal-toolbar.component';
 import { MarkdownComponent } from './markdown.component';
 
@@ -25,12 +15,10 @@ import { MarkdownComponent } from './markdown.component';
 @Component({
   selector: 'app-help-modal',
   imports: [
+    ErrorLineComponent,
     IonButton,
     IonContent,
     IonFooter,
-    IonIcon,
-    IonItem,
-    IonLabel,
     IonToolbar,
     MarkdownComponent,
     ModalToolbarComponent,
@@ -51,11 +39,8 @@ export class AppHelpModal {
   @Input() showError = true;
 
   loading = true;
+  /** Translation key. */
   error: string | null | undefined;
-
-  constructor() {
-    addIcons({ alertCircle });
-  }
 
   async close(_event?: Event): Promise<void> {
     await this.modalCtrl.dismiss();
@@ -70,7 +55,7 @@ export class AppHelpModal {
   onLoadError(error: unknown): void {
     console.error(error);
     this.loading = false;
-    this.error = (error as Error | null)?.message ?? String(error);
+    this.error = 'ERROR.LOAD_DATA_ERROR';
     this.cd.markForCheck();
   }
 }

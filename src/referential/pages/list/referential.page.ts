@@ -42,6 +42,7 @@ import { TableElement } from '@shared/table/table-element';
 import { AppTablePage } from '@shared/table/table-page';
 import { AddButtonComponent } from '@shared/toolbar/add-button.component';
 import { FormButtonsBar } from '@shared/toolbar/form-buttons-bar.component';
+import { ResetOption } from '@shared/toolbar/reset-option.component';
 import { ToolbarComponent } from '@shared/toolbar/toolbar.component';
 
 /** One kind of reference records, as the menu shows it. */
@@ -99,6 +100,7 @@ const DETAIL_PATHS: Record<string, string> = {
     PanelDefaults,
     ReactiveFormsModule,
     ReferentialToStringPipe,
+    ResetOption,
     StatusLabelComponent,
     TABLE_IMPORTS,
     ToolbarComponent,

@@ -1,0 +1,35 @@
+import { ChangeDetectionStrategy, Component, input, output } from '@angular/core';
+import { MatIcon } from '@angular/material/icon';
+import { MatMenu, MatMenuItem, MatMenuTrigger } from '@angular/material/menu';
+import { IonButton } from '@ionic/angular';
+import { TranslatePipe } from '@ngx-translate/core';
+
+/** The Reset of phones, which have no footer: `<app-reset-option slot="end" [canReset]="canReset" (reset)="cancel($event)" />`. */
+@Component({
+  selector: 'app-reset-option',
+  imports: [IonButton, MatIcon, MatMenu, MatMenuItem, MatMenuTrigger, TranslatePipe],
+  template: `
+    @if (canReset()) {
+      <ion-button
+        [matMenuTriggerFor]="menu"
+        [title]="'COMMON.BTN_OPTIONS' | translate"
+        [attr.aria-label]="'COMMON.BTN_OPTIONS' | translate"
+      >
+        <mat-icon slot="icon-only">more_vert</mat-icon>
+      </ion-button>
+      <mat-menu #menu>
+        <button mat-menu-item type="button" (click)="reset.emit($event)">
+          <mat-icon>refresh</mat-icon>
+          {{ 'COMMON.BTN_RESET' | translate }}
+        </button>
+      </mat-menu>
+    }
+  `,
+  styles: ':host { display: contents }',
+  host: { class: 'visible-xs visible-sm visible-mobile' },
+  changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class ResetOption {
+  readonly canReset = input.required<boolean>();
+  readonly reset = output<Event>();
+}
