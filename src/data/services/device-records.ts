@@ -102,7 +102,10 @@ function departureOf(courier: Courier, entry: Waiting, arrival: Arrival): Depart
   const latest = childrenBelow(courier, current, sent);
   const matches = matchAll(courier, left, arrival.storedChildren);
   const before = [...matches.values()].map(({ stored }) => stored.id);
-  const numbers = [...matches].map(([id, { stored }]) => [numberKey(children.type, id), stored.id]);
+  const numbers = [...matches].map(([id, { stored }]) => {
+    const isDeleted = !latest.some((child) => child.id === id);
+    return [numberKey(children.type, id), isDeleted ? 0 : stored.id];
+  });
   const toEntry = (record: Saved): Waiting => {
     return { type: children.type, owner: entry.owner, parentId: sent.id, record };
   };
@@ -142,11 +145,12 @@ function entriesOfChild(
   now: Saved | undefined,
   match: Match | undefined,
 ): Waiting[] {
-  const note = left.note!;
   if (!match) return now ? [{ ...left, record: now, saves: 1 }] : [];
   const known = { ...left, note: undefined, sent: match.stored };
-  if (!now) return [known, { ...left, note: { ...note, before: [] }, deleted: true }];
-  if (isUnchanged(left.record, now)) return [known];
+  // Under the number that it has there: this device knows it for its own, and would not find it again.
+  if (!now) return [{ ...left, record: { ...left.record, id: match.stored.id }, deleted: true }];
+  // An open page learns its number, and that it shows an older state.
+  if (isUnchanged(left.record, now)) return match.isCorrected ? [] : [known];
   const change = toChange({ ...left, record: now, saves: 1 }, match.stored, courier);
   // Over what others have corrected, only its user can send it.
   const outdated = { ...change.record, updateDate: UNKNOWN_DATE };

@@ -20,6 +20,7 @@ import { PersonService } from '@referential/services/person.service';
 import { ReferentialRefService } from '@referential/services/referential-ref.service';
 import { VesselSnapshotService } from '@referential/services/vessel-snapshot.service';
 import { BaseRootDataService, RootEntityMutations } from './base-root-data.service';
+import { SentNumbers } from './sent-numbers';
 
 export interface DeleteOptions extends EntitySaveOptions {
   /** True by default: what is deleted on the device can be restored there. */
@@ -68,6 +69,7 @@ export abstract class RootDataSynchroService<
   loading = false;
 
   protected readonly entities = inject(EntitiesStorage);
+  protected readonly numbers = inject(SentNumbers);
   protected readonly settings = inject(LocalSettingsService);
   protected readonly referentialRefs = inject(ReferentialRefService);
   private readonly persons = inject(PersonService);
@@ -183,7 +185,9 @@ export abstract class RootDataSynchroService<
   ): Promise<number> {
     const [[saved]] = await this.entities.saveTogether(async () => {
       const stored = isNew ? undefined : await this.requireStored(id);
-      return [{ entityName: this.typeName, save: [toRecord(stored)] }];
+      // What it names may have arrived at this very moment, and is called by another number now.
+      const record = await this.numbers.nameAnew(this.typeName, toRecord(stored));
+      return [{ entityName: this.typeName, save: [record] }];
     });
     return (saved as { id: number }).id;
   }

@@ -42,6 +42,11 @@ export class SentNumbers {
     return last;
   }
 
+  /** The same record, which calls all that it names by their present numbers. */
+  async nameAnew<R extends object>(type: string, record: R): Promise<R> {
+    return rename(type, record, (await this.read()).numbers);
+  }
+
   /** What the server calls the records of a type that were made here. */
   async findSentIds(type: string): Promise<Set<number>> {
     const { numbers } = await this.read();

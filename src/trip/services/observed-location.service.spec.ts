@@ -19,6 +19,7 @@ import { ObservedLocation } from '@trip/model/observed-location';
 import { Trip } from '@trip/model/trip';
 import { Vessel } from '@vessel/model/vessel';
 import { VesselService } from '@vessel/services/vessel.service';
+import { LandingOfTrip } from './landing-of-trip.service';
 import { LandingService } from './landing.service';
 import { ObservedLocationService } from './observed-location.service';
 import { TripTrashKeeper } from './trash-keeper.service';
@@ -244,6 +245,21 @@ describe('Observed locations and their landings', () => {
       message: 'ERROR.NO_LONGER_ON_DEVICE',
     });
     expect((await entities.loadAll('TripVO')).data).toEqual([]);
+  }, 60_000);
+
+  it('keep a landed trip that is saved at the moment in which they arrive', async () => {
+    await setOffline(true);
+    const record = await service.save(newRecord('2026-10-20'));
+    const trip = newLandedTrip(record);
+    await setOffline(false);
+    let visit: ObservedLocation;
+    vi.spyOn(TestBed.inject(LandingOfTrip), 'hasParent').mockImplementationOnce(async () => {
+      visit = await service.synchronize(record);
+      return true;
+    });
+    const trips = TestBed.inject(TripService);
+    const { id } = await trips.synchronize(await trips.saveLocally(trip, { withLanding: true }));
+    expect((await landingsOf(visit!)).map(({ tripId }) => tripId)).toEqual([id]);
   }, 60_000);
 
   it('take back a landed trip that was deleted, though they were sent before it is restored', async () => {

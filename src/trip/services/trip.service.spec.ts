@@ -145,7 +145,7 @@ describe('TripService', () => {
       await vi.waitFor(async () => expect((await asDesk()).controlDate).toBeDefined());
     }, 60_000);
 
-    it('takes along what was typed, added and deleted since, but nothing over a desk', async () => {
+    it('takes along what was typed and added since', async () => {
       const second = await operations.save(
         Object.assign(newOperation(trip, 2), { comments: 'second' }),
       );
@@ -155,6 +155,25 @@ describe('TripService', () => {
       await TestBed.inject(Outbox).sendAll();
       expect(await commentsOnServer()).toEqual(['trip', 'changed', 'second']);
       expect(await onDevice()).toEqual([0, 0]);
+    }, 60_000);
+
+    it('loses on the server, too, what was deleted beneath it since', async () => {
+      await operations.deleteAll((await operations.loadAllByTrip({ tripId: trip.id })).data);
+      await TestBed.inject(Outbox).sendAll();
+      expect(await commentsOnServer()).toEqual(['trip']);
+    }, 60_000);
+
+    it('doubles and overwrites no operation that a desk has corrected while its page was open', async () => {
+      const load = async (tripId?: number) =>
+        (await operations.loadAllByTrip({ tripId }, { fullLoad: true })).data[0];
+      const opened = await load(trip.id);
+      const corrected = await load((await asDesk()).id);
+      await operations.save(Object.assign(corrected, { comments: 'desk' }));
+      await TestBed.inject(Outbox).sendAll();
+      await expect(
+        operations.save(Object.assign(opened, { comments: 'old' })),
+      ).rejects.toMatchObject({ message: 'ERROR.BAD_UPDATE_DATE' });
+      expect(await commentsOnServer()).toEqual(['trip', 'desk']);
     }, 60_000);
 
     it('asks whether it is the one that a desk has corrected, and overwrites nothing', async () => {

@@ -6,7 +6,7 @@ import { Dayjs } from 'dayjs';
 import { firstValueFrom } from 'rxjs';
 import { TRIP_FEATURE_NAME } from '@core/config/trip-config';
 import { AppFormUtils } from '@core/form/app-form-utils';
-import { AppError, isNil, isNotNil } from '@core/functions';
+import { AppError, DateValue, isNil, isNotNil } from '@core/functions';
 import {
   AsObjectOptions,
   COPY_LOCALLY_AS_OBJECT_OPTIONS,
@@ -40,12 +40,14 @@ import {
   takeSaleIds,
 } from '@trip/model/landed-trip';
 import { Landing } from '@trip/model/landing';
-import { Operation } from '@trip/model/operation';
+import { ObservedLocation } from '@trip/model/observed-location';
+import { Operation, OperationSource } from '@trip/model/operation';
 import { OperationGroup } from '@trip/model/operation-group';
 import { Packet } from '@trip/model/packet';
 import { PacketComposition } from '@trip/model/packet-composition';
 import { PhysicalGear } from '@trip/model/physical-gear';
 import { Product } from '@trip/model/product';
+import { equalDates } from '@trip/model/record-equality';
 import { Sample } from '@trip/model/sample';
 import { takeIds } from '@trip/model/take-ids';
 import { Trip } from '@trip/model/trip';
@@ -153,6 +155,11 @@ export class TripService
    */
   override async save(trip: Trip, options?: TripSaveOptions): Promise<Trip> {
     const isNew = isNil(trip.id);
+    const { observedLocationId: visitId } = trip;
+    // The page may be open since before its observed location was sent.
+    if (isNotNil(visitId)) {
+      trip.observedLocationId = await this.outbox.findNumber(ObservedLocation.TYPENAME, visitId);
+    }
     this.copyIdAndUpdateDate(await this.findArrived(trip), trip, ALL_PARTS);
     if (DataRootEntityUtils.isLocal(trip) || (isNew && this.network.offline)) {
       await this.saveLocally(trip, options);
@@ -511,6 +518,7 @@ export class TripService
         childCourier: this.operations.courier as unknown as Courier,
         prepare: (id) => this.prepare(id),
         readChildren: (id) => this.operations.courier.readAllStored(id),
+        isLike: (sent, stored) => equalDates(startOf(sent), startOf(stored)),
       },
       nameOf: (record) => {
         const { vesselSnapshot } = toTrip(record);
@@ -560,6 +568,10 @@ const PARENT_VALIDATED: AppError = {
   code: DataErrorCodes.SYNCHRONIZE_ENTITY_ERROR,
   message: 'TRIP.ERROR.PARENT_VALIDATED',
 };
+
+function startOf(operation: object): DateValue | null | undefined {
+  return (operation as OperationSource).startDateTime;
+}
 
 /** A landed trip has parts that others lack. */
 function partsOf({ landing, observedLocationId, fishingArea, operationGroups }: Trip): TripParts {
