@@ -316,10 +316,10 @@ export class DeviceComponent {
     return this.injector.get(PAGES[kind].service) as Records;
   }
 
+  /** Also what was deleted here, as long as the server may have it. */
   private async readWaiting(): Promise<Waiting<Form>[]> {
-    const types = new Set(Object.values(STORES));
-    const lists = [...types].map((type) => firstValueFrom(this.outbox.watch<Form>(type)));
-    return (await Promise.all(lists)).flat().filter(({ sent }) => !sent);
+    const filter = ({ sent }: Waiting<Form>) => !sent;
+    return (await this.entities.loadAll<Waiting<Form>>('Waiting', { filter })).data;
   }
 
   private async read(store: string): Promise<Form[]> {
