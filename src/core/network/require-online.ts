@@ -1,8 +1,15 @@
+import { AppError, ErrorCodes } from '@core/functions';
 import { NetworkService } from '@core/network/network.service';
+
+/** With a code, lists show it, too. */
+const NETWORK_REQUIRED: AppError = {
+  code: ErrorCodes.UNREACHABLE_NETWORK_ERROR,
+  message: 'ERROR.NETWORK_REQUIRED',
+};
 
 /** For what only a server can do: tries to reach it again, and fails when that is in vain. */
 export async function requireOnline(network: NetworkService): Promise<void> {
-  if (!(await isReachable(network))) throw { message: 'ERROR.NETWORK_REQUIRED' };
+  if (!(await isReachable(network))) throw NETWORK_REQUIRED;
 }
 
 /** The same for a tap: false when the user has been told. The action can be tried again from the message. */

@@ -158,7 +158,7 @@ describe('BaseEntityService', () => {
   it('deletes nothing while the server cannot be reached', async () => {
     const { service, network, sent } = createService(true);
     Object.assign(network, { online: false, offline: true });
-    const refusal = { message: 'ERROR.NETWORK_REQUIRED' };
+    const refusal = { code: expect.any(Number), message: 'ERROR.NETWORK_REQUIRED' };
     await expect(service.delete(gear('a', 1))).rejects.toEqual(refusal);
     await expect(service.deleteAll([gear('a', 1)])).rejects.toEqual(refusal);
     expect(sent).toEqual([]);

@@ -108,7 +108,7 @@ describe('ReferentialService', () => {
 
   it('refuses changes while the server cannot be reached, and never sends them later', async () => {
     connection.changeDevice('none');
-    const refusal = { message: 'ERROR.NETWORK_REQUIRED' };
+    const refusal = { code: expect.any(Number), message: 'ERROR.NETWORK_REQUIRED' };
     await expect(service.saveAll([port(1, 'XLO')])).rejects.toEqual(refusal);
     await expect(service.deleteAll([port(1, 'XBR')])).rejects.toEqual(refusal);
     connection.changeDevice('wifi');
