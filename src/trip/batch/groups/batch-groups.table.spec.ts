@@ -82,6 +82,7 @@ function species(rankOrder: number, landed: MeasurementValues, ratio: number): B
 describe('The species of a catch', () => {
   const loadProgramPmfms = vi.fn();
   const loadTaxonGroups = vi.fn();
+  const suggestTaxonNames = vi.fn(async () => ({ data: [{ id: 90 }] }));
   const modalCtrl = { create: vi.fn() };
   let fixture: ComponentFixture<BatchGroupsTable>;
   let table: BatchGroupsTable;
@@ -142,7 +143,10 @@ describe('The species of a catch', () => {
         { provide: ModalController, useValue: modalCtrl },
         { provide: PlatformService, useValue: {} },
         { provide: AccountService, useValue: {} },
-        { provide: ProgramRefService, useValue: { loadProgramPmfms, loadTaxonGroups } },
+        {
+          provide: ProgramRefService,
+          useValue: { loadProgramPmfms, loadTaxonGroups, suggestTaxonNames },
+        },
         {
           provide: LocalSettingsService,
           useValue: {
@@ -296,6 +300,22 @@ describe('The species of a catch', () => {
     expect(parents.map(({ taxonGroup }) => taxonGroup?.label)).toEqual(['SP9']);
     const [sample] = table.value![0].children[0].children;
     expect([sample.samplingRatio, sample.samplingRatioText]).toEqual([2 / 7, '2/7']);
+  });
+
+  it('take their fish along on a phone when they are corrected, and the only name that these can have', async () => {
+    const [before, other] = [species(1, {}, 0), species(2, {}, 0)];
+    const taxonName = { id: 1 } as never;
+    const fish = [before, other].flatMap(landedIndividuals);
+    fish.forEach((subBatch) => (subBatch.taxonName = taxonName));
+    await open([before, other], PMFMS, { mobile: true, availableSubBatches: fish });
+    const changed = vi.fn();
+    table.onSubBatchesChanges.subscribe(changed);
+    const taxonGroup = ReferentialRef.fromObject({ id: 9, label: 'SP9' });
+    answerModals(({ value }) => Object.assign(value!, { taxonGroup }));
+    await table.openRow(undefined, rows()[0]);
+    expect(suggestTaxonNames).toHaveBeenCalledWith(null, { programLabel: 'SEA', taxonGroupId: 9 });
+    const names = changed.mock.lastCall![0].map((subBatch: SubBatch) => subBatch.taxonName?.id);
+    expect(names).toEqual([90, 90, 1, 1]);
   });
 
   it('get one modal for a double tap, and no number before they have a row', async () => {
