@@ -69,7 +69,7 @@ const BACK_BUTTON_PRIORITY = 101;
           <ng-content select="[slot=start]" />
         </ion-buttons>
 
-        <ion-title [innerHTML]="title" />
+        <ion-title><span [innerHTML]="title"></span></ion-title>
         <ng-content select="ion-title" />
         <ng-content select="ion-buttons[slot=end]" />
 
