@@ -8,7 +8,7 @@ import { ReferentialPage } from '@referential/pages/list/referential.page';
   template: `
     <app-referential-page
       entityName="Program"
-      title="PROGRAM.LIST.TITLE"
+      [title]="'PROGRAM.LIST.TITLE'"
       canSelectEntity="false"
       showLevelColumn="false"
       [canEdit]="account.isSupervisor()"
