@@ -32,6 +32,7 @@ const PHONE_WIDTH = 600;
 /** What lies over the map, in pixels. */
 const CHART_WIDTH = 356;
 const PANELS_HEIGHT = 220;
+const PANEL_MARGIN = 32;
 const REST_MS = 50;
 
 /** Draws cells on the map, each in its colour, and tells which one the pointer is on. */
@@ -125,7 +126,14 @@ export class CellsMap {
     this.showCountriesLayer.update((isShown) => !isShown);
   }
 
-  fitToBounds(animate = true): void {
+  /** A panel that opens over the lower part of the map hides no cells of those who see them all. */
+  makeRoomFor(panel: HTMLElement): void {
+    const bounds = this.shapes().getBounds();
+    if (!bounds.isValid() || !this.map()?.getBounds().contains(bounds)) return;
+    this.fitToBounds(true, panel.offsetHeight + PANEL_MARGIN);
+  }
+
+  fitToBounds(animate = true, panelsHeight = PANELS_HEIGHT): void {
     const map = this.map();
     const bounds: LatLngBounds = this.shapes().getBounds();
     if (!map || !bounds.isValid()) return;
@@ -134,7 +142,7 @@ export class CellsMap {
     map.fitBounds(bounds, {
       animate,
       maxZoom: MAX_ZOOM,
-      paddingBottomRight: [right, PANELS_HEIGHT],
+      paddingBottomRight: [right, panelsHeight],
     });
   }
 
