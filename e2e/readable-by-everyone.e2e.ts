@@ -1,6 +1,6 @@
 import { Page } from '@playwright/test';
 import { barriers } from './barriers';
-import { expect, login, test } from './fixtures';
+import { expect, login, PHONE, test } from './fixtures';
 
 /** Those that no other test looks at. */
 const PAGES = {
@@ -11,6 +11,12 @@ const PAGES = {
     'observations/3?tab=1',
     'observations/3/landing/32',
     'observations/4?tab=1',
+  ],
+  'of landed trips': [
+    'observations/7/trip/13',
+    'observations/7/trip/13?tab=2',
+    'observations/7/trip/13?tab=2&subtab=1',
+    'observations/7/trip/13?tab=3',
   ],
   'of vessels and programs': [
     'vessels',
@@ -26,6 +32,7 @@ const PAGES = {
 const MODALS = {
   'at sea': [
     ['trips', 'Options', 'Displayed columns...'],
+    ['trips', 'Options', 'Open the trash...'],
     ['trips/12?tab=1', 'Add'],
     ['trips/1?tab=2', 'Positions map'],
   ],
@@ -34,11 +41,25 @@ const MODALS = {
     ['observations/4?tab=1', '43'],
     ['observations/1/sampling/1?tab=1', /^Add: /],
   ],
+  'of landed trips': [
+    ['observations/7/trip/13?tab=2', 'Sampling'],
+    ['observations/7/trip/13?tab=2', 'Sales'],
+    ['observations/7/trip/13?tab=2&subtab=1', /^Packet composition/],
+    ['observations/7/trip/13?tab=2&subtab=1', 'Sales'],
+  ],
   'of all kinds': [
     ['vessels', 'Add'],
     ['extraction/map', 'List of maps'],
     ['settings', /About/],
   ],
+};
+
+/** Those that only a phone has: at a desk, the same is typed in the table. */
+const MODALS_ON_PHONE = {
+  'for a species': ['trips/11/operation/391?tab=1', /^MNZ/],
+  'for a new species': ['trips/11/operation/391?tab=1', 'Add'],
+  'for measured fish': ['trips/1/operation/1?tab=1', 'Measures'],
+  'for a sample': ['observations/1/sampling/5?tab=1', /^2026-BIO/],
 };
 
 async function open(page: Page, path: string): Promise<void> {
@@ -61,24 +82,38 @@ for (const [kind, paths] of Object.entries(PAGES)) {
   });
 }
 
+async function expectReadableModal(page: Page, [path, ...names]: (string | RegExp)[]) {
+  await open(page, path as string);
+  for (const name of names) {
+    const button = page.getByRole('button', { name, exact: true });
+    await button
+      .or(page.getByRole('menuitem', { name }))
+      .or(page.getByRole('cell', { name }).filter({ hasNot: page.getByRole('button') }))
+      .filter({ visible: true })
+      .first()
+      .click();
+  }
+  await expect(page.locator('ion-modal ion-title').first()).toBeVisible();
+  expect(await barriers(page), `${path}: ${names}`).toEqual([]);
+}
+
 for (const [kind, ways] of Object.entries(MODALS)) {
   test(`modals ${kind}`, async ({ page, peer }) => {
     await login(page, peer.accounts[0], peer.password);
-    for (const [path, ...names] of ways) {
-      await open(page, path as string);
-      for (const name of names) {
-        const button = page.getByRole('button', { name, exact: true });
-        await button
-          .or(page.getByRole('menuitem', { name }))
-          .filter({ visible: true })
-          .first()
-          .click();
-      }
-      await expect(page.locator('ion-modal ion-title').first()).toBeVisible();
-      expect(await barriers(page), `${path}: ${names}`).toEqual([]);
-    }
+    for (const way of ways) await expectReadableModal(page, way);
   });
 }
+
+test.describe('on a phone', () => {
+  test.use(PHONE);
+
+  for (const [purpose, way] of Object.entries(MODALS_ON_PHONE)) {
+    test(`the modal ${purpose}`, async ({ page, peer }) => {
+      await login(page, peer.accounts[0], peer.password);
+      await expectReadableModal(page, way);
+    });
+  }
+});
 
 test('the keyboard leads past the menu, and tells its shortcuts', async ({ page, peer }) => {
   await login(page, peer.accounts[0], peer.password);
