@@ -59,6 +59,13 @@ export function knownWays(busyMs: number): Step[][] {
       SEND,
       user('sends', 'C'),
     ],
+    [...TRIP_AT_SEA, { ...SEND, cut: ANSWER_LOST }, user('deletes', 'B')],
+    [{ ...VISIT, cut: busy }, user('deletes', 'A')],
+    [
+      TRIP,
+      { ...OPERATION, cut: { ...ANSWER_LOST, then: 'goes on' } },
+      ...[change('B'), desk('changes', 'B'), LEAVE, change('B')],
+    ],
     [TRIP, OPERATION, ...changedByBoth('A'), ...changedByBoth('B')],
     [VISIT, LANDING, ...changedByBoth('A'), ...changedByBoth('B')],
   ];
