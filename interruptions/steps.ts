@@ -104,7 +104,9 @@ export function journeyOf(seed: number, busyMs: number): Step[] {
     const kind = pick(kinds);
     const parent = records.findLast((record) => record.kind === PARENTS[kind]);
     const of = String.fromCharCode(65 + records.length);
-    const landing = records.findLast((record) => record.kind === 'landing');
+    // The boat of a landing that has a trip opens that one.
+    const isFree = (landing: string) => !steps.some((step) => step.landing === landing);
+    const landing = records.findLast((record) => record.kind === 'landing' && isFree(record.of));
     const withVessel = who === 'user' && ['trip', 'landing'].includes(kind) && chance(0.2);
     records.push({ of, kind, isLocal: parent ? parent.isLocal : isOffline });
     return {
