@@ -36,7 +36,8 @@ export class SentNumbers {
 
   /** What the record is called by now. One that was deleted leads to the one that was restored in its place. */
   async findLast(type: string, id: number): Promise<number> {
-    const { numbers } = await this.read();
+    const numbers =
+      id < 0 ? (await this.read()).numbers : ((await this.readNoted())?.numbers ?? {});
     let last = id;
     for (let next = id; next; next = numbers[numberKey(type, next)]) last = next;
     return last;
@@ -78,12 +79,15 @@ export class SentNumbers {
 
   private async read(owner = this.transport.owner()): Promise<NumberList> {
     const server = serverOf(owner);
-    const filter = (list: NumberList) => list.server === server;
-    const { data } = await this.storage.loadAll<NumberList>(STORE, { filter });
-    return data[0] ?? { server, numbers: await this.takeOver(server) };
+    return (await this.readNoted(server)) ?? { server, numbers: await this.takeOver(server) };
   }
 
-  /** An earlier version has left them in what it had sent last. */
+  private async readNoted(server = serverOf(this.transport.owner())) {
+    const filter = (list: NumberList) => list.server === server;
+    return (await this.storage.loadAll<NumberList>(STORE, { filter })).data[0];
+  }
+
+  /** An earlier version has left them in what it had sent last: only what records were called on this device. */
   private async takeOver(server: string): Promise<Numbers> {
     const vessels = await this.olderStorage.get<Record<string, number>>(SENT_VESSELS_KEY);
     const filter = ({ owner, record, sent }: Waiting) =>

@@ -112,6 +112,9 @@ export abstract class AppEntityEditor<T extends Entity>
   private parentChanges?: Subscription;
   private readParent?: () => Promise<void>;
   private nextAttempt?: Subscription;
+  private markAsDrawn!: () => void;
+  /** Only then can the forms take a record. */
+  private readonly drawn = new Promise<void>((resolve) => (this.markAsDrawn = resolve));
   /** Those under way, from the user's wish to the new title of the page. */
   private readonly saves = new Set<Promise<boolean>>();
   private readonly progress = inject(ProgressBarService);
@@ -142,6 +145,8 @@ export abstract class AppEntityEditor<T extends Entity>
       ...options,
     };
     this.i18nContext = { prefix: this.options.i18nPrefix ?? '', suffix: '' };
+    // The server answers while the page is drawn for the first time.
+    if (this.loadsEarly) queueMicrotask(() => void this.loadFromRoute());
   }
 
   get service(): EditorDataService<T> | null {
@@ -178,9 +183,9 @@ export abstract class AppEntityEditor<T extends Entity>
   }
 
   ngAfterViewInit(): void {
-    if (this.options.autoLoad) {
-      this.later(() => void this.loadFromRoute(), this.options.autoLoadDelay);
-    }
+    const { autoLoad, autoLoadDelay } = this.options;
+    this.later(() => this.markAsDrawn());
+    if (autoLoad && !this.loadsEarly) this.later(() => void this.loadFromRoute(), autoLoadDelay);
   }
 
   override ngOnDestroy(): void {
@@ -624,6 +629,13 @@ export abstract class AppEntityEditor<T extends Entity>
     return !this.dirty;
   }
 
+  /** The address names a stored entity. */
+  private get loadsEarly(): boolean {
+    const { autoLoad, autoLoadDelay, pathIdAttribute } = this.options;
+    const id = this.route.snapshot?.params[pathIdAttribute!];
+    return !!autoLoad && !autoLoadDelay && isNotNil(id) && id !== 'new';
+  }
+
   /** From now on the user can type, and save: the address and the title, which may take a request, keep nobody waiting. */
   private markAsUsable(): void {
     this.markAsLoaded({ emitEvent: false });
@@ -651,6 +663,7 @@ export abstract class AppEntityEditor<T extends Entity>
 
   private async fetch(id: number, options?: DataServiceOptions): Promise<T> {
     const data = await this.requireService().load(id, options);
+    await this.drawn;
     if (!data) {
       throw { code: ErrorCodes.DATA_NOT_FOUND_ERROR, message: 'ERROR.DATA_NO_FOUND' };
     }
