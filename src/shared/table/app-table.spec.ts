@@ -711,6 +711,8 @@ describe('AppTable', () => {
     const { table, rows, stable, click } = await show(({ service }) => {
       service.list = Array.from({ length: 60 }, (_, index) => gear(index + 1, `G${index}`));
     });
+    await vi.waitFor(() => expect(rows()).toHaveLength(60));
+    await stable();
     const target = rows()[55];
     move([{ target, isIntersecting: false }]);
     table.selection.select(...table.dataSource!.rows);

@@ -1,6 +1,7 @@
 import { CollectionViewer, DataSource, ListRange } from '@angular/cdk/collections';
 import { FormGroup } from '@angular/forms';
 import { BehaviorSubject, map, Observable, Subject, Subscription } from 'rxjs';
+import { inTurns } from './row-turns';
 import { createTableElement, NEW_ROW_ID, TableElement } from './table-element';
 import { DefaultValidatorService, ValidatorService } from './validator.service';
 
@@ -132,7 +133,10 @@ export class TableDataSource<T> extends DataSource<TableElement<T>> {
   connect(viewer?: CollectionViewer): Observable<TableElement<T>[]> {
     if (!viewer) return this.rowsSubject.asObservable();
     this.follow(viewer);
-    return this.rowsSubject.pipe(map((rows) => this.inRange(rows, viewer)));
+    return this.rowsSubject.pipe(
+      map((rows) => this.inRange(rows, viewer)),
+      inTurns(),
+    );
   }
 
   disconnect(viewer?: CollectionViewer): void {

@@ -76,7 +76,8 @@ export class TableFrameComponent<T extends ShownTable = ShownTable> implements D
 
   ngDoCheck(): void {
     const { dataSource, displayedColumns, editedRow } = this.table();
-    const drawn = [dataSource?.rows, displayedColumns];
+    const rowCount = this.drawnTable?._rowOutlet?.viewContainer.length;
+    const drawn = [dataSource?.rows, displayedColumns, rowCount];
     if (drawn.some((part, index) => part !== this.drawn[index])) {
       this.drawn = drawn;
       this.afterRender(() => {
