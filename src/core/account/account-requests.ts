@@ -15,7 +15,7 @@ import {
   SEND_CONFIRMATION_EMAIL_MUTATION,
 } from './account.queries';
 import { Base58 } from './base58';
-import { KeyPair } from './crypto.service';
+import type { KeyPair } from './crypto.service';
 
 export const LOAD_ACCOUNT_ERROR: AppError = {
   code: ErrorCodes.LOAD_ACCOUNT_ERROR,

@@ -40,7 +40,8 @@ import { AccountRequests, LOAD_ACCOUNT_ERROR } from './account-requests';
 import { UPDATE_ACCOUNT_SUBSCRIPTION } from './account.queries';
 import { Authenticator, isRefusedLogin } from './authenticator';
 import { Base58 } from './base58';
-import { CryptoService, KeyPair } from './crypto.service';
+import { bytesToBase64 } from './base64';
+import type { KeyPair } from './crypto.service';
 import { LoginStorage } from './login-storage';
 import { TabLogin } from './tab-login';
 
@@ -94,7 +95,6 @@ const ACTIVE_STATUS: (number | undefined)[] = [StatusIds.ENABLE, StatusIds.TEMPO
 @Injectable({ providedIn: 'root' })
 export class AccountService extends AccountRequests {
   private readonly network = inject(NetworkService);
-  private readonly crypto = inject(CryptoService);
   private readonly authenticator = inject(Authenticator);
   private readonly loginStorage = inject(LoginStorage);
   private readonly tabLogin = inject(TabLogin);
@@ -597,7 +597,7 @@ export class AccountService extends AccountRequests {
     this.data = data;
     this.restoreLater = false;
     try {
-      data.keypair = await this.crypto.scryptKeypair(username, password);
+      data.keypair = await this.authenticator.createKeys(username, password);
     } catch (details) {
       throw { code: ErrorCodes.UNKNOWN_ERROR, message: 'ERROR.SCRYPT_ERROR', details };
     }
@@ -631,7 +631,7 @@ export class AccountService extends AccountRequests {
   /** After a login without network, the server asks for them when it is back. */
   private holdBasic(data: LoginState, auth?: AuthData): void {
     if (data.authBasic || !auth?.username || !auth.password) return;
-    data.authBasic = this.crypto.encodeBase64(`${auth.username}:${auth.password}`);
+    data.authBasic = bytesToBase64(new TextEncoder().encode(`${auth.username}:${auth.password}`));
   }
 
   /** Authenticates without asking the user for anything. False when nobody is logged in any longer. */

@@ -1,10 +1,10 @@
-import { inject, Injectable } from '@angular/core';
+import { inject, Injectable, Injector } from '@angular/core';
 import { AppError, ErrorCodes } from '@core/functions';
 import { GraphqlService } from '@core/graphql/graphql.service';
 import { NetworkService } from '@core/network/network.service';
 import { ANSWER_TIMEOUT } from '@core/network/node-info';
 import { AUTH_CHALLENGE_QUERY, AUTH_QUERY } from './account.queries';
-import { CryptoService, KeyPair } from './crypto.service';
+import type { CryptoService, KeyPair } from './crypto.service';
 
 const MAX_FRESH_TOKENS = 3;
 
@@ -28,7 +28,7 @@ interface AuthChallenge {
 export class Authenticator {
   private readonly graphql = inject(GraphqlService);
   private readonly network = inject(NetworkService);
-  private readonly crypto = inject(CryptoService);
+  private readonly injector = inject(Injector);
 
   async getToken(pubkey: string, keypair: KeyPair | null, held?: string | null): Promise<string> {
     if (held && (await this.isAccepted(held))) return held;
@@ -38,6 +38,10 @@ export class Authenticator {
       if (await this.isAccepted(token)) return token;
     }
     throw { code: ErrorCodes.AUTH_SERVER_ERROR, message: 'ERROR.AUTH_SERVER_ERROR' };
+  }
+
+  async createKeys(username: string, password: string): Promise<KeyPair> {
+    return (await this.loadCrypto()).scryptKeypair(username, password);
   }
 
   private async isAccepted(token: string): Promise<boolean> {
@@ -61,14 +65,21 @@ export class Authenticator {
     const challenge = answer?.authChallenge;
     // Signing anything else would let a stranger use the signature elsewhere.
     if (!challenge || !(await this.isFromServer(challenge))) throw CHALLENGE_ERROR;
-    const signature = await this.crypto.sign(challenge.challenge, keypair);
+    const signature = await (await this.loadCrypto()).sign(challenge.challenge, keypair);
     return `${pubkey}:${challenge.challenge}|${signature}`;
   }
 
   private async isFromServer({ challenge, pubkey, signature }: AuthChallenge): Promise<boolean> {
     const expected = this.network.peer?.pubkey;
     if (expected && expected !== pubkey) return false;
-    return this.crypto.verify(challenge, signature, pubkey).catch(() => false);
+    const crypto = await this.loadCrypto();
+    return crypto.verify(challenge, signature, pubkey).catch(() => false);
+  }
+
+  /** Who has a token starts without. */
+  private async loadCrypto(): Promise<CryptoService> {
+    const { CryptoService } = await import('./crypto.service');
+    return this.injector.get(CryptoService);
   }
 }
 

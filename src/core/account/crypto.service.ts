@@ -2,6 +2,7 @@ import { Injectable } from '@angular/core';
 import { sha256, sha512 } from '@noble/hashes/sha2.js';
 import { bytesToHex, concatBytes, utf8ToBytes } from '@noble/hashes/utils.js';
 import { Base58 } from './base58';
+import { base64ToBytes, bytesToBase64 } from './base64';
 
 export interface KeyPair {
   publicKey: Uint8Array;
@@ -86,12 +87,4 @@ export class CryptoService {
 /** Only who logs in needs it: visitors start without. */
 async function loadEd25519() {
   return (await import('@noble/curves/ed25519.js')).ed25519;
-}
-
-export function bytesToBase64(bytes: Uint8Array): string {
-  return btoa(Array.from(bytes, (byte) => String.fromCharCode(byte)).join(''));
-}
-
-export function base64ToBytes(text: string): Uint8Array<ArrayBuffer> {
-  return Uint8Array.from(atob(text), (character) => character.charCodeAt(0));
 }

@@ -3,7 +3,7 @@ import { EntitySource } from '@core/model';
 import { StorageService } from '@core/storage/storage.service';
 import { Account } from './account';
 import { Base58 } from './base58';
-import { KeyPair } from './crypto.service';
+import type { KeyPair } from './crypto.service';
 import { SecureKeyStore } from './secure-key-store';
 
 const PUBKEY_KEY = 'pubkey';

@@ -1,6 +1,6 @@
 import { Injectable } from '@angular/core';
 import { createStore, get, update } from 'idb-keyval';
-import { base64ToBytes, bytesToBase64 } from './crypto.service';
+import { base64ToBytes, bytesToBase64 } from './base64';
 
 const PREFIX = 'enc1:';
 const IV_LENGTH = 12;

@@ -148,7 +148,7 @@ describe('Lists watched through a service', () => {
     expect(service.entries()).toHaveLength(3);
     expect(console.warn).toHaveBeenCalledWith(
       expect.stringMatching(
-        /^\[trip-service\] Removing older .*max of 3\): LoadAll\|\w{8}\|data\|\w{8}$/,
+        /^\[trip-service\] Removing older .*max of 3\): LoadAll\|data\|{"offset":0}$/,
       ),
     );
   });
@@ -157,7 +157,7 @@ describe('Lists watched through a service', () => {
     watch({ queryName: 'LoadAllWithTotal', variables: undefined });
     expect(service.find({ queryName: 'LoadAll' })).toEqual([]);
     expect(service.find({ queryNames: ['LoadAllWithTotal'] })[0].id).toMatch(
-      /^LoadAllWithTotal\|\w{8}\|data\|$/,
+      /^LoadAllWithTotal\|data\|$/,
     );
     expect(() => service.find({})).toThrow('Invalid options: only one property must be set');
   });

@@ -1,7 +1,5 @@
 import { Directive, inject } from '@angular/core';
 import type { ApolloCache, ObservableQuery, OperationVariables } from '@apollo/client/core';
-import { sha256 } from '@noble/hashes/sha2.js';
-import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js';
 import type { DocumentNode } from 'graphql';
 import { Observable, Subscription } from 'rxjs';
 import { ENVIRONMENT } from '@core/config/environment';
@@ -68,7 +66,9 @@ export abstract class BaseGraphqlService {
   ): Observable<T> {
     if (!options.arrayFieldName) return this.graphql.watchQuery<T, V>(options);
     const id = this.computeMutableWatchQueryId(options);
-    const known = this._mutableWatchQueries.find((entry) => entry.id === id);
+    const known = this._mutableWatchQueries.find(
+      (entry) => entry.id === id && entry.query === options.query,
+    );
     const queryRef = known ? this.reuse(known, options) : this.watchAnew(id, options);
     return this.graphql.queryRefValuesChanges(queryRef as ObservableQuery<T, V>, options);
   }
@@ -112,13 +112,8 @@ export abstract class BaseGraphqlService {
   }
 
   protected computeMutableWatchQueryId<T>(options: MutableWatchQueryOptions<T>): string {
-    const { queryName, query, arrayFieldName, variables } = options;
-    return [
-      queryName ?? '',
-      shortHash(query),
-      arrayFieldName,
-      variables && shortHash(variables),
-    ].join('|');
+    const { queryName, arrayFieldName, variables } = options;
+    return [queryName ?? '', arrayFieldName, variables && JSON.stringify(variables)].join('|');
   }
 
   protected findMutableWatchQueries(
@@ -208,8 +203,4 @@ function toKebabCase(className: string): string {
     .replace(/^_/, '')
     .replace(/([a-z])(?=[A-Z])/g, '$1-')
     .toLowerCase();
-}
-
-function shortHash(value: unknown): string {
-  return bytesToHex(sha256(utf8ToBytes(JSON.stringify(value)))).substring(0, 8);
 }
