@@ -192,7 +192,7 @@ async function timeOfRows(page: Page, ask: () => Promise<void>): Promise<number>
   const total = await timeOf(async () => {
     await ask();
     await answer;
-    await page.locator('app-table-frame[aria-busy=false]').waitFor();
+    await page.locator('app-sheet-frame[aria-busy=false]').waitFor();
   });
   const request = (await answer).request();
   await (await answer).finished();

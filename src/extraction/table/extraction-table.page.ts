@@ -35,10 +35,11 @@ import {
   DEFAULT_PAGE_SIZE,
   DEFAULT_PAGE_SIZE_OPTIONS,
 } from '@shared/table/table-columns';
-import { ShownTable, TableFrameComponent } from '@shared/table/table-frame.component';
+import { ShownTable } from '@shared/table/table-frame';
 import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
 import { toCellTexts } from './cell-texts';
 import { arrangeColumns, ColumnChoice } from './column-choice';
+import { SheetFrameComponent } from './sheet-frame.component';
 
 const FIRST_PAGE: ExtractionPage = { offset: 0, size: DEFAULT_PAGE_SIZE };
 const CLOSE_FILTER_DELAY = 500;
@@ -57,7 +58,7 @@ const PAGE_ID = 'extraction';
     FilterButtonComponent,
     MatTabsModule,
     SharedModule,
-    TableFrameComponent,
+    SheetFrameComponent,
   ],
   changeDetection: ChangeDetectionStrategy.OnPush,
 })

@@ -36,9 +36,8 @@ export interface BeforeSaveAnswer {
 }
 
 /**
- * Base of every list and table. A concrete table gives its columns and its data source, and a template with the table,
- * its sort control and its paginator. Rows are edited in the table, one at a time, or on a page or in a modal of their
- * own.
+ * Base of every list and table. A concrete table gives its columns and its data source, and a template that draws them
+ * in an `app-table-view`. Rows are edited in the table, one at a time, or on a page or in a modal of their own.
  */
 @Directive()
 export abstract class AppTable<T extends Entity, F = unknown> extends PagedTable<T, F> {

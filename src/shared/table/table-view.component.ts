@@ -16,7 +16,7 @@ import { Entity } from '@core/model';
 import { TranslateContextPipe, TranslateHtmlPipe } from '@core/pipes/translate.pipes';
 import type { AppTable } from './app-table';
 import type { TableColumnDirective } from './table-column.directive';
-import { TableFrameComponent } from './table-frame.component';
+import { TableFrame } from './table-frame';
 import { TableRowDirective } from './table-row.directive';
 
 /**
@@ -43,7 +43,7 @@ import { TableRowDirective } from './table-row.directive';
   changeDetection: ChangeDetectionStrategy.Default,
 })
 export class TableViewComponent<T extends Entity = Entity, F = unknown>
-  extends TableFrameComponent<AppTable<T, F>>
+  extends TableFrame<AppTable<T, F>>
   implements AfterViewInit
 {
   /** The column by which the rows are sorted when neither the user nor the table has chosen one. */
@@ -62,9 +62,5 @@ export class TableViewComponent<T extends Entity = Entity, F = unknown>
 
   ngAfterViewInit(): void {
     this.table().sort = this.sort;
-  }
-
-  protected override get drawnTable(): MatTable<unknown> {
-    return this.matTable;
   }
 }

@@ -1,20 +1,14 @@
 import {
   afterNextRender,
-  ChangeDetectionStrategy,
-  Component,
-  contentChild,
+  Directive,
   DoCheck,
   ElementRef,
   inject,
   Injector,
   input,
   OnDestroy,
-  ViewEncapsulation,
 } from '@angular/core';
-import { MatProgressBar } from '@angular/material/progress-bar';
-import { MatTable } from '@angular/material/table';
-import { TranslatePipe } from '@ngx-translate/core';
-import { TranslateHtmlPipe } from '@core/pipes/translate.pipes';
+import type { MatTable } from '@angular/material/table';
 import { FixedColumns } from './fixed-columns';
 import { NearRows } from './near-rows';
 
@@ -30,39 +24,20 @@ export interface ShownTable {
 }
 
 /**
- * Frame around a `mat-table` that its page draws itself: scrolls it under a header that stays, and shows that it loads
- * or is empty. Brings the styles of all tables.
+ * Base of the frames around a `mat-table`, which scroll it under a header that stays, and show that it loads or is
+ * empty. Both bring the styles of all tables.
  */
-@Component({
-  selector: 'app-table-frame',
-  template: `
-    @if (table().loading) {
-      <mat-progress-bar mode="indeterminate" [attr.aria-label]="'COMMON.LOADING' | translate" />
-    }
-    <ng-content />
-    @if (table().loaded && table().visibleRowCount === 0 && !table().error) {
-      <div class="table-empty">
-        <p [innerHTML]="emptyText() | translateHtml"></p>
-      </div>
-    }
-  `,
-  styleUrl: './table.scss',
-  encapsulation: ViewEncapsulation.None,
-  host: { '[attr.aria-busy]': 'table().loading' },
-  imports: [MatProgressBar, TranslateHtmlPipe, TranslatePipe],
-  // Shows the state of its table, and so is checked with it.
-  // eslint-disable-next-line @angular-eslint/prefer-on-push-component-change-detection
-  changeDetection: ChangeDetectionStrategy.Default,
-})
-export class TableFrameComponent<T extends ShownTable = ShownTable> implements DoCheck, OnDestroy {
+@Directive({ host: { '[attr.aria-busy]': 'table().loading' } })
+export abstract class TableFrame<T extends ShownTable> implements DoCheck, OnDestroy {
   readonly table = input.required<T>();
   /** Translation key. */
   readonly emptyText = input('COMMON.NO_RESULT');
 
+  protected abstract readonly matTable?: MatTable<unknown>;
+
   private readonly injector = inject(Injector);
   private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly widths = new FixedColumns(this.element);
-  private readonly ownTable = contentChild<MatTable<unknown>>(MatTable);
   private readonly nearRows = new NearRows();
   private drawn: unknown[] = [];
   private editedRow?: unknown;
@@ -82,7 +57,7 @@ export class TableFrameComponent<T extends ShownTable = ShownTable> implements D
       this.drawn = drawn;
       this.afterRender(() => {
         this.widths.measure();
-        this.nearRows.follow(this.drawnTable);
+        this.nearRows.follow(this.matTable);
       });
     }
     if (editedRow === this.editedRow) return;
@@ -95,10 +70,6 @@ export class TableFrameComponent<T extends ShownTable = ShownTable> implements D
   ngOnDestroy(): void {
     this.widths.stop();
     this.nearRows.stop();
-  }
-
-  protected get drawnTable(): MatTable<unknown> | undefined {
-    return this.ownTable();
   }
 
   private afterRender(read: () => void): void {
