@@ -51,7 +51,7 @@ export abstract class TableFrame<T extends ShownTable> implements DoCheck, OnDes
 
   ngDoCheck(): void {
     const { dataSource, displayedColumns, editedRow } = this.table();
-    const rowCount = this.drawnTable?._rowOutlet?.viewContainer.length;
+    const rowCount = this.matTable?._rowOutlet?.viewContainer.length;
     const drawn = [dataSource?.rows, displayedColumns, rowCount];
     if (drawn.some((part, index) => part !== this.drawn[index])) {
       this.drawn = drawn;
