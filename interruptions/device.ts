@@ -11,6 +11,8 @@ type Calls = {
   [K in keyof Device]: Device[K] extends (...args: infer A) => infer R ? [A, R] : never;
 };
 
+/** Parts of a browser that was killed may write for a moment still. */
+const REMOVAL = { recursive: true, force: true, maxRetries: 10 };
 /** Longer than any form waits. */
 const PATIENCE_MS = 30_000;
 
@@ -47,7 +49,7 @@ export class BrowserOfUser {
     await this.kill();
     this.cut = undefined;
     this.isOffline = false;
-    await rm(await this.folder, { recursive: true, force: true });
+    await rm(await this.folder, REMOVAL);
     await cp(prepared, await this.folder, { recursive: true });
   }
 
@@ -113,7 +115,7 @@ export class BrowserOfUser {
 
   async close(): Promise<void> {
     await this.context?.close();
-    await rm(await this.folder, { recursive: true, force: true });
+    await rm(await this.folder, REMOVAL);
   }
 
   private async open(): Promise<BrowserContext> {
