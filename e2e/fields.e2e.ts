@@ -143,8 +143,7 @@ test('a phone picks the day, then the time, which begins at now', async ({ page 
   await phone.getByText('Date/Time').click();
   await page.getByRole('gridcell', { name: '15' }).click();
   await expect(input(phone)).toHaveValue(/^15/);
-  await phone.getByText('Time', { exact: true }).click();
-  // From 00 to 23, also in English.
+  // The clock opens by itself, from 00 to 23, also in English.
   const hours = page.locator('ion-datetime ion-picker-column').first();
   await expect(hours.locator('ion-picker-column-option')).toHaveCount(24);
   await page.getByRole('button', { name: 'Cancel' }).click();
