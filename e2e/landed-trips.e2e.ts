@@ -1,6 +1,6 @@
 import { Page } from '@playwright/test';
 import { TestClient } from '../peer/test-client';
-import { expect, login, test } from './fixtures';
+import { expect, login, PHONE, test } from './fixtures';
 
 const TRIP = `{
   trip(id: 13) {
@@ -97,4 +97,20 @@ test('a product is closed by Enter, by a click beside the table, and by its own 
   const sold = page.locator('ion-modal').getByRole('textbox', { name: 'Weight' }).first();
   await expect(sold).toHaveValue('2997');
   await expect(weight).toHaveCount(0);
+});
+
+test.describe('on a phone', () => {
+  test.use(PHONE);
+
+  test('a weight stays beside the buttons of its row while it is typed', async ({ page, peer }) => {
+    await login(page, peer.accounts[1], peer.password);
+    await page.goto('/observations/7/trip/13?tab=2');
+    await page.getByRole('cell', { name: '3000', exact: true }).click();
+    const row = page.locator('tr.editing');
+    await row.getByRole('textbox', { name: 'Weight' }).press('End');
+    await page.keyboard.type('5');
+    const weight = await row.getByRole('textbox', { name: 'Weight' }).boundingBox();
+    const actions = await row.locator('.mat-column-actions').boundingBox();
+    expect(weight!.x + weight!.width).toBeLessThanOrEqual(actions!.x);
+  });
 });
