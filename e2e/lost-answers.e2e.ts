@@ -1,4 +1,4 @@
-import { Page } from '@playwright/test';
+import { Page, Request } from '@playwright/test';
 import { TestClient } from '../peer/test-client';
 import { expect, login, test } from './fixtures';
 
@@ -58,4 +58,43 @@ test('an open page goes on with the number of the server, and loses nothing that
   const trips = async () =>
     (await desk.read<{ comments: string }[]>(TRIPS)).slice(before).map((trip) => trip.comments);
   await expect.poll(trips).toEqual(['Fog, then rain']);
+});
+
+test('a second tab has its new trip once on the server, however late the first message arrives', async ({
+  page,
+  context,
+  peer,
+}) => {
+  await login(page, peer.accounts[0], peer.password);
+  await page.goto('/trips');
+  const second = await context.newPage();
+  const desk = await TestClient.login(peer.url, peer.accounts[0]);
+  const count = async () => (await desk.read<object[]>(TRIPS)).length;
+  const before = await count();
+  let late: Request | undefined;
+  await second.route('**/graphql', async (route, request) => {
+    if (late || !/mutation SaveTrip/i.test(request.postData() ?? '')) return route.continue();
+    late = request;
+    await route.abort('connectionreset');
+  });
+
+  await fillTrip(second);
+  for (const text of ['Fog', 'Fog, then rain']) {
+    await comments(second).fill(text);
+    await save(second).click();
+    await expect(second.getByRole('alert').getByText('nothing was saved yet')).toBeVisible();
+  }
+  expect(await count()).toBe(before);
+  await fetch(late!.url(), {
+    method: 'POST',
+    headers: late!.headers(),
+    body: late!.postData(),
+  });
+  await comments(second).fill('Fog, then sun');
+  await expect(async () => {
+    await save(second).click();
+    await expect(second).toHaveURL(/\/trips\/\d+/, { timeout: 5000 });
+  }).toPass();
+  const trips = await desk.read<{ comments: string }[]>(TRIPS);
+  expect(trips.slice(before).map((trip) => trip.comments)).toEqual(['Fog, then sun']);
 });
