@@ -16,27 +16,19 @@ import {
   DateValue,
   ErrorCodes,
   fromDateISOString,
-  isNil,
   isNotNil,
   ServerErrorCodes,
 } from '@core/functions';
-import {
-  Department,
-  Person,
-  PersonUtils,
-  StatusIds,
-  UserProfile,
-  UserProfileLabels,
-} from '@core/model';
+import { Department, Person } from '@core/model';
 import { LatLongFormat } from '@core/config/environment';
 import { FileService } from '@core/device/file.service';
 import { FetchPolicy } from '@core/graphql/graphql-options';
 import { ConnectionSequence } from '@core/network/connection-sequence';
 import { ForceOfflineOptions, NetworkService } from '@core/network/network.service';
-import { UsageMode } from '@core/settings/local-settings';
 import { FormFieldDefinition } from '@core/form/form-field-definition';
 import { Account } from './account';
-import { AccountRequests, LOAD_ACCOUNT_ERROR } from './account-requests';
+import { LOAD_ACCOUNT_ERROR } from './account-requests';
+import { AccountRights } from './account-rights';
 import { UPDATE_ACCOUNT_SUBSCRIPTION } from './account.queries';
 import { Authenticator, isRefusedLogin } from './authenticator';
 import { Base58 } from './base58';
@@ -86,14 +78,13 @@ class MissingCredentialsError extends Error {}
 const NOT_LOGGED = 'User not logged';
 /** After a check of the login that the server did not answer. */
 const CHECK_AGAIN_MS = 10_000;
-const ACTIVE_STATUS: (number | undefined)[] = [StatusIds.ENABLE, StatusIds.TEMPORARY];
 
 /**
  * Who is logged in, and what they may do. A login outlives restarts and work without network; credentials reach only
  * the server that they were made for.
  */
 @Injectable({ providedIn: 'root' })
-export class AccountService extends AccountRequests {
+export class AccountService extends AccountRights {
   private readonly network = inject(NetworkService);
   private readonly authenticator = inject(Authenticator);
   private readonly loginStorage = inject(LoginStorage);
@@ -392,56 +383,6 @@ export class AccountService extends AccountRequests {
         next: ({ updateAccount }) => this.onRemoteChange(updateAccount?.updateDate),
         error: (error) => this.onListenError(error),
       });
-  }
-
-  hasMinProfile(profile: UserProfile | string): boolean {
-    return this.hasStatus(ACTIVE_STATUS) && this.hasUpperOrEqualsProfile(profile);
-  }
-
-  hasExactProfile(profile: UserProfile): boolean {
-    const label = UserProfileLabels[profile];
-    return this.hasStatus(ACTIVE_STATUS) && !!this.account?.profiles.includes(label);
-  }
-
-  hasProfileAndIsEnable(profile: UserProfile | string): boolean {
-    return this.hasStatus([StatusIds.ENABLE]) && this.hasUpperOrEqualsProfile(profile);
-  }
-
-  isAdmin(): boolean {
-    return this.hasProfileAndIsEnable('ADMIN');
-  }
-
-  isSupervisor(): boolean {
-    return this.hasProfileAndIsEnable('SUPERVISOR');
-  }
-
-  isUser(): boolean {
-    return this.hasProfileAndIsEnable('USER');
-  }
-
-  isOnlyGuest(): boolean {
-    return this.hasStatus(ACTIVE_STATUS) && !this.hasUpperOrEqualsProfile('USER');
-  }
-
-  isUsageMode(mode: UsageMode): boolean {
-    return this.settings.isUsageMode(mode);
-  }
-
-  canUserWriteDataForDepartment(recorderDepartment?: { id?: number | null } | null): boolean {
-    if (isNil(recorderDepartment?.id)) {
-      if (this.isAdmin()) return true;
-      console.warn('Unable to check if user has right: invalid recorderDepartment');
-      return false;
-    }
-    if (!this.hasStatus([StatusIds.ENABLE])) return false;
-    const departmentId = this.account?.department.id;
-    if (isNil(departmentId)) {
-      console.warn(
-        'User account has no department ! Unable to check write right against recorderDepartment',
-      );
-      return false;
-    }
-    return departmentId === recorderDepartment?.id || this.hasUpperOrEqualsProfile('SUPERVISOR');
   }
 
   /** Definitions of the values that the application adds to accounts. */
@@ -773,14 +714,6 @@ export class AccountService extends AccountRequests {
     }
     console.info('[account] The server no longer knows the user: forced to log out');
     this.endByServer().catch((reason) => console.error('[account] Cannot log out', reason));
-  }
-
-  private hasStatus(statusIds: (number | undefined)[]): boolean {
-    return !!this.account?.pubkey && statusIds.includes(this.account.statusId);
-  }
-
-  private hasUpperOrEqualsProfile(profile: UserProfile | string): boolean {
-    return PersonUtils.hasUpperOrEqualsProfile(this.account?.profiles, profile);
   }
 }
 
