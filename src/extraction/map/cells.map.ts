@@ -33,6 +33,9 @@ const PHONE_WIDTH = 600;
 const CHART_WIDTH = 356;
 const PANELS_HEIGHT = 220;
 const PANEL_MARGIN = 32;
+/** On a phone, the button of the chart stands above the panels. */
+const PANELS_HEIGHT_ON_PHONE = 290;
+const ZOOM_BUTTONS_WIDTH = 48;
 const REST_MS = 50;
 
 /** Draws cells on the map, each in its colour, and tells which one the pointer is on. */
@@ -66,6 +69,8 @@ export class CellsMap {
   protected readonly options: MapOptions = {
     maxZoom: MAX_ZOOM,
     zoom: 5,
+    // Whole steps would leave up to half of the free room empty.
+    zoomSnap: 0.25,
     center: [46.879966, -10],
     // Some ten thousand cells are too much for vector graphics.
     preferCanvas: true,
@@ -130,19 +135,23 @@ export class CellsMap {
   makeRoomFor(panel: HTMLElement): void {
     const bounds = this.shapes().getBounds();
     if (!bounds.isValid() || !this.map()?.getBounds().contains(bounds)) return;
-    this.fitToBounds(true, panel.offsetHeight + PANEL_MARGIN);
+    // Without animations, the panel tells that it is open before it is drawn.
+    requestAnimationFrame(() => this.fitToBounds(true, panel.offsetHeight + PANEL_MARGIN));
   }
 
-  fitToBounds(animate = true, panelsHeight = PANELS_HEIGHT): void {
+  fitToBounds(animate = true, panelsHeight?: number): void {
     const map = this.map();
     const bounds: LatLngBounds = this.shapes().getBounds();
     if (!map || !bounds.isValid()) return;
     // On phones, what lies over the map takes its whole width.
-    const right = map.getSize().x < PHONE_WIDTH ? 0 : CHART_WIDTH;
+    const isPhone = map.getSize().x < PHONE_WIDTH;
+    const right = isPhone ? 0 : CHART_WIDTH;
+    const bottom = panelsHeight ?? (isPhone ? PANELS_HEIGHT_ON_PHONE : PANELS_HEIGHT);
     map.fitBounds(bounds, {
       animate,
       maxZoom: MAX_ZOOM,
-      paddingBottomRight: [right, panelsHeight],
+      paddingTopLeft: [ZOOM_BUTTONS_WIDTH, 0],
+      paddingBottomRight: [right, bottom],
     });
   }
 
