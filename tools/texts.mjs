@@ -28,8 +28,14 @@ function read(url) {
 }
 
 function write(locale, texts) {
+  const text = JSON.stringify(texts);
   for (const name of [locale, `${locale}-${version}`])
-    writeFileSync(new URL(`${name}.json`, served), JSON.stringify(texts));
+    writeFileSync(new URL(`${name}.json`, served), locale === 'fr' ? keepSigns(text) : text);
+}
+
+/** French has a space before these signs, at which no line may break. */
+function keepSigns(text) {
+  return text.replace(/ (?=[:;!?»])|(?<=«) /g, '\u00a0');
 }
 
 function merge(texts, differences) {
