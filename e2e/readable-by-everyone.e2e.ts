@@ -88,7 +88,9 @@ async function expectReadableModal(page: Page, [path, ...names]: (string | RegEx
     const button = page.getByRole('button', { name, exact: true });
     await button
       .or(page.getByRole('menuitem', { name }))
-      .or(page.getByRole('cell', { name }).filter({ hasNot: page.getByRole('button') }))
+      .or(
+        page.getByRole('cell', { name, exact: true }).filter({ hasNot: page.getByRole('button') }),
+      )
       .filter({ visible: true })
       .first()
       .click();
