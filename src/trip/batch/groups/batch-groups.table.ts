@@ -26,14 +26,13 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { firstValueFrom, isObservable, map, Observable, startWith } from 'rxjs';
 import { askInModal, openModal } from '@app/open-modal';
 import { FormUpdateOptions } from '@core/form/child-form';
-import { AppError, ErrorCodes, firstFalsePromise, isNil, isNotNil } from '@core/functions';
+import { firstFalsePromise, isNil, isNotNil } from '@core/functions';
 import { ReferentialRef } from '@core/model';
 import { AcquisitionLevelCodes } from '@core/model/model-constants';
 import { ReferentialToStringPipe } from '@core/pipes/referential-to-string.pipe';
 import { MeasurementValues } from '@data/model/measurement-values-utils';
 import { PmfmColumnComponent } from '@data/measurement/pmfm-column.component';
 import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
-import { PmfmUtils } from '@referential/model/pmfm-utils';
 import { TaxonGroup } from '@referential/model/taxon';
 import { MatAutocompleteField } from '@shared/fields/autocomplete.field';
 import { InMemoryEntitiesService } from '@shared/table/in-memory-entities.service';
@@ -46,29 +45,19 @@ import { Batch } from '@trip/model/batch';
 import { BatchGroup } from '@trip/model/batch-group';
 import { SubBatch } from '@trip/model/sub-batch';
 import { BatchGroupValidatorService } from '@trip/validators/batch-group-validator.service';
-import { BatchWeights } from '../model/batch-weights';
 import { toParentGroup } from '../model/catch-tree';
 import { QvCells } from '../model/qv-cells';
 import type { AutoFillOptions, SpeciesTable } from '../tree/tree-tables';
 import type { BatchGroupModal } from '../group-modal/batch-group.modal';
-import { findOnlyName, hasFormerName } from '../individuals/former-names';
+import { renameIndividuals } from '../individuals/former-names';
 import type { SubBatchesModal } from '../individuals/sub-batches.modal';
 import { BaseBatchesTable } from './base-batches.table';
-import { CellColumn, CellLayout } from './cell-layout';
+import { Block, CellColumn, CellLayout, listBlocks } from './cell-layout';
 import { countIndividuals } from './count-individuals';
 import { selectTaxonGroups, withoutPresent } from './missing-species';
 import { WeightMethods } from './weight-methods';
 
 type PmfmList = DenormalizedPmfmStrategy[];
-
-/** Spans the cells of one part of the species. */
-interface Block {
-  name: string;
-  title?: string;
-  /** Only read out: a translation key. */
-  hiddenTitle?: string;
-  span: number;
-}
 
 interface SubBatchesModalOptions {
   /** The user can go on to another species. */
@@ -137,22 +126,20 @@ export class BatchGroupsTable extends BaseBatchesTable<BatchGroup> implements On
   private lastFilling: Promise<void> = Promise.resolve();
 
   constructor() {
-    const hooks: { table?: BatchGroupsTable } = {};
     super(
       BatchGroup,
       new InMemoryEntitiesService<BatchGroup>(BatchGroup, {
         equals: Batch.equals,
-        onLoad: (groups) => hooks.table!.onLoad(groups),
-        onSave: (groups) => hooks.table!.onSave(groups),
+        onLoad: (groups) => this.onLoad(groups),
+        onSave: (groups) => this.onSave(groups),
       }),
       inject(BatchGroupValidatorService),
       {
         reservedStartColumns: ['taxonGroup', 'taxonName'],
         reservedEndColumns: ['comments'],
-        mapPmfms: (pmfms) => hooks.table!.mapPmfms(pmfms),
+        mapPmfms: (pmfms) => this.mapPmfms(pmfms),
       },
     );
-    hooks.table = this;
     this.i18nColumnPrefix = 'TRIP.BATCH.TABLE.';
     this.showCommentsColumn = false;
     this.parents$ = this.dataSource!.datasourceSubject.pipe(map(() => this.listParents()));
@@ -293,18 +280,9 @@ export class BatchGroupsTable extends BaseBatchesTable<BatchGroup> implements On
   private async renameIndividuals(group: BatchGroup): Promise<void> {
     const { availableSubBatches: given = [] } = this;
     const subBatches = isObservable(given) ? await firstValueFrom(given) : given;
-    const isRenamed = (subBatch: SubBatch) =>
-      Batch.equals(group, subBatch.parentGroup) && hasFormerName(subBatch, group);
-    if (!subBatches.some(isRenamed)) return;
-    const taxonName = await findOnlyName(this.programs, this.programLabel, group);
-    const parentGroup = toParentGroup(group);
-    this.onSubBatchesChanges.emit(
-      subBatches.map((subBatch) =>
-        isRenamed(subBatch)
-          ? Object.assign(new SubBatch(), subBatch, { parentGroup, taxonName })
-          : subBatch,
-      ),
-    );
+    const { programs, programLabel } = this;
+    const renamed = await renameIndividuals(subBatches, group, programs, programLabel);
+    if (renamed) this.onSubBatchesChanges.emit(renamed);
   }
 
   private async openGroupModal(
@@ -476,16 +454,7 @@ export class BatchGroupsTable extends BaseBatchesTable<BatchGroup> implements On
       columns.filter((column) => this.getShowColumn(column)),
     );
     const cells = this.shownCells;
-    const blocks: Block[] = [
-      { name: 'beforeParts', hiddenTitle: 'TRIP.BATCH.TABLE.TAXON_GROUP', span: start.length },
-      ...(this.layout?.values ?? []).map(({ name }, qvIndex) => ({
-        name: `part${qvIndex}`,
-        title: name,
-        span: cells.filter((cell) => cell.qvIndex === qvIndex).length,
-      })),
-      { name: 'afterParts', hiddenTitle: 'COMMON.ACTIONS', span: end.length },
-    ];
-    this.blocks = blocks.filter(({ span }) => span > 0);
+    this.blocks = listBlocks(this.layout, start.length, cells, end.length);
     return [...start, ...cells.map(({ pmfm }) => String(pmfm.id)), ...end];
   }
 
@@ -500,15 +469,10 @@ export class BatchGroupsTable extends BaseBatchesTable<BatchGroup> implements On
   /** A phone has room for weights, and a narrow one for their totals. */
   private get shownCells(): CellColumn[] {
     const countsFirst = this.getUserColumns()[0] === 'individualCount';
-    const rankOf = ({ pmfm, definition }: CellColumn) => {
-      if (!countsFirst) return pmfm.id!;
-      return pmfm.id! + (definition.isWeight ? 1 : definition.cell.endsWith('Count') ? -1 : 0);
-    };
-    return (this.layout?.columns ?? [])
-      .filter(({ definition: { cell, isWeight } }) =>
-        this.isNarrow ? cell === 'totalWeight' : this.inlineEdition || isWeight,
-      )
-      .toSorted((a, b) => rankOf(a) - rankOf(b));
+    const columns = (countsFirst ? this.layout?.columnsByCount : this.layout?.columns) ?? [];
+    return columns.filter(({ definition: { cell, isWeight } }) =>
+      this.isNarrow ? cell === 'totalWeight' : this.inlineEdition || isWeight,
+    );
   }
 
   private onLoad(groups: BatchGroup[]): BatchGroup[] {
@@ -625,23 +589,11 @@ export class BatchGroupsTable extends BaseBatchesTable<BatchGroup> implements On
     if (this.disabled) this.weightMethods?.form.disable({ emitEvent: false });
   }
 
-  /** Species that the program doesn't sort can't be typed in this table. */
   private mapPmfms(pmfms: PmfmList): PmfmList {
     if (!pmfms.length) return pmfms;
-    const qvPmfm = PmfmUtils.getFirstQualitativePmfm(pmfms);
-    if (!qvPmfm) throw refused('NOT_SORTED');
-    const weights = new BatchWeights(pmfms);
-    const firstWeight = pmfms.find(({ id }) => id === weights.defaultPmfm?.id);
-    if (!firstWeight || firstWeight.rankOrder! < qvPmfm.rankOrder!) {
-      throw refused('WEIGHED_BEFORE_SORTED');
-    }
-    const layout = new CellLayout(qvPmfm, weights);
+    const layout = CellLayout.of(pmfms);
     const columns = layout.columns.map(({ pmfm }) => pmfm);
     this.layouts.set(columns, layout);
     return columns;
   }
-}
-
-function refused(reason: 'NOT_SORTED' | 'WEIGHED_BEFORE_SORTED'): AppError {
-  return { code: ErrorCodes.UNKNOWN_ERROR, message: `TRIP.BATCH.ERROR.${reason}` };
 }

@@ -1,4 +1,4 @@
-import { isNil, isNotNil, toFloat, toInt } from '@core/functions';
+import { AppError, ErrorCodes, isNil, isNotNil, toFloat, toInt } from '@core/functions';
 import { MethodIds } from '@core/model/model-constants';
 import { MeasurementValues } from '@data/model/measurement-values-utils';
 import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
@@ -58,6 +58,15 @@ export interface CellColumn {
   qvIndex: number;
 }
 
+/** Spans the cells of one part of the species. */
+export interface Block {
+  name: string;
+  title?: string;
+  /** Only read out: a translation key. */
+  hiddenTitle?: string;
+  span: number;
+}
+
 /** How the parts of a species stand side by side in its row: five cells for each. */
 export class CellLayout {
   readonly values: readonly QualitativeValue[];
@@ -77,12 +86,31 @@ export class CellLayout {
     );
   }
 
+  /** Species that the program doesn't sort, or not before it weighs them, can't be typed in a table. */
+  static of(pmfms: DenormalizedPmfmStrategy[]): CellLayout {
+    const qvPmfm = PmfmUtils.getFirstQualitativePmfm(pmfms);
+    if (!qvPmfm) throw refused('NOT_SORTED');
+    const weights = new BatchWeights(pmfms);
+    const firstWeight = pmfms.find(({ id }) => id === weights.defaultPmfm?.id);
+    if (!firstWeight || firstWeight.rankOrder! < qvPmfm.rankOrder!) {
+      throw refused('WEIGHED_BEFORE_SORTED');
+    }
+    return new CellLayout(qvPmfm, weights);
+  }
+
   /** The program wants to know these of each species. */
   get requiredColumns(): readonly CellColumn[] {
     const isRequired = this.weights.defaultPmfm?.required === true;
     return isRequired
       ? this.columns.filter(({ definition }) => definition.cell === 'totalWeight')
       : [];
+  }
+
+  /** Each count stands before its weight. */
+  get columnsByCount(): readonly CellColumn[] {
+    const rankOf = ({ pmfm, definition: { cell, isWeight } }: CellColumn) =>
+      pmfm.id! + (isWeight ? 1 : cell.endsWith('Count') ? -1 : 0);
+    return this.columns.toSorted((a, b) => rankOf(a) - rankOf(b));
   }
 
   columnOf(qvIndex: number, cell: keyof QvCells): CellColumn {
@@ -174,4 +202,27 @@ export class CellLayout {
         : weight.maximumNumberDecimals,
     });
   }
+}
+
+/** The titles above the shown cells, and above the columns on both sides of them. */
+export function listBlocks(
+  layout: CellLayout | undefined,
+  before: number,
+  cells: readonly CellColumn[],
+  after: number,
+): Block[] {
+  const parts = (layout?.values ?? []).map(({ name }, qvIndex) => ({
+    name: `part${qvIndex}`,
+    title: name,
+    span: cells.filter((cell) => cell.qvIndex === qvIndex).length,
+  }));
+  return [
+    { name: 'beforeParts', hiddenTitle: 'TRIP.BATCH.TABLE.TAXON_GROUP', span: before },
+    ...parts,
+    { name: 'afterParts', hiddenTitle: 'COMMON.ACTIONS', span: after },
+  ].filter(({ span }) => span > 0);
+}
+
+function refused(reason: 'NOT_SORTED' | 'WEIGHED_BEFORE_SORTED'): AppError {
+  return { code: ErrorCodes.UNKNOWN_ERROR, message: `TRIP.BATCH.ERROR.${reason}` };
 }

@@ -108,12 +108,10 @@ export class SubBatchForm extends MeasurementValuesForm<SubBatch> implements OnI
   private openedFor = '';
 
   constructor() {
-    const hooks: { form?: SubBatchForm } = {};
     super(inject(SubBatchValidatorService).getFormGroup(null, { rankOrderRequired: false }), {
-      mapPmfms: (pmfms) => listMeasures(pmfms, hooks.form?.qvPmfm),
-      onUpdateControls: () => hooks.form?.openFields(),
+      mapPmfms: (pmfms) => listMeasures(pmfms, this.qvPmfm),
+      onUpdateControls: () => this.openFields(),
     });
-    hooks.form = this;
     this.acquisitionLevel = AcquisitionLevelCodes.SORTING_BATCH_INDIVIDUAL;
     this.registerSubscription(this.form.valueChanges.subscribe(() => this.followUser()));
     this.registerSubscription(

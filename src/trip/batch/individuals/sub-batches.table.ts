@@ -113,26 +113,24 @@ export class SubBatchesTable
   constructor(
     @Optional() @Inject(SUB_BATCHES_TABLE_OPTIONS) options?: SubBatchesTableOptions | null,
   ) {
-    const hooks: { table?: SubBatchesTable } = {};
     super(
       SubBatch,
       new InMemoryEntitiesService<SubBatch>(SubBatch, {
         equals: Batch.equals,
         onSort: (list, sortBy = 'parentGroup', direction) =>
           EntityUtils.sort(list, SORT_PATHS[sortBy!] ?? sortBy, direction),
-        onLoad: (list) => hooks.table!.onLoad(list),
-        filterFnFactory: () => (subBatch) => hooks.table!.isShown(subBatch),
+        onLoad: (list) => this.onLoad(list),
+        filterFnFactory: () => (subBatch) => this.isShown(subBatch),
       }),
       inject(SubBatchValidatorService),
       {
         reservedStartColumns: ['parentGroup', 'taxonName'],
         reservedEndColumns: ['individualCount', 'comments'],
         withDefaults: false,
-        mapPmfms: (pmfms) => listMeasures(pmfms, hooks.table?.qvPmfm),
+        mapPmfms: (pmfms) => listMeasures(pmfms, this.qvPmfm),
         ...options,
       },
     );
-    hooks.table = this;
     this.i18nColumnPrefix = 'TRIP.BATCH.TABLE.';
     this.inlineEdition = !this.mobile;
     this.defaultSortBy = 'rankOrder';
