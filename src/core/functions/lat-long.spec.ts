@@ -1,3 +1,4 @@
+import dayjs from 'dayjs';
 import { LatLongFormat } from '@core/config/environment';
 import { formatLatitude, formatLongitude, parseLatitudeOrLongitude } from '.';
 
@@ -22,6 +23,12 @@ it('leaves out the sign that is shown elsewhere', () => {
   const options = { hideSign: true, placeholderChar: '_' };
   expect(formatLatitude(-47.5, { ...options, pattern: 'DD' })).toBe('47.5__°');
   expect(formatLatitude(-47.5, { ...options, pattern: 'DDMM' })).toBe("47° 30.___'");
+});
+
+it('writes decimals as the language of the interface does', () => {
+  dayjs.locale('fr');
+  expect(formatLatitude(47.508, { pattern: 'DDMM' })).toBe("47° 30,48' N");
+  expect(formatLongitude(-4.5, { pattern: 'DD', placeholderChar: '0' })).toBe('-004,500°');
 });
 
 it.each<[string, LatLongFormat, number]>([

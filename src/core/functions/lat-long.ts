@@ -1,3 +1,4 @@
+import dayjs from 'dayjs';
 import { LatLongFormat } from '@core/config/environment';
 
 export const LAT_LONG_FORMATS: readonly LatLongFormat[] = ['DDMMSS', 'DDMM', 'DD'];
@@ -11,6 +12,11 @@ export interface LatLongFormatOptions {
   placeholderChar?: string;
   /** True when the sign, or the hemisphere, is shown elsewhere. */
   hideSign?: boolean;
+}
+
+/** As the language of the interface writes numbers. */
+export function decimalMark(): string {
+  return (0.5).toLocaleString(dayjs.locale()).charAt(1);
 }
 
 /** Gives an empty text without a value. */
@@ -112,9 +118,10 @@ function split(
 function toText(value: number, width: number, decimals: number, placeholder: string): string {
   const [whole, digits = ''] = value.toFixed(decimals).split('.');
   const fraction = digits.replace(/0+$/, '');
-  if (!placeholder) return fraction ? `${whole}.${fraction}` : whole;
+  const mark = decimalMark();
+  if (!placeholder) return fraction ? whole + mark + fraction : whole;
   const padded = whole.padStart(width, placeholder);
-  return decimals > 0 ? `${padded}.${fraction.padEnd(decimals, placeholder)}` : padded;
+  return decimals > 0 ? padded + mark + fraction.padEnd(decimals, placeholder) : padded;
 }
 
 /** Rounds the magnitude, so that south and west mirror north and east. */

@@ -21,6 +21,7 @@ import { MatInputModule } from '@angular/material/input';
 import { TranslatePipe } from '@ngx-translate/core';
 import { LatLongFormat } from '@core/config/environment';
 import {
+  decimalMark,
   DEFAULT_LAT_LONG_MAX_DECIMALS,
   formatLatitude,
   formatLongitude,
@@ -92,8 +93,10 @@ export class MatLatLongField extends MaskedFieldBase<number> {
     const pattern = this.latLongPattern() ?? 'DDMM';
     return pattern in TEXT_DECIMALS ? pattern : 'DDMM';
   });
-  protected readonly mask = computed(
-    () => LAT_LONG_MASKS[this.isLatitude() ? 'latitude' : 'longitude'][this.pattern()],
+  protected readonly mask = computed(() =>
+    LAT_LONG_MASKS[this.isLatitude() ? 'latitude' : 'longitude'][this.pattern()].map((place) =>
+      place === '.' ? decimalMark() : place,
+    ),
   );
   protected readonly hasSignControl = computed(() => this.pattern() !== 'DD');
   protected readonly inputPlaceholder = computed(
