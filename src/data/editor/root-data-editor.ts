@@ -112,7 +112,10 @@ export abstract class AppRootDataEditor<T extends RootDataEntity>
     );
     this.registerSubscription(this.watchArrival().subscribe(() => void this.followToServer()));
     this.registerSubscription(
-      this.$program.subscribe((program) => void this.tryTo(() => this.setProgram(program))),
+      this.$program.subscribe((program) => {
+        this.nameProgram();
+        void this.tryTo(() => this.setProgram(program));
+      }),
     );
     this.registerSubscription(
       this.$strategy.subscribe((strategy) => void this.tryTo(() => this.setStrategy(strategy))),
@@ -135,6 +138,7 @@ export abstract class AppRootDataEditor<T extends RootDataEntity>
   /** On a phone, one tap has chosen the vessel of a new record: the way back must not lose it unasked. */
   override async updateView(data: T | null, options?: UpdateViewOptions): Promise<void> {
     await super.updateView(data, options);
+    this.nameProgram();
     const isVesselChosen = isNotNilOrBlank(this.route.snapshot.queryParams['vessel']);
     if (this.settings.mobile && data && isNil(data.id) && isVesselChosen) this.markAsDirty();
   }
@@ -257,6 +261,15 @@ export abstract class AppRootDataEditor<T extends RootDataEntity>
     await this.strategyRefService.clearCache();
     await this.reloadProgram();
     this.strategyReloads.next();
+  }
+
+  /** A stored record has only the code of its program. */
+  private nameProgram(): void {
+    const control = this.form.controls['program'];
+    const program: ReferentialRef | null | undefined = control?.value;
+    if (!program || program.name || program.label !== this.program?.label) return;
+    const { name } = this.program!;
+    control.setValue(ReferentialRef.fromObject({ ...program, name }), { emitEvent: false });
   }
 
   /** Emits when the server has the record that was made here. */

@@ -1,4 +1,4 @@
-import { Observable } from 'rxjs';
+import { Observable, take } from 'rxjs';
 import { MatAutocompleteFieldAddOptions } from '@core/form/autocomplete-field-config';
 import { Entity } from '@core/model';
 import { NEW_ROW_ID, TableElement } from '@shared/table/table-element';
@@ -27,13 +27,20 @@ export function parentField(
   };
 }
 
-/** A row that is opened without one gets the effort on show. */
+/** A row that is opened without one gets the effort on show, and a new one the only effort that there is. */
 export function fillParent<T>(
-  { validator }: TableElement<T>,
+  { id, validator }: TableElement<T>,
   filter: { parent?: Entity | null } | null | undefined,
+  parents: Parents | undefined,
 ): void {
   const control = validator?.controls['parent'];
-  if (filter?.parent && control && !control.value) control.setValue(filter.parent);
+  if (!control || control.value) return;
+  if (filter?.parent) control.setValue(filter.parent);
+  else if (id === NEW_ROW_ID) {
+    parents?.pipe(take(1)).subscribe((groups) => {
+      if (groups?.length === 1) control.setValue(groups[0]);
+    });
+  }
 }
 
 /** Whether its sales can be opened. An open row is closed by that, and has to be whole. */

@@ -128,17 +128,22 @@ describe('The table of individuals', () => {
     },
   );
 
-  it('forgets the scientific name of a fish that is moved to another species, and of no other', async () => {
-    const named = { taxonName: taxonName(11), measurementValues: { ...LANDED, [LENGTH]: '30' } };
+  it('gives a fish that is moved to another species the only name of that, or none', async () => {
+    const named = { taxonName: taxonName(12), measurementValues: { ...LANDED, [LENGTH]: '30' } };
     await open([individual(1, named)], { showTaxonNameColumn: true });
     table.clickRow(undefined, table.dataSource!.rows[0]);
     await settle();
     const { parentGroup, taxonName: name } = table.editedRow!.validator!.controls;
     parentGroup.setValue('co');
     parentGroup.setValue(COD);
-    expect(name.value).toMatchObject({ id: 11 });
+    expect(name.value).toMatchObject({ id: 12 });
     parentGroup.setValue(LOBSTER);
     expect(name.value).toBeNull();
+    await settle();
+    expect(name.value).toBeNull();
+    parentGroup.setValue(COD);
+    await settle();
+    expect(name.value).toMatchObject({ id: 11 });
   });
 
   it.each([

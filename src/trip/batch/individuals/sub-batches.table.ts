@@ -212,10 +212,10 @@ export class SubBatchesTable
     for (const path of ['parentGroup', `measurementValues.${PmfmIds.DISCARD_OR_LANDING}`]) {
       this.registerSubscription(
         this.registerCellValueChanges(path, path, false).subscribe(() => {
-          const form = this.editedRow?.validator;
-          if (!form) return;
-          this.forgetFormerName(form);
-          this.openMeasures(form, form.getRawValue(), { clear: true });
+          const row = this.editedRow;
+          if (!row?.validator) return;
+          this.forgetFormerName(row);
+          this.openMeasures(row.validator, row.validator.getRawValue(), { clear: true });
         }),
       );
     }
@@ -511,7 +511,8 @@ export class SubBatchesTable
     row.validator?.markAsDirty();
     this.markAsDirty();
     const taxonName = await findOnlyName(this.programs, this.programLabel, species);
-    if (isNil(row.currentData.taxonName)) this.patchRow(row, { taxonName });
+    const isSameSpecies = this.parentOf(row)?.taxonGroup?.id === species.taxonGroup?.id;
+    if (isSameSpecies && isNil(row.currentData.taxonName)) this.patchRow(row, { taxonName });
     this.markForCheck();
   }
 
@@ -530,10 +531,10 @@ export class SubBatchesTable
   }
 
   /** The scientific name was one of the former species. */
-  private forgetFormerName({ controls }: FormGroup): void {
-    const id = (controls['parentGroup'].value as BatchGroup | null)?.taxonGroup?.id;
+  private forgetFormerName(row: TableElement<SubBatch>): void {
+    const id = this.parentOf(row)?.taxonGroup?.id;
     if (isNil(id)) return;
-    if (id !== (this.chosenSpeciesId ?? id)) controls['taxonName'].reset();
+    if (id !== (this.chosenSpeciesId ?? id)) void this.nameAnew(row);
     this.chosenSpeciesId = id;
   }
 

@@ -91,7 +91,7 @@ export class PacketsTable extends AppInMemoryTable<Packet, PacketFilter> impleme
     super.ngOnInit();
     this.registerAutocompleteField('parent', parentField(this.$parents, this.parentAttributes));
     this.registerSubscription(
-      this.onStartEditingRow.subscribe((row) => fillParent(row, this.filter)),
+      this.onStartEditingRow.subscribe((row) => fillParent(row, this.filter, this.$parents)),
     );
   }
 

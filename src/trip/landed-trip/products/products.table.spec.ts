@@ -76,6 +76,18 @@ describe('The table of products', () => {
     expect(table.value!.map(({ weight }) => weight).sort()).toEqual([1, 2, 3]);
   });
 
+  it.each([
+    ['the only effort', [TRAWL], 1],
+    ['none of several efforts', [TRAWL, NET], undefined],
+  ])('gives a new product %s', async (_, parents, expected) => {
+    fixture.componentRef.setInput('$parents', of(parents));
+    await show();
+    table.addRow();
+    await fixture.whenStable();
+    const { parent } = table.editedRow!.validator!.value;
+    expect(parent?.rankOrderOnPeriod).toBe(expected);
+  });
+
   it('leaves the focus in the effort of a new product while it is typed', async () => {
     await show();
     table.addRow();

@@ -125,7 +125,7 @@ export class ProductsTable
       class: 'min-width-large',
     });
     this.registerSubscription(
-      this.onStartEditingRow.subscribe((row) => fillParent(row, this.filter)),
+      this.onStartEditingRow.subscribe((row) => fillParent(row, this.filter, this.$parents)),
     );
   }
 
