@@ -213,8 +213,9 @@ it('searches nothing for a value of the form until somebody opens its list', asy
   const select = fixture.nativeElement.querySelector('mat-select');
   select.focus();
   select.querySelector('.mat-mdc-select-trigger').click();
-  await settle();
-  expect(document.querySelector('.mat-mdc-select-panel')?.textContent).toContain('Hake');
+  await vi.waitFor(() =>
+    expect(document.querySelector('.mat-mdc-select-panel')?.textContent).toContain('Hake'),
+  );
 });
 
 it('gives no blank text to the form', async () => {
