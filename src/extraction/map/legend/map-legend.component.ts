@@ -33,6 +33,7 @@ import { LegendOptions } from './legend-options';
   selector: 'app-map-legend',
   templateUrl: './map-legend.component.html',
   styleUrl: './map-legend.component.scss',
+  host: { '[class.editing]': 'showLegendForm()' },
   imports: [
     ErrorTextPipe,
     IonCard,
