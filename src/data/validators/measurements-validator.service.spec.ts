@@ -14,7 +14,8 @@ describe('PmfmValidators', () => {
   it.each<[string, PmfmLike, unknown, string[]]>([
     ['a whole number', pmfm('integer', { minValue: 0, maxValue: 100 }), 50, []],
     ['one above the maximum', pmfm('integer', { maxValue: 100 }), 101, ['max']],
-    ['one that is not whole', pmfm('integer'), 12.5, ['pattern']],
+    ['one that is not whole', pmfm('integer'), 12.5, ['integer']],
+    ['half a gram', pmfm('double', { maximumNumberDecimals: 0 }), 312.5, ['integer']],
     ['a temperature below zero', pmfm('double', { minValue: -2 }), -1.5, []],
     ['a weight below zero', pmfm('double', { minValue: 0 }), -1, ['min']],
     ['too many decimals', pmfm('double', { maximumNumberDecimals: 2 }), 1.255, ['maxDecimals']],

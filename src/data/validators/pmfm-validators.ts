@@ -45,7 +45,8 @@ function digits({ type, minValue, maximumNumberDecimals }: PmfmLike): ValidatorF
   // A minimum says more about a number below it than a pattern does.
   const sign = isNil(minValue) ? '' : '-?';
   if (type === 'integer' || maximumNumberDecimals === 0) {
-    return Validators.pattern(`^${sign}[0-9]+$`);
+    const isWhole = Validators.pattern(`^${sign}[0-9]+$`);
+    return (control) => isWhole(control) && { integer: true };
   }
   return isNil(maximumNumberDecimals)
     ? Validators.pattern(`^${sign}[0-9]+(\\.[0-9]+)?$`)

@@ -125,10 +125,7 @@ export class AppFormField extends FieldBase<unknown> {
   }
 
   protected override get ownErrorKeys(): ErrorKeys {
-    return {
-      ...(this.type() === 'integer' && { pattern: 'ERROR.FIELD_NOT_VALID_INTEGER' }),
-      ...(this.compact() && COMPACT_ERROR_KEYS),
-    };
+    return this.compact() ? COMPACT_ERROR_KEYS : {};
   }
 
   protected override get errorParams(): Record<string, unknown> {
