@@ -160,23 +160,22 @@ describe('The table of sampled individuals', () => {
     expect(row.editing).toBe(true);
   });
 
-  it('tells two weights apart by their full names, and leaves the other names short', async () => {
-    const names = { 1: ['Weight', 'whole'], 10: ['Weight', 'gutted'], 2: ['Length', 'total'] };
-    table.pmfms = Object.entries(names).map(([id, [name, part]]) =>
-      DenormalizedPmfmStrategy.fromObject({
-        id: Number(id),
-        type: 'double',
-        name,
-        completeName: `${name} - ${part}`,
-      } as never),
-    );
+  it('tells two weights apart by what was weighed, and leaves the other names short', async () => {
+    const weigh = (id: number, name: string, matrix: string) => {
+      const parts = { parameter: { name }, matrix: { name: matrix }, method: { name: 'measured' } };
+      const pmfm = Pmfm.fromObject({ id, type: 'double', name, ...parts } as never);
+      return DenormalizedPmfmStrategy.fromPmfm(pmfm);
+    };
+    table.pmfms = [
+      weigh(1, 'Weight', 'fish'),
+      weigh(10, 'Weight', 'lot'),
+      weigh(2, 'Length', 'fish'),
+    ];
     await vi.waitFor(() => expect(table.shownPmfms).toHaveLength(3));
     await fixture.whenStable();
     const headers = [...fixture.nativeElement.querySelectorAll('th')].map((header: HTMLElement) =>
       header.textContent!.trim(),
     );
-    expect(headers).toEqual(
-      expect.arrayContaining(['Weight - whole', 'Weight - gutted', 'Length']),
-    );
+    expect(headers).toEqual(expect.arrayContaining(['Weight - fish', 'Weight - lot', 'Length']));
   });
 });

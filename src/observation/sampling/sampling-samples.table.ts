@@ -10,6 +10,7 @@ import { filterNotNil, isNotEmptyArray, isNotNil } from '@core/functions';
 import { ReferentialRef } from '@core/model';
 import { TranslateContextPipe } from '@core/pipes/translate.pipes';
 import { PmfmColumnComponent } from '@data/measurement/pmfm-column.component';
+import { captionAmong } from '@data/measurement/pmfm-caption';
 import { PmfmNamePipe } from '@data/measurement/pmfm.pipes';
 import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
 import { getPmfmName } from '@referential/model/pmfm-name';
@@ -164,14 +165,14 @@ export class SamplingSamplesTable extends SamplesTable {
 
   /** Two weights of a fish are told apart by what was weighed, and how. */
   protected nameOf(pmfm: DenormalizedPmfmStrategy): string {
-    const names = this.shownPmfms.map((shown) => getPmfmName(shown));
-    const name = getPmfmName(pmfm);
-    return this.pmfmNames.transform(pmfm, {
+    const withoutUnit = { withUnit: false };
+    const name = this.pmfmNames.transform(pmfm, {
       i18nPrefix: this.i18nColumnPrefix,
       i18nContext: this.i18nColumnSuffix,
-      withDetails: names.indexOf(name) !== names.lastIndexOf(name),
-      withUnit: false,
+      ...withoutUnit,
     });
+    const isTranslated = name !== getPmfmName(pmfm, withoutUnit);
+    return isTranslated ? name : (captionAmong(pmfm, this.shownPmfms, withoutUnit) ?? name);
   }
 
   trackColumnDef(_index: number, { key }: PmfmGroupColumn): string {

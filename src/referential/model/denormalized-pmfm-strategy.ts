@@ -1,4 +1,4 @@
-import { isNil, isNotNil, isNotNilOrBlank } from '@core/functions';
+import { isNil, isNotNil, isNotNilOrBlank, joinPropertiesPath } from '@core/functions';
 import {
   AsObjectOptions,
   DataEntity,
@@ -11,6 +11,8 @@ import { toStoredDefaultValue } from './pmfm-default-value';
 import { copyIds } from './pmfm-strategy';
 import { PmfmUtils } from './pmfm-utils';
 import { toModels } from './to-models';
+
+const PART_NAMES = ['parameter.name', 'matrix.name', 'fraction.name', 'method.name'];
 
 /**
  * A quantity that a strategy measures at one acquisition level, with all that a data form needs to show it. Its
@@ -43,6 +45,8 @@ export class DenormalizedPmfmStrategy extends DataEntity {
       fractionId,
       methodId,
       unitLabel,
+      // As the server names those of a strategy.
+      completeName: joinPropertiesPath(pmfm, PART_NAMES),
       qualitativeValues: PmfmUtils.getQualitativeValues(pmfm),
     } as EntitySource<DenormalizedPmfmStrategy>);
   }
