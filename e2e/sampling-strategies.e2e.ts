@@ -30,6 +30,10 @@ test('a supervisor adds a line to a sampling plan', async ({ page, peer, control
   await answer(page, 'Age', 'No');
   await page.getByRole('button', { name: 'Save' }).click();
   await expect(page.getByText('Weight or length is mandatory')).toBeVisible();
+  // Of the weights, those of single fish come first.
+  await page.getByRole('combobox', { name: 'PMFM' }).first().click();
+  await page.keyboard.press('ArrowDown');
+  await expect(page.getByRole('option').first()).toContainText('Whole individual');
   // The second table is that of lengths. Its row stays open.
   await pick(page, 'PMFM', 'Total length', 1);
   await page.getByRole('button', { name: 'Save' }).click();

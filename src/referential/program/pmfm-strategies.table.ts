@@ -40,7 +40,7 @@ import { Parameter } from '@referential/model/parameter';
 import { Pmfm } from '@referential/model/pmfm';
 import { PmfmStrategy } from '@referential/model/pmfm-strategy';
 import { PmfmUtils } from '@referential/model/pmfm-utils';
-import { PmfmFilter, PmfmService } from '@referential/services/pmfm.service';
+import { INDIVIDUALS_FIRST, PmfmFilter, PmfmService } from '@referential/services/pmfm.service';
 import {
   ReferentialRefFilter,
   ReferentialRefService,
@@ -224,12 +224,14 @@ export class PmfmStrategiesTable
     return this.$acquisitionLevels.value ?? (this.levelsRequest ??= this.requestLevels());
   }
 
+  /** Rows without details say what is measured on individuals. */
   suggestPmfms(value: unknown): Promise<LoadResult<Pmfm>> {
-    return this.pmfms.suggest(value, {
+    const filter: PmfmFilter = {
       searchJoin: 'parameter',
       ...(!this.showPmfmLabel && { searchAttribute: 'name' }),
       ...this.pmfmFilter,
-    });
+    };
+    return this.pmfms.suggest(value, filter, this.withDetails ? undefined : INDIVIDUALS_FIRST);
   }
 
   /** Under a filter, the parameters of the PMFMs that it lets pass. */

@@ -1,6 +1,6 @@
 import { ChangeDetectionStrategy, Component } from '@angular/core';
 import { Pmfm } from '@referential/model/pmfm';
-import { PmfmFilter } from '@referential/services/pmfm.service';
+import { INDIVIDUALS_FIRST, PmfmFilter } from '@referential/services/pmfm.service';
 import { SELECT_TABLE_IMPORTS, SelectTable } from './select.table';
 
 /** What a PMFM consists of, besides its parameter. */
@@ -26,8 +26,8 @@ export class PmfmsTable extends SelectTable<Pmfm, PmfmFilter> {
       ],
       ['status'],
     );
-    this.defaultSortBy = 'matrix';
-    this.defaultSortDirection = 'desc';
+    this.defaultSortBy = INDIVIDUALS_FIRST.by;
+    this.defaultSortDirection = INDIVIDUALS_FIRST.direction;
   }
 
   override getI18nColumnName(column: string): string {

@@ -37,6 +37,9 @@ export interface PmfmListOptions extends ReferentialReadOptions {
   withDetails?: boolean;
 }
 
+/** The server sorts by codes, and "INDIVIDUAL" comes after "BATCH". */
+export const INDIVIDUALS_FIRST = { by: 'matrix', direction: 'desc' } as const;
+
 export const PMFM_CACHE_KEYS = {
   CACHE_GROUP: 'pmfm',
   PMFM_IDS_BY_PARAMETER_LABEL: 'pmfmIdsByParameter',
@@ -109,13 +112,17 @@ export class PmfmService
   }
 
   /** PMFMs with their parameter, matrix, fraction, method and unit. */
-  suggest(value: unknown, filter?: PmfmFilter | null): Promise<LoadResult<Pmfm>> {
+  suggest(
+    value: unknown,
+    filter?: PmfmFilter | null,
+    sort?: { by: string; direction: SortDirection },
+  ): Promise<LoadResult<Pmfm>> {
     return suggestReferences(value, (size, searchText) =>
       this.loadAll(
         0,
         size,
-        filter?.searchAttribute,
-        null,
+        sort?.by ?? filter?.searchAttribute,
+        sort?.direction,
         { ...filter, searchText },
         { query: PmfmQueries.loadAllWithParts },
       ),
