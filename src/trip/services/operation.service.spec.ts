@@ -12,6 +12,8 @@ import { Trip } from '@trip/model/trip';
 import { OperationService } from './operation.service';
 import { TripService } from './trip.service';
 
+const NOT_READ = { message: 'TRIP.OPERATION.ERROR.LOAD_OPERATIONS_ERROR' };
+
 describe('OperationService', () => {
   let peer: PeerFixture;
   let storage: FakeStorage;
@@ -176,9 +178,19 @@ describe('OperationService', () => {
     await peer.set({ failures: [failure, failure] });
     expect(await listOf(trip.id!)).toEqual([]);
     const known$ = operations.watchAllByTrip({ tripId: trip.id }, { mustBeKnown: true });
-    await expect(firstValueFrom(known$)).rejects.toMatchObject({
-      message: 'TRIP.OPERATION.ERROR.LOAD_OPERATIONS_ERROR',
-    });
+    await expect(firstValueFrom(known$)).rejects.toMatchObject(NOT_READ);
+  }, 60_000);
+
+  it('does not take the list on screen for the one of the server, for who asks', async () => {
+    const trip = await trips.save(newTrip('2026-11-21'));
+    const shown = operations.watchAllByTrip({ tripId: trip.id }).subscribe({ error: () => null });
+    await listOf(trip.id!);
+    const options = { fetchPolicy: 'network-only', mustBeKnown: true } as const;
+    const readAnew = () => firstValueFrom(operations.watchAllByTrip({ tripId: trip.id }, options));
+    await peer.set({ failures: [{ operation: 'Operations' }] });
+    await expect(readAnew()).rejects.toMatchObject(NOT_READ);
+    expect(await readAnew()).toMatchObject({ data: [] });
+    shown.unsubscribe();
   }, 60_000);
 
   it('sends a new and a changed operation once though the answers are lost', async () => {

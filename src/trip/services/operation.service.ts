@@ -61,7 +61,10 @@ export interface OperationListOptions extends DataServiceOptions, OperationReadO
   trash?: boolean;
   /** False leaves the ranks as they are stored: for what is sent or written back. */
   computeRankOrder?: boolean;
-  /** Fails without network when the list was never read. Otherwise only what waits is shown then. */
+  /**
+   * Waits for the answer of the server, and fails when that can't be read, nor was ever without network. Otherwise what is
+   * on screen comes first, and without network at least what waits.
+   */
   mustBeKnown?: boolean;
 }
 
@@ -370,6 +373,7 @@ export class OperationService
       insertFilterFn: OperationFilter.searchFilter(filter) as (item: unknown) => boolean,
       variables: { ...query, filter },
       fetchPolicy: offline ? 'cache-first' : fetchPolicy,
+      newAnswerOnly: mustBeKnown,
       error: LOAD_OPERATIONS_ERROR,
     }).pipe(
       switchMap(({ data }) =>
