@@ -76,6 +76,8 @@ export interface EntityLoadOptions extends DataServiceOptions {
 
 export interface EntityListOptions extends EntityLoadOptions {
   withTotal?: boolean;
+  /** Those of the service's own document, beside the page and the filter. */
+  variables?: OperationVariables;
   debug?: boolean;
 }
 
@@ -197,7 +199,10 @@ export abstract class BaseEntityService<
       arrayFieldName: 'data',
       totalFieldName: withTotal ? 'total' : undefined,
       insertFilterFn: this.filterFnFactory(filter),
-      variables: this.listVariables(offset, size, sortBy, sortDirection, filter),
+      variables: {
+        ...this.listVariables(offset, size, sortBy, sortDirection, filter),
+        ...options?.variables,
+      },
       fetchPolicy: options?.fetchPolicy ?? 'network-only',
       error: this.errors.loadAll,
     }).pipe(map((result) => this.convertList(result, options)));
@@ -359,7 +364,7 @@ export abstract class BaseEntityService<
     return query;
   }
 
-  protected listVariables(
+  private listVariables(
     offset: number,
     size: number,
     sortBy: string | null | undefined,

@@ -77,24 +77,13 @@ export abstract class ParentDataService<
       return this.watchAllLocally(offset, size, sortBy, sortDirection, filter, options);
     }
     const isTrash = !!options?.trash;
-    const withTotal = options?.withTotal !== false;
-    const rows$ = this.mutableWatchQuery<{ data?: EntitySource<T>[]; total?: number }>({
-      queryName: withTotal ? 'LoadAllWithTotal' : 'LoadAll',
-      query: (withTotal ? this.queries.loadAllWithTotal : this.queries.loadAll)!,
-      arrayFieldName: 'data',
-      totalFieldName: withTotal ? 'total' : undefined,
-      insertFilterFn: this.filterFnFactory(filter) as never,
-      variables: {
-        offset: offset || 0,
-        size: size || 20,
-        sortBy: sortBy || (isTrash ? 'updateDate' : this.dateColumn),
-        sortDirection: sortDirection || (isTrash ? 'desc' : 'asc'),
-        trash: isTrash,
-        filter: this.filterAsObjectFn(filter),
-      },
+    const column = sortBy || (isTrash ? 'updateDate' : this.dateColumn);
+    const direction = sortDirection || (isTrash ? 'desc' : 'asc');
+    const rows$ = super.watchAll(offset, size || 20, column, direction, filter, {
+      ...options,
+      variables: { trash: isTrash },
       fetchPolicy: options?.fetchPolicy ?? 'cache-and-network',
-      error: this.errors.loadAll,
-    }).pipe(map((result) => this.convertList(result, options)));
+    });
     if (offset || isTrash) return rows$;
     return combineLatest([rows$, this.watchFollowing(filter)]).pipe(
       map(([{ data, total }, following]) => ({

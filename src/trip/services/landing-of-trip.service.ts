@@ -1,5 +1,4 @@
 import { inject, Injectable } from '@angular/core';
-import { firstValueFrom } from 'rxjs';
 import { isNil, isNotNil } from '@core/functions';
 import { EntitySource, PlainObject } from '@core/model';
 import { NetworkService } from '@core/network/network.service';
@@ -10,6 +9,7 @@ import { ObservedLocation } from '@trip/model/observed-location';
 import { Trip } from '@trip/model/trip';
 import { LandingCourier } from './landing-courier.service';
 import { LandingService } from './landing.service';
+import { TripOfLanding } from './trip-of-landing.service';
 
 /**
  * Keeps a landed trip of the device and its landing together. They name each other, else the list of landings would offer
@@ -21,6 +21,7 @@ export class LandingOfTrip {
   private readonly courier = inject(LandingCourier);
   private readonly entities = inject(EntitiesStorage);
   private readonly outbox = inject(Outbox);
+  private readonly trips = inject(TripOfLanding);
   private readonly network = inject(NetworkService);
 
   /** Whether the observed location that a landed trip names is there still. */
@@ -55,19 +56,13 @@ export class LandingOfTrip {
    * Without network, the landing may be older than its trip, or was never read.
    */
   async findTripId(landingId: number): Promise<number | undefined> {
-    const [own] = await this.landings.findTripsOnDevice(landingId);
+    const own = await this.trips.findOnDevice(landingId);
     if (own) return own.id;
     const landing = await this.landings.load(landingId).catch((error) => {
       if (this.network.online) throw error;
       return undefined;
     });
-    return landing?.tripId ?? this.findSentTripId(landingId);
-  }
-
-  private async findSentTripId(landingId: number): Promise<number | undefined> {
-    const id = await this.outbox.findNumber(Landing.TYPENAME, landingId);
-    const entries = await firstValueFrom(this.outbox.watch<EntitySource<Trip>>(Trip.TYPENAME));
-    return entries.find(({ sent }) => sent?.landing?.id === id)?.sent?.id;
+    return landing?.tripId ?? this.trips.findSentId(landingId);
   }
 
   /** The landing of a trip that comes back from the trash, under its present number; nothing when another trip has it. */

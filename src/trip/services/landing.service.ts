@@ -14,6 +14,7 @@ import {
   of,
   skip,
   switchMap,
+  throwError,
 } from 'rxjs';
 import {
   AppError,
@@ -46,13 +47,14 @@ import { Outbox, Waiting, withWaiting } from '@data/services/outbox';
 import { equalDates } from '@trip/model/record-equality';
 import { Landing } from '@trip/model/landing';
 import { LandingFilter } from '@trip/model/landing-filter';
-import { lastOfEachVessel, rankLandings } from '@trip/model/landing-ranks';
+import { LandingPage, lastOfEachVessel, rankLandings } from '@trip/model/landing-ranks';
 import { ObservedLocation } from '@trip/model/observed-location';
 import { Sample } from '@trip/model/sample';
 import { takeIds } from '@trip/model/take-ids';
 import { Trip } from '@trip/model/trip';
 import { TripErrorCodes } from '@trip/model/trip-error-codes';
 import { LandingCourier, LandingRecord } from './landing-courier.service';
+import { TripOfLanding } from './trip-of-landing.service';
 import { LandingMutations, LandingQueries, LandingSubscriptions } from './landing.queries';
 
 export interface LandingListOptions extends EntityListOptions {
@@ -76,7 +78,6 @@ export interface LandingImportOptions extends JobOptions {
 }
 
 type LandingSource = EntitySource<Landing>;
-type LandingResult = { data?: LandingSource[] | null; total?: number };
 
 const IMPORTED = EntitiesStorage.REMOTE_PREFIX + Landing.TYPENAME;
 const IMPORT_PAGE_SIZE = 5;
@@ -102,13 +103,14 @@ export class LandingService extends BaseRootDataService<Landing, LandingFilter> 
   private readonly outbox = inject(Outbox);
   private readonly courier = inject(LandingCourier);
   private readonly trash = inject(DeviceTrash);
+  private readonly trips = inject(TripOfLanding);
 
   constructor() {
     super(Landing, {
       queries: LandingQueries,
       mutations: LandingMutations,
       subscriptions: LandingSubscriptions,
-      filterAsObjectFn: LandingFilter.toPodObject,
+      filterAsObjectFn: (filter) => LandingFilter.toPodObject(filter) ?? {},
       filterFnFactory: LandingFilter.searchFilter,
       errors: {
         load: errorOf('LOAD_LANDING_ERROR', 'LANDING.ERROR.LOAD_ERROR'),
@@ -135,21 +137,26 @@ export class LandingService extends BaseRootDataService<Landing, LandingFilter> 
       return this.watchAllLocally(offset, size, sortBy, sortDirection, filter, options);
     }
     const { offline } = this.network;
-    const rows$ = this.watchQueryOf(offset, size, sortBy, sortDirection, filter, options).pipe(
-      // Never read before: what waits is all that there is, and stands on the first page.
-      catchError((error) =>
-        offline && !offset ? of<LandingResult>({ data: [] }) : throwNow(error),
-      ),
-    );
+    const rows$ = super
+      .watchAll(offset, sizeOf(size, filter), columnOf(sortBy), sortDirection, filter, {
+        ...readingOf(options),
+        fetchPolicy: options?.fetchPolicy ?? 'cache-first',
+      })
+      .pipe(
+        // Never read before: what waits is all that there is, and stands on the first page.
+        catchError((error) =>
+          offline && !offset ? of<LoadResult<Landing>>({ data: [] }) : throwError(() => error),
+        ),
+      );
     const waiting$ =
       isNil(parentId) || options?.withWaiting === false
         ? of<Waiting<LandingRecord>[]>([])
         : this.watchWaiting(filter!);
-    let latest: LandingResult | undefined;
+    let latest: LoadResult<Landing> | undefined;
     let sentBefore = new Set<number>();
     const lists$ = combineLatest([rows$, waiting$]).pipe(
       map(([result, waiting]) => {
-        const rows = (result?.data ?? []) as LandingRecord[];
+        const rows = result.data as LandingSource[] as LandingRecord[];
         if (result !== latest) sentBefore = new Set(waiting.filter(isSent).map(numberOf));
         latest = result;
         const entries = waiting
@@ -158,7 +165,7 @@ export class LandingService extends BaseRootDataService<Landing, LandingFilter> 
           // What was sent since the server gave its list is not in there yet.
           .filter((entry) => offline || !sentBefore.has(numberOf(entry)));
         const data = withWaiting(rows, entries, true);
-        const total = (result?.total ?? rows.length) + data.length - rows.length;
+        const total = (result.total ?? rows.length) + data.length - rows.length;
         const page = { offset, total, sortBy, sortDirection };
         return this.toResult(data as LandingSource[], page, filter, options);
       }),
@@ -183,14 +190,12 @@ export class LandingService extends BaseRootDataService<Landing, LandingFilter> 
       const page = { offset, total: total ?? data.length, sortBy, sortDirection };
       return this.toResult(data as LandingSource[], page, filter, options);
     }
-    const result = await this.graphql.query<LandingResult>({
-      query: queryOf(options),
-      variables: this.variablesOf(offset, size, sortBy, sortDirection, filter),
-      fetchPolicy: this.network.offline ? 'cache-first' : (options?.fetchPolicy ?? 'network-only'),
-      error: this.errors.loadAll,
-    });
-    const data = result?.data ?? [];
-    const page = { offset, total: result?.total ?? data.length, sortBy, sortDirection };
+    const reading = readingOf(options);
+    if (this.network.offline) reading.fetchPolicy = 'cache-first';
+    const [pageSize, column] = [sizeOf(size, filter), columnOf(sortBy)];
+    const result = await super.loadAll(offset, pageSize, column, sortDirection, filter, reading);
+    const data = result.data as LandingSource[];
+    const page = { offset, total: result.total ?? data.length, sortBy, sortDirection };
     return this.toResult(data, page, filter, options);
   }
 
@@ -225,16 +230,6 @@ export class LandingService extends BaseRootDataService<Landing, LandingFilter> 
     return [...data, ...created];
   }
 
-  /** Landed trips of the device that name the landing, maybe as it was called here. */
-  async findTripsOnDevice(landingId: number): Promise<Trip[]> {
-    const numberOf = (id: number) => this.outbox.findNumber(Landing.TYPENAME, id);
-    const filter = ({ landing }: Trip) => isNotNil(landing?.id);
-    const { data } = await this.entities.loadAll<Trip>(Trip.TYPENAME, { filter });
-    const sought = await numberOf(landingId);
-    const numbers = await Promise.all(data.map(({ landing }) => numberOf(landing!.id!)));
-    return data.filter((_trip, index) => numbers[index] === sought);
-  }
-
   watchAllLocally(
     offset: number,
     size: number,
@@ -256,8 +251,8 @@ export class LandingService extends BaseRootDataService<Landing, LandingFilter> 
         storeOf(filter),
         {
           offset: offset || 0,
-          size: filter!.groupByVessel ? VESSELS_PAGE_SIZE : size || 20,
-          sortBy: sortBy && sortBy !== 'id' ? sortBy : trash ? 'updateDate' : 'dateTime',
+          size: sizeOf(size, filter),
+          sortBy: columnOf(sortBy, trash ? 'updateDate' : 'dateTime'),
           sortDirection: sortDirection || (trash ? 'desc' : 'asc'),
           trash,
           filter: searchOf(filter),
@@ -375,14 +370,14 @@ export class LandingService extends BaseRootDataService<Landing, LandingFilter> 
         const sent = (await this.outbox.load<LandingRecord>(Landing.TYPENAME, id))?.sent;
         if (sent) onServer.push(Landing.fromObject(sent as LandingSource));
       }
-      await this.releaseTrip(id);
+      await this.trips.release(id);
     }
     if (!onServer.length) return undefined;
     await requireOnline(this.network);
     const result = await super.deleteAll(onServer, options);
     for (const { id } of onServer) {
       await this.outbox.delete(Landing.TYPENAME, id!);
-      await this.releaseTrip(id!);
+      await this.trips.release(id!);
     }
     return result;
   }
@@ -416,7 +411,12 @@ export class LandingService extends BaseRootDataService<Landing, LandingFilter> 
     const filter = options.filter ?? {};
     console.info(`${this._logPrefix} Importing remote landings...`, filter);
     const { data } = await JobUtils.fetchAllPages<Landing>(
-      (offset, size) => this.importPage(offset, size, filter),
+      // Landings of one place share their date: only by their number does each page follow the last one.
+      (offset, size) =>
+        super.loadAll(offset, size, 'id', 'asc', filter, {
+          toEntity: false,
+          fetchPolicy: 'no-cache',
+        }),
       progression,
       {
         fetchSize: IMPORT_PAGE_SIZE,
@@ -489,19 +489,6 @@ export class LandingService extends BaseRootDataService<Landing, LandingFilter> 
     if (!(await this.entities.load(id, type))) throw NO_LONGER_ON_DEVICE;
   }
 
-  /** A landed trip of the device stays. It could never be sent with a landing that is gone. */
-  private async releaseTrip(landingId: number): Promise<void> {
-    try {
-      for (const { id } of await this.findTripsOnDevice(landingId)) {
-        const release = (trip: PlainObject) => ({ ...trip, landing: undefined });
-        await this.entities.update(id!, Trip.TYPENAME, release);
-      }
-    } catch (error) {
-      // Another tab may have the offline data. The landing is gone all the same.
-      console.error(`${this._logPrefix} Cannot change the trip of landing ${landingId}`, error);
-    }
-  }
-
   private async sendTogether(landings: Landing[], options?: LandingSaveOptions): Promise<void> {
     for (const landing of landings) {
       this.fillDefaultProperties(landing, options);
@@ -536,71 +523,14 @@ export class LandingService extends BaseRootDataService<Landing, LandingFilter> 
       distinctUntilChanged(),
       skip(1),
       debounceTime(SENDING_PAUSE_MS),
-      switchMap(() => this.refetchMutableQuery({ queryName: 'LoadAll' })),
+      switchMap(() => this.refetchMutableQuery({ queryNames: ['LoadAll', 'LoadAllWithTotal'] })),
       ignoreElements(),
     );
   }
 
-  private watchQueryOf(
-    offset: number,
-    size: number,
-    sortBy: string | null | undefined,
-    sortDirection: SortDirection | null | undefined,
-    filter: LandingFilter | null | undefined,
-    options?: LandingListOptions,
-  ): Observable<LandingResult> {
-    const withTotal = options?.withTotal !== false;
-    return this.mutableWatchQuery<LandingResult>({
-      queryName: 'LoadAll',
-      query: queryOf(options),
-      arrayFieldName: 'data',
-      totalFieldName: withTotal ? 'total' : undefined,
-      insertFilterFn: LandingFilter.searchFilter(filter) as never,
-      variables: this.variablesOf(offset, size, sortBy, sortDirection, filter),
-      fetchPolicy: options?.fetchPolicy,
-      error: this.errors.loadAll,
-    });
-  }
-
-  private variablesOf(
-    offset: number,
-    size: number,
-    sortBy: string | null | undefined,
-    sortDirection: SortDirection | null | undefined,
-    filter: LandingFilter | null | undefined,
-  ) {
-    return {
-      offset: offset || 0,
-      size: filter?.groupByVessel ? VESSELS_PAGE_SIZE : size || 20,
-      sortBy: sortBy && sortBy !== 'id' ? sortBy : 'dateTime',
-      sortDirection: sortDirection || 'asc',
-      filter: LandingFilter.toPodObject(filter) ?? {},
-    };
-  }
-
-  /** Landings of one place share their date: only by their number does each page follow the last one. */
-  private async importPage(
-    offset: number,
-    size: number,
-    filter: LandingFilter,
-  ): Promise<LoadResult<Landing>> {
-    const result = await this.graphql.query<LandingResult>({
-      query: LandingQueries.loadAllWithTotal,
-      variables: { ...this.variablesOf(offset, size, null, 'asc', filter), sortBy: 'id' },
-      fetchPolicy: 'no-cache',
-      error: this.errors.loadAll,
-    });
-    return { data: (result?.data ?? []) as Landing[], total: result?.total };
-  }
-
   private toResult(
     sources: LandingSource[],
-    page: {
-      offset: number;
-      total: number;
-      sortBy?: string | null;
-      sortDirection?: SortDirection | null;
-    },
+    page: LandingPage,
     filter: LandingFilter | null | undefined,
     options?: LandingListOptions,
   ): LoadResult<Landing> {
@@ -640,11 +570,15 @@ function searchOf(filter: LandingFilter | null | undefined) {
   return LandingFilter.searchFilter(filter);
 }
 
-function queryOf(options?: LandingListOptions) {
-  if (options?.fullLoad) return LandingQueries.loadAllFullWithTotal;
-  return options?.withTotal === false ? LandingQueries.loadAll : LandingQueries.loadAllWithTotal;
+function sizeOf(size: number, filter: LandingFilter | null | undefined): number {
+  return filter?.groupByVessel ? VESSELS_PAGE_SIZE : size || 20;
 }
 
-function throwNow(error: unknown): never {
-  throw error;
+function columnOf(sortBy: string | null | undefined, byDefault = 'dateTime'): string {
+  return sortBy && sortBy !== 'id' ? sortBy : byDefault;
+}
+
+function readingOf(options?: LandingListOptions): EntityListOptions {
+  const query = options?.fullLoad ? LandingQueries.loadAllFullWithTotal : undefined;
+  return { ...options, toEntity: false, query };
 }
