@@ -27,7 +27,6 @@ async function restoreFrom(content: Map<string, unknown>, policy?: EntityStoreTy
 describe('EntityStore', () => {
   beforeEach(() => {
     vi.spyOn(console, 'warn').mockImplementation(() => undefined);
-    vi.spyOn(console, 'info').mockImplementation(() => undefined);
     vi.spyOn(console, 'error').mockImplementation(() => undefined);
   });
 

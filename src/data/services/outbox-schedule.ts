@@ -1,4 +1,4 @@
-import { inject, Injectable, Injector } from '@angular/core';
+import { DestroyRef, inject, Injectable, Injector } from '@angular/core';
 import { startWith } from 'rxjs';
 import { AccountService } from '@core/account/account.service';
 import { isNotNilOrBlank } from '@core/functions';
@@ -20,6 +20,7 @@ export class OutboxSchedule {
   private readonly storage = inject(EntitiesStorage);
   private readonly sequence = inject(ConnectionSequence);
   private readonly injector = inject(Injector);
+  private readonly lifetime = inject(DestroyRef);
   /** The login in which the user was told of what others have recorded. */
   private toldOwner?: string;
 
@@ -47,7 +48,7 @@ export class OutboxSchedule {
   private async clearLeftovers(): Promise<void> {
     try {
       const { Leftovers } = await import('./leftovers');
-      await this.injector.get(Leftovers).clear();
+      if (!this.lifetime.destroyed) await this.injector.get(Leftovers).clear();
     } catch (error) {
       console.warn('[outbox] Cannot clear what earlier versions have left', error);
     }

@@ -1,4 +1,4 @@
-import { inject, Injectable, Injector } from '@angular/core';
+import { DestroyRef, inject, Injectable, Injector } from '@angular/core';
 import { filter, map, Observable, Subject, switchMap, take } from 'rxjs';
 import { AppError, ErrorCodes, isNil, ServerErrorCodes } from '@core/functions';
 import { GraphqlTransport } from '@core/graphql/graphql-transport';
@@ -44,6 +44,7 @@ interface Outcome {
 @Injectable({ providedIn: 'root' })
 export class Outbox {
   private readonly injector = inject(Injector);
+  private readonly lifetime = inject(DestroyRef);
   private readonly store = inject(OutboxStore);
   private readonly sender = inject(OutboxSender);
   private readonly numbers = inject(SentNumbers);
@@ -323,7 +324,7 @@ export class Outbox {
 
   private async sendWaiting(accepts: (entry: Waiting) => boolean): Promise<void> {
     try {
-      if (this.network.offline || !(await this.store.isAvailable())) return;
+      if (!(await this.canSend())) return;
       const waiting = (await this.store.findWaiting()).filter(accepts);
       for (const entry of waiting.sort(parentsAndOldestFirst)) {
         await this.conclude(entry, await this.inTurn(() => this.sendOne(entry)));
@@ -338,9 +339,14 @@ export class Outbox {
     void this.completeArrived();
   }
 
+  private async canSend(): Promise<boolean> {
+    const isOpen = !this.network.offline && (await this.store.isAvailable());
+    return isOpen && !this.lifetime.destroyed;
+  }
+
   /** Those that their user has sent as complete, and that have arrived by themselves. */
   private async completeArrived(): Promise<void> {
-    if (this.isCompleting || this.network.offline || !(await this.store.isAvailable())) return;
+    if (this.isCompleting || !(await this.canSend())) return;
     this.isCompleting = true;
     try {
       const arrived = await this.store.findToComplete();
@@ -398,7 +404,7 @@ export class Outbox {
 
   private async trySending(type: string, entryId: number): Promise<Outcome> {
     try {
-      const courier = await this.findCourier(type);
+      const courier = this.lifetime.destroyed ? undefined : await this.findCourier(type);
       if (!courier) return {};
       const saved = await this.sender.send(courier, entryId);
       if (!saved) this.tryAgainLater();
@@ -432,6 +438,7 @@ export class Outbox {
 
   /** What no answer came for is tried again as long as there is a network; each connection sends it anyway. */
   private tryAgainLater(): void {
+    if (this.lifetime.destroyed) return;
     this.retry ??= setTimeout(
       () => {
         this.retry = undefined;

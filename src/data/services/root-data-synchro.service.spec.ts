@@ -56,7 +56,6 @@ describe('A service of records made on the device', () => {
 
   beforeEach(async () => {
     vi.spyOn(console, 'error').mockImplementation(() => undefined);
-    vi.spyOn(console, 'info').mockImplementation(() => undefined);
     markOfflineFeatureAsSync.mockReset();
     lastUpdateDate.mockReset().mockResolvedValue(dayjs('2026-01-01'));
     executeImport.mockReset().mockImplementation(async (progression: BehaviorSubject<number>) => {

@@ -43,7 +43,6 @@ describe('ObservedLocationOfflineModal', () => {
 
   beforeEach(() => {
     vi.clearAllMocks();
-    vi.spyOn(console, 'debug').mockReturnValue();
     vi.spyOn(console, 'error').mockReturnValue();
     vi.spyOn(console, 'warn').mockReturnValue();
   });

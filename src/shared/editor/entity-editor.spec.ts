@@ -159,7 +159,6 @@ describe('AppEntityEditor', () => {
     vi.clearAllMocks();
     vi.spyOn(console, 'error').mockReturnValue();
     vi.spyOn(console, 'warn').mockReturnValue();
-    vi.spyOn(console, 'debug').mockReturnValue();
     vi.spyOn(window, 'scrollTo').mockReturnValue();
     answer = undefined;
     questions = [];
