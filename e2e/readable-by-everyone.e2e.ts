@@ -96,7 +96,8 @@ async function expectReadableModal(page: Page, [path, ...names]: (string | RegEx
       .click();
   }
   await expect(page.locator('ion-modal ion-title').first()).toBeVisible();
-  expect(await barriers(page), `${path}: ${names}`).toEqual([]);
+  // Some open a list, which comes a moment after its field says so.
+  await expect.poll(() => barriers(page), `${path}: ${names}`).toEqual([]);
 }
 
 for (const [kind, ways] of Object.entries(MODALS)) {
