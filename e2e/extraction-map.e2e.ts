@@ -1,7 +1,12 @@
 import { TestClient } from '../peer/test-client';
 import { expect, login, test } from './fixtures';
 
-const CREATE = `mutation { saveAggregation(type: { label: "catches-new", name: "Catches by square", statusId: 1 }) { label } }`;
+const CREATE = `mutation { saveAggregation(type: {
+  label: "catches-new", name: "Catches by square", statusId: 1, isSpatial: true, stratum: [
+    { sheetName: "CT", isDefault: true, spatialColumnName: "square", timeColumnName: "year", aggColumnName: "weight", aggFunction: "SUM", techColumnName: "species" }
+    { sheetName: "OP", spatialColumnName: "square", timeColumnName: "year", aggColumnName: "operation_count", aggFunction: "SUM", techColumnName: "gear" }
+  ]
+}) { label } }`;
 const ROWS = `{ extractionRows(type: { category: "LIVE", label: "catches" }, filter: { sheetName: "CT" }, size: 100000) {
   columns { columnName } rows } }`;
 
@@ -45,6 +50,13 @@ test('shows on the map what the rows of the table add up to, and no old data aft
   });
   const text = total.toLocaleString('en-US', { maximumFractionDigits: 2 });
   await expect(page.locator('app-cell-details')).toContainText(`${text} kg`);
+
+  await page.getByRole('button', { name: 'Legend' }).click();
+  const max = legend.getByRole('spinbutton', { name: 'Max' });
+  const before = await max.inputValue();
+  await page.getByRole('button', { name: 'Layer' }).click();
+  await page.getByRole('button', { name: 'Operations' }).click();
+  await expect(max).not.toHaveValue(before);
 
   await control.set({ failures: [{ operation: 'AggregationGeoJson' }] });
   await page.getByRole('button', { name: 'Filter' }).click();

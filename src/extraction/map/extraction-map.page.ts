@@ -158,6 +158,7 @@ export class ExtractionMapPage extends ExtractionAbstractPage<AggregationType, M
       max: undefined,
     }),
   });
+  protected readonly editsLegend = signal(false);
   readonly legendScale = computed(() => {
     const strata = this.shownStrata();
     const largest = strata ? getLargestValue(this.cells(), strata) : 0;

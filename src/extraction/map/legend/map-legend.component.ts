@@ -5,7 +5,6 @@ import {
   inject,
   input,
   model,
-  signal,
   untracked,
 } from '@angular/core';
 import {
@@ -33,7 +32,7 @@ import { LegendOptions } from './legend-options';
   selector: 'app-map-legend',
   templateUrl: './map-legend.component.html',
   styleUrl: './map-legend.component.scss',
-  host: { '[class.editing]': 'showLegendForm()' },
+  host: { '[class.editing]': 'editing()' },
   imports: [
     ErrorTextPipe,
     IonCard,
@@ -49,6 +48,8 @@ import { LegendOptions } from './legend-options';
 export class MapLegendComponent {
   readonly scale = input.required<ColorScale>();
   readonly options = model.required<LegendOptions>();
+  /** The page keeps it: the legend goes while another layer is read. */
+  readonly editing = model(false);
 
   protected readonly fadeInAnimation = fadeInAnimation;
   protected readonly bounds = [
@@ -65,7 +66,6 @@ export class MapLegendComponent {
       placeholder: 'Max',
     },
   ] as const;
-  protected readonly showLegendForm = signal(false);
   protected readonly legendForm = inject(FormBuilder).nonNullable.group({
     min: [0, [Validators.required, Validators.min(0)]],
     max: [1000, [Validators.required, isAboveMin]],
@@ -88,7 +88,7 @@ export class MapLegendComponent {
 
   protected openLegendForm(): void {
     this.fillLegendForm();
-    this.showLegendForm.set(true);
+    this.editing.set(true);
   }
 
   private fillLegendForm(): void {
@@ -104,7 +104,7 @@ export class MapLegendComponent {
   }
 
   protected cancelLegendForm(): void {
-    this.showLegendForm.set(false);
+    this.editing.set(false);
   }
 
   protected applyLegendForm(): void {
@@ -114,7 +114,7 @@ export class MapLegendComponent {
     const { min, max, startColor, endColor, opacity } = this.legendForm.getRawValue();
     const toText = (hex: string) => new Color(hexToRgbArray(hex), opacity).rgba();
     this.options.set({ min, max, startColor: toText(startColor), endColor: toText(endColor) });
-    this.showLegendForm.set(false);
+    this.editing.set(false);
   }
 }
 
