@@ -27,9 +27,11 @@ import { SaleValidatorService } from '@trip/validators/sale-validator.service';
   selector: 'form-sale',
   templateUrl: './sale.form.html',
   imports: [ErrorLineComponent, LongTextField, SharedModule],
+  host: { '[class.hidden]': '!shown' },
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class SaleForm extends AppForm<EntitySource<Sale>> implements OnInit {
+  @Input() shown = true;
   @Input({ transform: booleanAttribute }) required = true;
   @Input({ transform: booleanAttribute }) showError = true;
   @Input({ transform: booleanAttribute }) showVessel = true;
