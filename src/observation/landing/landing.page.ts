@@ -164,6 +164,15 @@ export class LandingPage extends AppRootDataEditor<Landing> implements OnInit, O
     this.sampleRules?.unsubscribe();
   }
 
+  /** The address names the parent: the server reads it beside the landing. */
+  override async load(id?: number, options?: DataServiceOptions): Promise<void> {
+    const { observedLocationId, tripId } = this.route.snapshot.params;
+    const service = isNil(tripId) ? this.observedLocations : this.trips;
+    // Why it can't be read is told by who needs it.
+    service.load(Number(tripId ?? observedLocationId), AS_SHOWN_BEFORE).catch(() => undefined);
+    await super.load(id, options);
+  }
+
   /** The landings of a validated parent stay closed, and it gets no new ones. */
   override enable(options?: FormUpdateOptions): void {
     if (!this.parent?.validationDate) super.enable(options);

@@ -97,6 +97,7 @@ export class OperationPage extends AppEntityEditor<Operation> implements OnInit 
   private readonly operations: OperationService;
   private readonly trips = inject(TripService);
   private readonly programRefService = inject(ProgramRefService);
+  private readTrip?: Promise<Trip | undefined>;
   /** A new operation begins with the species of the program. */
   private fillsIn = false;
   /** The new operation whose species have been filled in: those that the user has removed stay away. */
@@ -145,6 +146,15 @@ export class OperationPage extends AppEntityEditor<Operation> implements OnInit 
   /** The operations of a validated trip stay closed, and it gets no new ones. */
   override enable(options?: FormUpdateOptions): void {
     if (!this.trip?.validationDate) super.enable(options);
+  }
+
+  /** The address names the trip: the server reads it beside the operation. */
+  override async load(id?: number, options?: TripOptions): Promise<void> {
+    const tripId = options?.tripId ?? this.trip?.id;
+    this.readTrip = isNil(tripId) ? undefined : this.trips.load(Number(tripId));
+    // Told by who needs the trip.
+    this.readTrip?.catch(() => undefined);
+    await super.load(id, options);
   }
 
   override save(event?: Event, options?: DataServiceOptions): Promise<boolean> {
@@ -319,7 +329,7 @@ export class OperationPage extends AppEntityEditor<Operation> implements OnInit 
     operation.tripId = tripId;
     this.$tripId.next(tripId);
     this.defaultBackHref = `/trips/${tripId}?tab=2`;
-    const trip = await this.trips.load(tripId);
+    const trip = await (this.readTrip ?? this.trips.load(tripId));
     if (!trip) throw { code: 0, message: 'ERROR.DATA_NOT_FOUND' };
     this.trip = trip;
     this.followParent(trip, this.trips);
