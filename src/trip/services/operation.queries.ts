@@ -32,13 +32,16 @@ export const OperationFragments = {
         ...LightDepartmentFragment
       }
       positions {
-        ...PositionFragment
+        id
+        dateTime
+        latitude
+        longitude
+        __typename
       }
     }
     ${lightDepartment}
     ${metier}
     ${referential}
-    ${position}
   `,
   operation: gql`
     fragment OperationFragment on OperationVO {
