@@ -265,6 +265,11 @@ export class LandingsTable extends BaseMeasurementsTable<Landing, LandingFilter>
     return equalDates(dateTime, this.parentDateTime) ? undefined : dateTime;
   }
 
+  /** Only the program tells which editor a new landing has. */
+  override get takesRows(): boolean {
+    return super.takesRows && this.allowRowDetail;
+  }
+
   /** A new landing has an editor of its own, also where rows are edited in the table. */
   override addRow(event?: Event): boolean {
     if (this.enabled) void this.openNewRowDetail(event);

@@ -221,12 +221,13 @@ describe('The page of an observed location', () => {
     expect(page.landingsTable!.dirty).toBe(true);
   });
 
-  it('lists its landings without a program, but opens none', async () => {
+  it('lists its landings without a program, but opens and adds none', async () => {
     const program = timer(1).pipe(switchMap(() => throwError(() => ({ message: 'LOST' }))));
     const page = await open({ record: VISIT, program });
     await settle();
     expect(listedParents()).toEqual([{ observedLocationId: 3 }]);
-    expect([page.error, page.landingsTable!.allowRowDetail]).toEqual(['LOST', false]);
+    const { allowRowDetail, takesRows } = page.landingsTable!;
+    expect([page.error, allowRowDetail, takesRows]).toEqual(['LOST', false, false]);
   });
 
   it('keeps its calendar, with unsaved days, when the program can not be read again', async () => {

@@ -4,7 +4,6 @@ import { isNil, isNilOrBlank, LoadResult } from '@core/functions';
 import { ReferentialRef } from '@core/model';
 import { AcquisitionLevelCodes } from '@core/model/model-constants';
 import { UsageMode } from '@core/settings/local-settings';
-import { SetRecordOptions } from '@data/measurement/base-measurements.table';
 import { InMemoryMeasurementsTable } from '@data/measurement/in-memory-measurements.table';
 import { TaxonGroup, TaxonName } from '@referential/model/taxon';
 import { ProgramRefService } from '@referential/services/program-ref.service';
@@ -82,6 +81,9 @@ export abstract class BaseBatchesTable<T extends Batch>
         this.onTaxonGroupChange(group as ReferentialRef | null),
       ),
     );
+    this.registerSubscription(
+      this.onConfirmEditCreateRow.subscribe((row) => this.keepNumber(this.toEntity(row))),
+    );
   }
 
   override setValue(value: T[] | null | undefined): void {
@@ -98,7 +100,6 @@ export abstract class BaseBatchesTable<T extends Batch>
   override async onNewEntity(batch: T): Promise<void> {
     await super.onNewEntity(batch);
     batch.label = `${this.acquisitionLevel}#${batch.rankOrder}`;
-    this.highestNumber = Math.max(this.highestNumber, batch.rankOrder!);
     if (isNil(batch.taxonGroup?.id)) batch.taxonGroup = this.defaultTaxonGroup;
     if (isNil(batch.taxonName?.id)) batch.taxonName = this.defaultTaxonName;
   }
@@ -121,22 +122,9 @@ export abstract class BaseBatchesTable<T extends Batch>
     return true;
   }
 
-  /** A species that is given up again without a row gives its number back. */
-  protected async prepareForModal(batch: T): Promise<void> {
-    const before = this.highestNumber;
-    await this.onNewEntity(batch);
-    this.highestNumber = before;
-  }
-
-  /** A new row is made with a number of its own, which the species doesn't take: the next one may have it. */
-  protected override async addRecord(
-    batch: T,
-    options?: SetRecordOptions,
-  ): Promise<TableElement<T>> {
-    const before = this.highestNumber;
-    const row = await super.addRecord(batch, options);
-    this.highestNumber = Math.max(before, numberOf(this.toEntity(row)));
-    return row;
+  /** No other species gets it. One that is given up again without a row gives its number back. */
+  protected keepNumber(batch: T): void {
+    this.highestNumber = Math.max(this.highestNumber, numberOf(batch));
   }
 
   findRowByBatchGroup(batch: T): TableElement<T> | undefined {

@@ -361,6 +361,8 @@ describe('The species of a catch', () => {
     await table.cancelOrDelete(undefined, rows()[1]);
     await settle();
     expect(deleted.mock.calls[0][0][0]).toMatchObject({ label: 'SORTING_BATCH#2', rankOrder: 2 });
+    const givenUp = await table.addRowToTable();
+    await table.cancelOrDelete(undefined, givenUp);
     loadTaxonGroups.mockResolvedValue([
       { id: 9, label: 'SPB' },
       { id: 8, label: 'SPA' },

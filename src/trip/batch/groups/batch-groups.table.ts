@@ -290,7 +290,7 @@ export class BatchGroupsTable extends BaseBatchesTable<BatchGroup> implements On
     onMeasured: (subBatches: SubBatch[]) => void,
   ): Promise<HTMLIonModalElement> {
     const value = group ?? new BatchGroup();
-    if (!group) await this.prepareForModal(value);
+    if (!group) await this.onNewEntity(value);
     const componentProps: Partial<BatchGroupModal> = {
       value,
       isNew: !group,
@@ -565,7 +565,10 @@ export class BatchGroupsTable extends BaseBatchesTable<BatchGroup> implements On
       BatchGroup.fromObject({ taxonGroup: ReferentialRef.fromObject(taxonGroup) }),
     );
     if (!missing.length) return;
-    for (const group of missing) await this.onNewEntity(group);
+    for (const group of missing) {
+      await this.onNewEntity(group);
+      this.keepNumber(group);
+    }
     this.memoryDataService.value = [...groups, ...missing];
     this.markAsDirty();
   }

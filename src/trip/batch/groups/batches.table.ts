@@ -42,7 +42,7 @@ export class BatchesTable extends BaseBatchesTable<Batch> {
 
   private async openModalFor(batch: Batch | undefined): Promise<HTMLIonModalElement> {
     const value = batch ?? new Batch();
-    if (!batch) await this.prepareForModal(value);
+    if (!batch) await this.onNewEntity(value);
     const componentProps: Partial<BatchModal> = {
       value,
       isNew: !batch,
