@@ -155,6 +155,18 @@ describe('NetworkService', () => {
       vi.runOnlyPendingTimers();
       expect(onRetrySuccess).toHaveBeenCalled();
     });
+
+    it('takes back that there is no network', async () => {
+      await goOffline();
+      void network.showOfflineToast();
+      const dismiss = vi.fn();
+      connection.toasts.at(-1)!.onWillPresent!({
+        dismiss,
+      } as Partial<HTMLIonToastElement> as never);
+      expect(dismiss).not.toHaveBeenCalled();
+      await network.setForceOffline(false);
+      expect(dismiss).toHaveBeenCalled();
+    });
   });
 
   it('follows the server on a computer: offline when it stops answering, online when it is back', async () => {

@@ -76,6 +76,8 @@ export class NetworkService {
   private refreshTimer?: Subscription;
   /** The last answer of a server: what the refresh timer compares with. */
   private lastProbe?: { url: string; isAlive: boolean };
+  /** Offers to try again, until the application is online. */
+  private offlineToast?: HTMLIonToastElement;
   private readonly hooks = new Map<string, Hook[]>();
 
   private readonly starts = new Subject<Peer>();
@@ -210,6 +212,7 @@ export class NetworkService {
   async showOfflineToast(options: ShowOfflineToastOptions = {}): Promise<boolean | undefined> {
     if (this.online) return undefined;
     const { message = 'ERROR.NETWORK_REQUIRED', showRetryButton = true } = options;
+    void this.offlineToast?.dismiss();
     if (showRetryButton) {
       const text = this.translate.instant('NETWORK.BTN_CHECK_ALIVE');
       const result = await this.showToast({
@@ -218,8 +221,9 @@ export class NetworkService {
         duration: 100_000,
         buttons: [{ text, role: 'refresh' }],
         showCloseButton: true,
+        onWillPresent: (toast) => (this.offlineToast = toast),
       });
-      if (result?.role !== 'refresh') return false;
+      if (result?.role !== 'refresh') return this.online;
       if (await this.retry(options)) return true;
     }
     void this.showToast({ type: 'error', message, showCloseButton: showRetryButton });
@@ -385,6 +389,7 @@ export class NetworkService {
 
   private announceStatus(type: ConnectionType): void {
     console.info(`[network] Connection changed to {${type}}`);
+    if (type !== 'none') void this.offlineToast?.dismiss();
     this.status.next(type);
   }
 
