@@ -50,7 +50,8 @@ export class NumberInput extends TextFieldBase<number> {
   }
 
   protected onKeydown(event: KeyboardEvent): void {
-    filterNumberInput(event, this.appNumber() === 'decimal');
+    // Also where whole numbers are asked for: without its comma, 12,5 would be taken for 125.
+    filterNumberInput(event, true);
     const direction = { ArrowUp: 1, ArrowDown: -1 }[event.key];
     const { readOnly, disabled } = this.inputElement;
     if (!direction || readOnly || disabled) return;
