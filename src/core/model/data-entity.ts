@@ -12,6 +12,11 @@ export const SAVE_AS_OBJECT_OPTIONS: Readonly<AsObjectOptions> = Object.freeze({
   keepSynchronizationStatus: false,
 });
 
+/** Not for the device, nor whole. */
+export function isForServer(options: AsObjectOptions | undefined): boolean {
+  return !!options?.minify && !options.keepSynchronizationStatus;
+}
+
 /** For the device's store. */
 export const SAVE_LOCALLY_AS_OBJECT_OPTIONS: Readonly<AsObjectOptions> = Object.freeze({
   minify: true,

@@ -4,6 +4,7 @@ import {
   AsObjectOptions,
   DataEntity,
   EntitySource,
+  isForServer,
   NOT_MINIFY_OPTIONS,
   Person,
   PlainObject,
@@ -29,10 +30,8 @@ export abstract class RootDataEntity extends DataEntity {
       recorderPerson: this.recorderPerson?.asObject(options),
       program: this.program?.asObject({ ...options, ...NOT_MINIFY_OPTIONS }),
     };
-    if (options?.minify) {
-      delete (target['program'] as PlainObject | undefined)?.['entityName'];
-      if (options.keepSynchronizationStatus !== true) delete target['synchronizationStatus'];
-    }
+    if (options?.minify) delete (target['program'] as PlainObject | undefined)?.['entityName'];
+    if (isForServer(options)) delete target['synchronizationStatus'];
     return target;
   }
 

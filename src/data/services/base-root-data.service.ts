@@ -7,6 +7,7 @@ import {
   DataEntity,
   Department,
   EntitySource,
+  isForServer,
   PlainObject,
   SAVE_AS_OBJECT_OPTIONS,
 } from '@core/model';
@@ -105,7 +106,7 @@ export abstract class BaseRootDataService<
     if (!all.minify) return target;
     const { id, firstName, lastName } = entity.recorderPerson ?? {};
     target['recorderPerson'] = entity.recorderPerson ? { id, firstName, lastName } : null;
-    if (all.keepSynchronizationStatus === true) {
+    if (!isForServer(all)) {
       const department = entity.recorderDepartment?.asObject({ ...all, minify: false });
       return { ...target, recorderDepartment: department };
     }

@@ -1,4 +1,4 @@
-import { MINIFY_OPTIONS, PlainObject } from '@core/model';
+import { isForServer, MINIFY_OPTIONS, PlainObject } from '@core/model';
 import { withoutLocalNumbers } from '@data/model/to-server';
 import { Operation, OperationAsObjectOptions } from './operation';
 
@@ -9,8 +9,7 @@ export function operationAsObject(
 ): PlainObject {
   const all = { ...MINIFY_OPTIONS, ...options };
   const record = operation.asObject(all);
-  const isForServer = all.minify && !all.keepTypename && !all.keepEntityName;
-  if (!isForServer) return record;
+  if (!isForServer(all)) return record;
   const metier = operation.metier ? { id: operation.metier.id } : undefined;
   return withoutLocalNumbers({ ...record, metier }) as PlainObject;
 }

@@ -1,5 +1,12 @@
 import { equalsOrNil, isNil, isNotNil } from '@core/functions';
-import { AsObjectOptions, DataEntity, Entity, EntitySource, PlainObject } from '@core/model';
+import {
+  AsObjectOptions,
+  DataEntity,
+  Entity,
+  EntitySource,
+  isForServer,
+  PlainObject,
+} from '@core/model';
 import { equalIdentifiers } from './record-equality';
 import { PACKET_INDEXES, PacketComposition } from './packet-composition';
 import { Product } from './product';
@@ -39,7 +46,7 @@ export class Packet extends DataEntity {
       sampledWeights: PACKET_INDEXES.map((index) => this[`sampledWeight${index}`] ?? null),
       composition: this.composition?.map((item) => item.asObject(options)),
       // The server has them in the sale.
-      ...(options?.minify && !options.keepSynchronizationStatus
+      ...(isForServer(options)
         ? {}
         : {
             saleProducts: this.saleProducts.map((line) => ({

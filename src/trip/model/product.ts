@@ -4,6 +4,7 @@ import {
   DataEntity,
   Entity,
   EntitySource,
+  isForServer,
   NOT_MINIFY_OPTIONS,
   PlainObject,
   ReferentialRef,
@@ -67,7 +68,7 @@ export class Product extends DataEntity {
       samples: this.samples.map((sample) => sample.asObject(options)),
     };
     // The server has them in the sale and in the operation group.
-    if (options?.minify && !options.keepSynchronizationStatus) {
+    if (isForServer(options)) {
       delete target['saleProducts'];
       delete target['samples'];
     }

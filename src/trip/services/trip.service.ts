@@ -12,6 +12,7 @@ import {
   COPY_LOCALLY_AS_OBJECT_OPTIONS,
   EntitySource,
   EntityUtils,
+  isForServer,
   PlainObject,
   SAVE_LOCALLY_AS_OBJECT_OPTIONS,
 } from '@core/model';
@@ -50,6 +51,7 @@ import { Product } from '@trip/model/product';
 import { equalDates } from '@trip/model/record-equality';
 import { Sample } from '@trip/model/sample';
 import { takeIds } from '@trip/model/take-ids';
+import { operationAsObject } from '@trip/model/operation-record';
 import { Trip } from '@trip/model/trip';
 import { TripFilter } from '@trip/model/trip-filter';
 import { requireEnds, requireScientificNames } from '@trip/validators/complete-operations';
@@ -355,12 +357,12 @@ export class TripService
   // ---- What a trip is made of
 
   override asObject(trip: Trip, options?: AsObjectOptions): PlainObject {
-    const isForDevice = options?.keepSynchronizationStatus === true;
-    if (isForDevice || options?.minify === false) return super.asObject(trip, options);
+    if (!isForServer({ minify: true, ...options })) return super.asObject(trip, options);
     const target = super.asObject(collectCatch(trip), options);
     const { vesselSnapshot, departureDateTime, departureLocation } = target;
     return {
       ...target,
+      operations: trip.operations?.map((operation) => operationAsObject(operation, options)),
       vesselSnapshot: vesselSnapshot && { id: (vesselSnapshot as PlainObject)['id'] },
       returnDateTime: target['returnDateTime'] ?? departureDateTime,
       returnLocation: trip.returnLocation?.id ? target['returnLocation'] : departureLocation,
