@@ -6,7 +6,7 @@ import type { OperationVariables } from '@apollo/client/core';
 import type { DocumentNode } from 'graphql';
 import { Observable, ReplaySubject } from 'rxjs';
 import { FileService } from '@core/device/file.service';
-import { ErrorCodes, isNotNil, isString } from '@core/functions';
+import { appError, isNotNil, isString } from '@core/functions';
 import { FetchPolicy } from '@core/graphql/graphql-options';
 import { ShowToastOptions, ToastResult, Toasts } from '@core/messages/toasts';
 import { EntityUtils } from '@core/model';
@@ -46,10 +46,10 @@ type StoredConfiguration = ConfigurationSource & { peerUrl?: string };
 
 const STORAGE_KEY = 'configuration';
 const STORE_DELAY_MS = 1000;
-const LOAD_ERROR = { code: ErrorCodes.LOAD_CONFIG_ERROR, message: 'ERROR.LOAD_CONFIG_ERROR' };
+const LOAD_ERROR = appError('LOAD_CONFIG_ERROR');
 const LOAD_CACHE_ERROR = { ...LOAD_ERROR, message: 'CONFIGURATION.ERROR.LOAD_CACHE' };
 const CLEAR_CACHE_ERROR = { ...LOAD_ERROR, message: 'CONFIGURATION.ERROR.CLEAR_CACHE' };
-const SAVE_ERROR = { code: ErrorCodes.SAVE_CONFIG_ERROR, message: 'ERROR.SAVE_CONFIG_ERROR' };
+const SAVE_ERROR = appError('SAVE_CONFIG_ERROR');
 
 /** Publishes the server's configuration, from the device while the server does not answer. */
 @Injectable({ providedIn: 'root' })

@@ -5,7 +5,7 @@ import { NEVER, Observable } from 'rxjs';
 import { BaseGraphqlService } from '@core/graphql/base-graphql.service';
 import { FetchPolicy } from '@core/graphql/graphql-options';
 import { EntityUtils } from '@core/model';
-import { ReferentialErrorCodes } from '@core/services/referential-error-codes';
+import { referentialError } from '@core/services/referential-error-codes';
 import { Software, SoftwareSource } from './software';
 import { SAVE_SOFTWARE_MUTATION, SOFTWARE_QUERY } from './software.queries';
 
@@ -13,14 +13,8 @@ export interface LoadSoftwareOptions {
   fetchPolicy?: FetchPolicy;
 }
 
-const LOAD_ERROR = {
-  code: ReferentialErrorCodes.LOAD_SOFTWARE_ERROR,
-  message: 'ERROR.LOAD_SOFTWARE_ERROR',
-};
-const SAVE_ERROR = {
-  code: ReferentialErrorCodes.SAVE_SOFTWARE_ERROR,
-  message: 'ERROR.SAVE_SOFTWARE_ERROR',
-};
+const LOAD_ERROR = referentialError('LOAD_SOFTWARE_ERROR', 'ERROR.LOAD_SOFTWARE_ERROR');
+const SAVE_ERROR = referentialError('SAVE_SOFTWARE_ERROR', 'ERROR.SAVE_SOFTWARE_ERROR');
 
 /** Reads and saves the options of one program that works with the server. */
 @Injectable({ providedIn: 'root' })

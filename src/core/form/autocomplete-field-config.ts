@@ -1,5 +1,5 @@
 import { Observable } from 'rxjs';
-import { LoadResult } from '@core/functions/load-result';
+import { isNotNil, LoadResult } from '@core/functions';
 
 export interface Suggestions<T> extends LoadResult<T> {
   /** What a user who leaves the field with this text has meant, though others match, too. */
@@ -16,6 +16,11 @@ export type SuggestFn<T = unknown, F = unknown> = (
 
 export type DisplayFn = (value: unknown) => string;
 export type CompareFn = (a: unknown, b: unknown) => boolean;
+
+export function hasSameId(a: unknown, b: unknown): boolean {
+  const id = (a as { id?: unknown } | null | undefined)?.id;
+  return isNotNil(id) && id === (b as { id?: unknown } | null | undefined)?.id;
+}
 
 /** How a reference field suggests and shows its items. Stays writable after its registration. */
 export interface MatAutocompleteFieldConfig<T = unknown, F = unknown> {

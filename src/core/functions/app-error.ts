@@ -1,4 +1,4 @@
-import { ServerErrorCodes } from './error-codes';
+import { ErrorCodes, ServerErrorCodes } from './error-codes';
 
 /** A failure that the user may see. `message` is a translation key. */
 export interface AppError {
@@ -14,6 +14,13 @@ export interface AppError {
   saved?: unknown;
   /** Data for an error report. */
   context?: unknown;
+}
+
+export function appError(
+  name: keyof typeof ErrorCodes,
+  message: string = `ERROR.${name}`,
+): AppError {
+  return { code: ErrorCodes[name], message };
 }
 
 /** False for what the browser or a library has thrown: its text says nothing to the user. */

@@ -1,11 +1,8 @@
-import { AppError, ErrorCodes } from '@core/functions';
+import { appError } from '@core/functions';
 import { NetworkService } from '@core/network/network.service';
 
 /** With a code, lists show it, too. */
-const NETWORK_REQUIRED: AppError = {
-  code: ErrorCodes.UNREACHABLE_NETWORK_ERROR,
-  message: 'ERROR.NETWORK_REQUIRED',
-};
+const NETWORK_REQUIRED = appError('UNREACHABLE_NETWORK_ERROR', 'ERROR.NETWORK_REQUIRED');
 
 /** For what only a server can do: tries to reach it again, and fails when that is in vain. */
 export async function requireOnline(network: NetworkService): Promise<void> {

@@ -10,7 +10,7 @@ import { AsObjectOptions, Entity, EntitySource, EntityUtils, PlainObject } from 
 import { NetworkService } from '@core/network/network.service';
 import { requireOnline } from '@core/network/require-online';
 import { PlatformService } from '@core/platform/platform.service';
-import { ReferentialErrorCodes } from './referential-error-codes';
+import { referentialError } from './referential-error-codes';
 import { ReferentialFilter } from '@core/model/referential-filter';
 import {
   DataServiceOptions,
@@ -106,26 +106,11 @@ type Result<T> = { data?: T | null };
 type ListResult<T> = Result<T[]> & { total?: number };
 
 const REFERENTIAL_ERRORS: EntityServiceErrors = {
-  load: {
-    code: ReferentialErrorCodes.LOAD_REFERENTIAL_ERROR,
-    message: 'REFERENTIAL.ERROR.LOAD_REFERENTIAL_ERROR',
-  },
-  loadAll: {
-    code: ReferentialErrorCodes.LOAD_REFERENTIAL_ERROR,
-    message: 'REFERENTIAL.ERROR.LOAD_REFERENTIAL_ERROR',
-  },
-  save: {
-    code: ReferentialErrorCodes.SAVE_REFERENTIAL_ERROR,
-    message: 'REFERENTIAL.ERROR.SAVE_REFERENTIAL_ERROR',
-  },
-  delete: {
-    code: ReferentialErrorCodes.DELETE_REFERENTIAL_ERROR,
-    message: 'REFERENTIAL.ERROR.DELETE_REFERENTIAL_ERROR',
-  },
-  subscribe: {
-    code: ReferentialErrorCodes.SUBSCRIBE_REFERENTIAL_ERROR,
-    message: 'REFERENTIAL.ERROR.SUBSCRIBE_REFERENTIAL_ERROR',
-  },
+  load: referentialError('LOAD_REFERENTIAL_ERROR'),
+  loadAll: referentialError('LOAD_REFERENTIAL_ERROR'),
+  save: referentialError('SAVE_REFERENTIAL_ERROR'),
+  delete: referentialError('DELETE_REFERENTIAL_ERROR'),
+  subscribe: referentialError('SUBSCRIBE_REFERENTIAL_ERROR'),
 };
 
 /** Base of the data services of one entity class: lists, loads, saves and deletes it on the server. */

@@ -1,3 +1,5 @@
+import { AppError } from '@core/functions';
+
 /** Codes of the failures of reference data services. */
 export const ReferentialErrorCodes = {
   LOAD_REFERENTIAL_ERROR: 900,
@@ -13,3 +15,10 @@ export const ReferentialErrorCodes = {
   LOAD_SOFTWARE_ERROR: 930,
   SAVE_SOFTWARE_ERROR: 931,
 } as const;
+
+export function referentialError(
+  name: keyof typeof ReferentialErrorCodes,
+  message: string = `REFERENTIAL.ERROR.${name}`,
+): AppError {
+  return { code: ReferentialErrorCodes[name], message };
+}

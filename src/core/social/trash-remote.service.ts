@@ -1,6 +1,6 @@
 import { Injectable } from '@angular/core';
 import { gql } from '@core/graphql/gql';
-import { ErrorCodes } from '@core/functions';
+import { appError } from '@core/functions';
 import { BaseGraphqlService } from '@core/graphql/base-graphql.service';
 import { PlainObject } from '@core/model';
 
@@ -26,10 +26,7 @@ export class TrashRemoteService extends BaseGraphqlService {
       query: TRASH_ENTITY_QUERY,
       variables: { entityName, id: String(id) },
       fetchPolicy: 'no-cache',
-      error: {
-        code: ErrorCodes.LOAD_TRASH_ENTITY_ERROR,
-        message: 'ERROR.LOAD_TRASH_ENTITY_ERROR',
-      },
+      error: appError('LOAD_TRASH_ENTITY_ERROR'),
     });
     return answer?.trashEntity ? JSON.parse(answer.trashEntity) : undefined;
   }
@@ -39,10 +36,7 @@ export class TrashRemoteService extends BaseGraphqlService {
     await this.graphql.mutate({
       mutation: DELETE_TRASH_ENTITY_MUTATION,
       variables: { entityName, id: String(id) },
-      error: {
-        code: ErrorCodes.DELETE_TRASH_ENTITY_ERROR,
-        message: 'ERROR.DELETE_TRASH_ENTITY_ERROR',
-      },
+      error: appError('DELETE_TRASH_ENTITY_ERROR'),
     });
   }
 

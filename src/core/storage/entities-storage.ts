@@ -20,7 +20,7 @@ import {
 } from 'rxjs';
 import { ENVIRONMENT } from '@core/config/environment';
 import { pageHidden } from '@core/device/page-hidden';
-import { AppError, ErrorCodes, LoadResult } from '@core/functions';
+import { appError, LoadResult } from '@core/functions';
 import { ProgressBarService } from '@core/messages/progress-bar.service';
 import { Toasts } from '@core/messages/toasts';
 import { EntityUtils } from '@core/model';
@@ -469,7 +469,8 @@ export class EntitiesStorage {
 
   private async available(): Promise<void> {
     await this.ready();
-    if (this.openElsewhere) throw createError('ERROR.OFFLINE_DATA_IN_OTHER_TAB');
+    if (this.openElsewhere)
+      throw appError('ENTITY_STORAGE_UNAVAILABLE', 'ERROR.OFFLINE_DATA_IN_OTHER_TAB');
   }
 
   private async open(): Promise<void> {
@@ -588,8 +589,4 @@ function withoutId<T extends object>(record: T): T {
 /** Gives the caller's own object the identifier of the saved one, unless it is frozen. */
 function shareId<T extends object>(saved: T, entity: T): T {
   return Reflect.set(entity, 'id', idOf(saved)) ? entity : saved;
-}
-
-function createError(message: string): AppError {
-  return { code: ErrorCodes.ENTITY_STORAGE_UNAVAILABLE, message };
 }

@@ -1,4 +1,4 @@
-import { AppError, ErrorCodes } from '@core/functions';
+import { AppError, appError } from '@core/functions';
 import { DeviceCopy } from './device-copy';
 import { EntityStore } from './entity-store';
 import { findStoreNames, isSpare, spareOf } from './entity-store-names';
@@ -50,7 +50,7 @@ export class EntityStores {
   /** Nothing when there is no such store yet. */
   find<T extends object>(name: string): EntityStore<T> | undefined {
     if (this.unreadable.has(name)) {
-      throw { code: ErrorCodes.ENTITY_STORAGE_UNAVAILABLE, message: UNREADABLE } as AppError;
+      throw appError('ENTITY_STORAGE_UNAVAILABLE', UNREADABLE);
     }
     return this.stores.get(name) as unknown as EntityStore<T> | undefined;
   }

@@ -2,7 +2,7 @@ import { booleanAttribute, Directive, inject, Input, OnDestroy, OnInit } from '@
 import { FormBuilder, FormGroup } from '@angular/forms';
 import { concatMap, firstValueFrom, merge, Observable } from 'rxjs';
 import { AppFormUtils } from '@core/form/app-form-utils';
-import { filterNotNil, firstFalsePromise, isNil, isNotNil } from '@core/functions';
+import { appError, filterNotNil, firstFalsePromise, isNil, isNotNil } from '@core/functions';
 import { Alerts } from '@core/messages/alerts';
 import { MeasurementsValidatorService } from '@data/validators/measurements-validator.service';
 import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
@@ -16,7 +16,6 @@ import {
 } from '@shared/table/entities-table-data-source';
 import { RESERVED_END_COLUMNS, RESERVED_START_COLUMNS } from '@shared/table/table-columns';
 import { TableElement } from '@shared/table/table-element';
-import { tableError } from '@shared/table/table-error';
 import { FormGroupConfig, ValidatorService } from '@shared/table/validator.service';
 import { MeasuredEntity, MeasurementsDataService } from './measurements-data-service';
 import { MapPmfms, PmfmsSource } from './pmfms-source';
@@ -400,7 +399,7 @@ export abstract class BaseMeasurementsTable<T extends MeasuredEntity, F = unknow
       if (row.validator?.pending) await AppFormUtils.waitWhilePending(row.validator);
       if (!this.confirmEditCreate(undefined, row)) {
         await this.cancelOrDelete(undefined, row, true);
-        throw tableError('TABLE_INVALID_ROW_ERROR');
+        throw appError('TABLE_INVALID_ROW_ERROR');
       }
     }
     this.markAsDirty();

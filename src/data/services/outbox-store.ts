@@ -1,7 +1,7 @@
 import { inject, Injectable } from '@angular/core';
 import { catchError, map, Observable, of, startWith, switchMap, throwError } from 'rxjs';
 import { AccountService } from '@core/account/account.service';
-import { AppError, ErrorCodes } from '@core/functions';
+import { AppError, appError, ErrorCodes } from '@core/functions';
 import { GraphqlTransport } from '@core/graphql/graphql-transport';
 import { personToString, PlainObject } from '@core/model';
 import { EntitiesStorage, StoreChange } from '@core/storage/entities-storage';
@@ -27,10 +27,7 @@ import { numberKey, Numbers, SentNumbers } from './sent-numbers';
 
 const STORE = { entityName: 'Waiting' };
 const KEPT_SENDINGS = 200;
-const LOOKS_ALIKE: AppError = {
-  code: ErrorCodes.UNKNOWN_ERROR,
-  message: 'NETWORK.ERROR.LOOKS_ALIKE',
-};
+const LOOKS_ALIKE = appError('UNKNOWN_ERROR', 'NETWORK.ERROR.LOOKS_ALIKE');
 
 type Accepts = (entry: Waiting) => boolean;
 

@@ -1,6 +1,6 @@
 import { DestroyRef, inject, Injectable, Injector } from '@angular/core';
 import { filter, map, Observable, Subject, switchMap, take } from 'rxjs';
-import { AppError, ErrorCodes, isNil, ServerErrorCodes } from '@core/functions';
+import { AppError, appError, ErrorCodes, isNil, ServerErrorCodes } from '@core/functions';
 import { GraphqlTransport } from '@core/graphql/graphql-transport';
 import { PlainObject } from '@core/model';
 import { NetworkService } from '@core/network/network.service';
@@ -497,7 +497,7 @@ function parentsAndOldestFirst(a: Waiting, b: Waiting): number {
 
 /** What the device can keep of an error. */
 function toReason(error: unknown): AppError {
-  if (typeof error === 'string') return { code: ErrorCodes.UNKNOWN_ERROR, message: error };
+  if (typeof error === 'string') return appError('UNKNOWN_ERROR', error);
   const { code, message, messageParams, serverCode, details } = (error ?? {}) as Partial<AppError>;
   return {
     code: code ?? ErrorCodes.UNKNOWN_ERROR,

@@ -1,15 +1,12 @@
 import { inject, Injectable } from '@angular/core';
-import { AppError, ErrorCodes, isNotNil } from '@core/functions';
+import { appError, isNotNil } from '@core/functions';
 import { GraphqlTransport } from '@core/graphql/graphql-transport';
 import { FormPatience } from './form-patience';
 import { Courier } from './outbox-couriers';
 import { numberOf, Saved, toPlain } from './outbox-waiting';
 import { BUSY_MS, isUnanswered } from './sending-journal';
 
-const NOTHING_SAVED_YET: AppError = {
-  code: ErrorCodes.UNKNOWN_NETWORK_ERROR,
-  message: 'ERROR.NOTHING_SAVED_YET',
-};
+const NOTHING_SAVED_YET = appError('UNKNOWN_NETWORK_ERROR', 'ERROR.NOTHING_SAVED_YET');
 
 /** What a form has sent, of which nobody knows whether the server has it. */
 interface OpenTries {

@@ -1,11 +1,11 @@
 import { inject, Injectable } from '@angular/core';
 import { defer, map, Observable } from 'rxjs';
-import { AppError, isNil, LoadResult, SortDirection, toDateISOString } from '@core/functions';
+import { isNil, LoadResult, SortDirection, toDateISOString } from '@core/functions';
 import { BaseGraphqlService } from '@core/graphql/base-graphql.service';
 import { EntitySource, EntityUtils, PlainObject } from '@core/model';
 import { NetworkService } from '@core/network/network.service';
 import { requireOnline } from '@core/network/require-online';
-import { TripErrorCodes } from '@trip/model/trip-error-codes';
+import { tripError } from '@trip/model/trip-error-codes';
 import { AggregatedLandingMutations, AggregatedLandingQueries } from './aggregated-landing.queries';
 import { ChangedDay, toCalendarRecord, withChanges } from './calendar-changes';
 import { AggregatedLanding } from './model/aggregated-landing';
@@ -19,14 +19,14 @@ export interface CalendarSaveOptions {
 
 type AggregatedLandingSource = EntitySource<AggregatedLanding>;
 
-const LOAD_ERROR: AppError = {
-  code: TripErrorCodes.LOAD_AGGREGATED_LANDINGS_ERROR,
-  message: 'AGGREGATED_LANDING.ERROR.LOAD_ALL_ERROR',
-};
-const SAVE_ERROR: AppError = {
-  code: TripErrorCodes.SAVE_AGGREGATED_LANDINGS_ERROR,
-  message: 'AGGREGATED_LANDING.ERROR.SAVE_ALL_ERROR',
-};
+const LOAD_ERROR = tripError(
+  'LOAD_AGGREGATED_LANDINGS_ERROR',
+  'AGGREGATED_LANDING.ERROR.LOAD_ALL_ERROR',
+);
+const SAVE_ERROR = tripError(
+  'SAVE_AGGREGATED_LANDINGS_ERROR',
+  'AGGREGATED_LANDING.ERROR.SAVE_ALL_ERROR',
+);
 
 /** Calendars of observed locations. They are on the server only, which takes each of them as a whole. */
 @Injectable({ providedIn: 'root' })
@@ -69,10 +69,7 @@ export class AggregatedLandingService extends BaseGraphqlService {
 
   /** A vessel goes with its last activity. */
   async deleteAll(): Promise<never> {
-    throw {
-      code: TripErrorCodes.SAVE_AGGREGATED_LANDINGS_ERROR,
-      message: 'AGGREGATED_LANDING.ERROR.CANNOT_DELETE',
-    };
+    throw tripError('SAVE_AGGREGATED_LANDINGS_ERROR', 'AGGREGATED_LANDING.ERROR.CANNOT_DELETE');
   }
 
   private async loadAll(

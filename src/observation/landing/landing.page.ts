@@ -16,7 +16,7 @@ import { debounceTime, merge, Subscription } from 'rxjs';
 import { ENVIRONMENT } from '@core/config/environment';
 import { FormUpdateOptions } from '@core/form/child-form';
 import {
-  ErrorCodes,
+  appError,
   fromDateISOString,
   isNil,
   isNilOrBlank,
@@ -250,8 +250,7 @@ export class LandingPage extends AppRootDataEditor<Landing> implements OnInit, O
         (await this.observedLocations.load(observedLocationId, AS_SHOWN_BEFORE)) ?? null;
       this.defaultBackHref = `/observations/${observedLocationId}?tab=1`;
     }
-    if (!this.parent)
-      throw { code: ErrorCodes.DATA_NOT_FOUND_ERROR, message: 'ERROR.DATA_NO_FOUND' };
+    if (!this.parent) throw appError('DATA_NOT_FOUND_ERROR', 'ERROR.DATA_NO_FOUND');
     const isTrip = this.parent instanceof Trip;
     this.followParent(this.parent, isTrip ? this.trips : this.observedLocations);
     await this.loadProgram(this.parent.program?.label);

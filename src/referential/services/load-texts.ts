@@ -1,4 +1,4 @@
-import { ErrorCodes } from '@core/functions';
+import { appError } from '@core/functions';
 import { Referential, StatusIds } from '@core/model';
 import { ReferentialService } from './referential.service';
 
@@ -12,7 +12,7 @@ export async function loadTexts(service: ReferentialService, record: Referential
   const filter = { id, entityName, statusIds: [DISABLE, ENABLE, TEMPORARY, DELETED] };
   const { data } = await service.loadAll(0, 1, null, null, filter, { withTotal: false });
   if (!data[0]) {
-    throw { code: ErrorCodes.DATA_NOT_FOUND_ERROR, message: 'ERROR.DATA_NO_FOUND' };
+    throw appError('DATA_NOT_FOUND_ERROR', 'ERROR.DATA_NO_FOUND');
   }
   record.description = data[0].description;
   record.comments = data[0].comments;

@@ -2,7 +2,7 @@ import { inject, Injectable } from '@angular/core';
 import { BehaviorSubject, map, Observable } from 'rxjs';
 import {
   AppError,
-  ErrorCodes,
+  appError,
   isNil,
   isNotNil,
   JobOptions,
@@ -23,6 +23,7 @@ import {
 import { NetworkService } from '@core/network/network.service';
 import { requireOnline } from '@core/network/require-online';
 import { ListDataService, TableDataService } from '@core/services/data-service';
+import { modelsOrPlain } from '@core/services/model-or-plain';
 import { EntitiesStorage } from '@core/storage/entities-storage';
 import { PersonFilter } from '@referential/model/person-filter';
 import { dropCachedReferenceLists } from './cached-reference-lists';
@@ -37,10 +38,7 @@ interface ListResult {
   total?: number;
 }
 
-const LOAD_ERROR: AppError = {
-  code: ErrorCodes.LOAD_PERSONS_ERROR,
-  message: 'ERROR.LOAD_PERSONS_ERROR',
-};
+const LOAD_ERROR = appError('LOAD_PERSONS_ERROR');
 const SAVE_ERROR: AppError = { code: 101, message: 'REFERENTIAL.ERROR.SAVE_PERSONS_ERROR' };
 const DELETE_ERROR: AppError = { code: 102, message: 'REFERENTIAL.ERROR.DELETE_PERSONS_ERROR' };
 
@@ -68,7 +66,7 @@ export class PersonService
       arrayFieldName: 'data',
       totalFieldName: withTotal ? 'total' : undefined,
       fetchPolicy: options?.fetchPolicy ?? 'cache-and-network',
-    }).pipe(map((result) => toLoadResult(result, options)));
+    }).pipe(map((result) => modelsOrPlain(Person, result, options)));
   }
 
   async loadAll(
@@ -85,7 +83,7 @@ export class PersonService
     const result = await this.graphql.query<ListResult>(
       listQuery(offset, size, sortBy, sortDirection, filter, options),
     );
-    return toLoadResult(result, options);
+    return modelsOrPlain(Person, result, options);
   }
 
   async loadAllLocally(
@@ -100,7 +98,7 @@ export class PersonService
       ...listQueryVariables(offset, size, sortBy || 'lastName', sortDirection),
       filter: PersonFilter.searchFilter(filter),
     });
-    return toLoadResult(result, options);
+    return modelsOrPlain(Person, result, options);
   }
 
   async suggest(value: unknown, filter?: PersonFilter | null): Promise<Person[]> {
@@ -188,18 +186,6 @@ function listQuery(
     },
     fetchPolicy: options?.fetchPolicy,
     error: LOAD_ERROR,
-  };
-}
-
-function toLoadResult(
-  { data, total }: ListResult,
-  options: ReferentialReadOptions | undefined,
-): LoadResult<Person> {
-  const sources = data ?? [];
-  const isPlain = options?.toEntity === false;
-  return {
-    data: isPlain ? (sources as Person[]) : sources.map((source) => Person.fromObject(source)),
-    total,
   };
 }
 

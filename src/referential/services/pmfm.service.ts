@@ -16,8 +16,9 @@ import { NetworkService } from '@core/network/network.service';
 import { EditorDataService, ListDataService, TableDataService } from '@core/services/data-service';
 import { ResponseCache, Unkept } from '@core/storage/response-cache';
 import { Pmfm } from '@referential/model/pmfm';
-import { referentialError } from '@referential/model/referential-errors';
 import { ReferentialFilter } from '@core/model/referential-filter';
+import { modelsOrPlain } from '@core/services/model-or-plain';
+import { referentialError } from '@core/services/referential-error-codes';
 import { toModels } from '@referential/model/to-models';
 import { dropCachedPrograms } from './cached-programs';
 import { dropCachedReferenceLists } from './cached-reference-lists';
@@ -94,7 +95,7 @@ export class PmfmService
   ): Observable<LoadResult<Pmfm>> {
     return this.graphql
       .watchQuery<ListResult>(listQuery(offset, size, sortBy, sortDirection, filter, options))
-      .pipe(map((result) => toLoadResult(result)));
+      .pipe(map((result) => modelsOrPlain(Pmfm, result)));
   }
 
   async loadAll(
@@ -108,7 +109,7 @@ export class PmfmService
     const result = await this.graphql.query<ListResult>(
       listQuery(offset, size, sortBy, sortDirection, filter, options),
     );
-    return toLoadResult(result, options);
+    return modelsOrPlain(Pmfm, result, options);
   }
 
   /** PMFMs with their parameter, matrix, fraction, method and unit. */
@@ -240,16 +241,4 @@ function listQuery(
 function documentOf(options: PmfmListOptions | undefined): DocumentNode {
   if (options?.withDetails) return PmfmQueries.loadAllWithDetails;
   return options?.withTotal ? PmfmQueries.loadAllWithTotal : PmfmQueries.loadAll;
-}
-
-function toLoadResult(
-  { data, total }: ListResult,
-  options?: { toEntity?: boolean },
-): LoadResult<Pmfm> {
-  const sources = data ?? [];
-  const isPlain = options?.toEntity === false;
-  return {
-    data: isPlain ? (sources as Pmfm[]) : sources.map((source) => Pmfm.fromObject(source)),
-    total,
-  };
 }

@@ -2,15 +2,7 @@ import { inject, Injectable } from '@angular/core';
 import type { DocumentNode } from 'graphql';
 import { BehaviorSubject, filter, firstValueFrom, map, Observable, switchMap } from 'rxjs';
 import { AccountService } from '@core/account/account.service';
-import {
-  AppError,
-  isNil,
-  isNilOrBlank,
-  isNotNil,
-  JobOptions,
-  JobUtils,
-  LoadResult,
-} from '@core/functions';
+import { isNil, isNilOrBlank, isNotNil, JobOptions, JobUtils, LoadResult } from '@core/functions';
 import { FetchPolicy } from '@core/graphql/graphql-options';
 import { EntitySource, ReferentialRef, StatusIds } from '@core/model';
 import { EntitiesStorage } from '@core/storage/entities-storage';
@@ -18,9 +10,9 @@ import { answerOf, ResponseCache, Unkept } from '@core/storage/response-cache';
 import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
 import { TaxonGroupIds } from '@core/model/model-constants';
 import { Program, ProgramSource } from '@referential/model/program';
-import { ReferentialErrorCodes } from '@core/services/referential-error-codes';
-import { referentialError } from '@referential/model/referential-errors';
+import { referentialError } from '@core/services/referential-error-codes';
 import { ReferentialFilter } from '@core/model/referential-filter';
+import { modelOrPlain } from '@core/services/model-or-plain';
 import { TaxonGroup, TaxonName } from '@referential/model/taxon';
 import { toModels } from '@referential/model/to-models';
 import { BaseReferentialService } from './base-referential.service';
@@ -86,10 +78,10 @@ export interface RecordedData {
 type ProgramAnswer = ProgramSource | undefined | Unkept<ProgramSource | undefined>;
 
 const STORE = Program.TYPENAME;
-const LOAD_PROGRAM_ERROR: AppError = {
-  code: ReferentialErrorCodes.LOAD_PROGRAM_ERROR,
-  message: 'PROGRAM.ERROR.LOAD_PROGRAM_ERROR',
-};
+const LOAD_PROGRAM_ERROR = referentialError(
+  'LOAD_PROGRAM_ERROR',
+  'PROGRAM.ERROR.LOAD_PROGRAM_ERROR',
+);
 
 /**
  * Programs for data entry: their options, and what a strategy measures and allows. Answers from what the device keeps of
@@ -129,7 +121,7 @@ export class ProgramRefService extends BaseReferentialService<Program, ProgramRe
     return this.watchSource(label, options).pipe(
       map((program) => {
         if (!program) throw LOAD_PROGRAM_ERROR;
-        return toProgram(program, options);
+        return modelOrPlain(Program, program, options);
       }),
     );
   }
@@ -141,7 +133,7 @@ export class ProgramRefService extends BaseReferentialService<Program, ProgramRe
       options?.cache === false || options?.query
         ? answerOf(await load())
         : await this.cache.getOrSet(programKey(label), load, PROGRAM_CACHE_GROUP);
-    return program ? toProgram(program, options) : undefined;
+    return program ? modelOrPlain(Program, program, options) : undefined;
   }
 
   async existsByLabel(label: string | null | undefined): Promise<boolean> {
@@ -285,7 +277,7 @@ export class ProgramRefService extends BaseReferentialService<Program, ProgramRe
       })
       .pipe(
         map((result) => {
-          if (result?.data) return toProgram(result.data, options);
+          if (result?.data) return modelOrPlain(Program, result.data, options);
           console.warn(`${this._logPrefix} Deleted on the server: ${label}`);
           return undefined;
         }),
@@ -435,10 +427,6 @@ function programQuery(label: string, options: ProgramReadOptions | undefined) {
 
 function byLabel(label: string) {
   return { offset: 0, size: 1, filter: (program: ProgramSource) => program.label === label };
-}
-
-function toProgram(source: ProgramSource, options: { toEntity?: boolean } | undefined): Program {
-  return options?.toEntity === false ? (source as Program) : Program.fromObject(source);
 }
 
 function convertAll<T extends { fromObject(source: never): unknown }>(

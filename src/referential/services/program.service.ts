@@ -10,7 +10,7 @@ import {
 } from '@core/model';
 import { ReferentialFilter } from '@core/model/referential-filter';
 import { EntityListOptions, EntitySaveOptions } from '@core/services/base-entity.service';
-import { ReferentialErrorCodes } from '@core/services/referential-error-codes';
+import { referentialError } from '@core/services/referential-error-codes';
 import { EntitiesStorage } from '@core/storage/entities-storage';
 import { ResponseCache } from '@core/storage/response-cache';
 import { Program, ProgramSource } from '@referential/model/program';
@@ -36,10 +36,7 @@ export class ProgramService extends BaseReferentialService<Program, ProgramFilte
       mutations: ProgramMutations,
       filterAsObjectFn: (filter) => filter ?? {},
       errors: {
-        loadAll: {
-          code: ReferentialErrorCodes.LOAD_PROGRAMS_ERROR,
-          message: 'PROGRAM.ERROR.LOAD_PROGRAMS_ERROR',
-        },
+        loadAll: referentialError('LOAD_PROGRAMS_ERROR', 'PROGRAM.ERROR.LOAD_PROGRAMS_ERROR'),
       },
     });
   }

@@ -15,8 +15,9 @@ import { EntitySource, ReferentialRef, StatusIds } from '@core/model';
 import { NetworkService } from '@core/network/network.service';
 import { ListDataService, TableDataService } from '@core/services/data-service';
 import { EntitiesStorage, EntitiesStorageQuery } from '@core/storage/entities-storage';
-import { referentialError } from '@referential/model/referential-errors';
 import { ReferentialFilter } from '@core/model/referential-filter';
+import { modelsOrPlain } from '@core/services/model-or-plain';
+import { referentialError } from '@core/services/referential-error-codes';
 import { TaxonName } from '@referential/model/taxon';
 import { taxonGroupIdsOf, TaxonNameRefFilter } from '@referential/model/taxon-name-ref-filter';
 import { ListQueryVariables, listQueryVariables } from './list-query-variables';
@@ -82,7 +83,7 @@ export class ReferentialRefService
     const results: Observable<ListResult<RefSource>> = this.readsLocally(options)
       ? this.entities.watchAll<RefSource>(storeOf(filter), localQuery(page, filter))
       : this.graphql.watchQuery<ListResult<RefSource>>(listQuery(page, filter, options));
-    return results.pipe(map((result) => toLoadResult(result, options)));
+    return results.pipe(map((result) => modelsOrPlain(ReferentialRef, result, options)));
   }
 
   async loadAll(
@@ -101,7 +102,7 @@ export class ReferentialRefService
     const result = await this.graphql.query<ListResult<RefSource>>(
       listQuery(page, filter, options),
     );
-    return toLoadResult(withJoinedName(result, filter), options);
+    return modelsOrPlain(ReferentialRef, withJoinedName(result, filter), options);
   }
 
   /** A table that was never imported is empty. */
@@ -119,7 +120,7 @@ export class ReferentialRefService
       storeOf(filter),
       localQuery(page, filter),
     );
-    const { data, total } = toLoadResult(withJoinedName(result, filter), options);
+    const { data, total } = modelsOrPlain(ReferentialRef, withJoinedName(result, filter), options);
     return { data, total: total ?? data.length };
   }
 
@@ -161,14 +162,8 @@ export class ReferentialRefService
           filter: TaxonNameRefFilter.searchFilter(filter),
         })
       : await this.queryTaxonNames(page, filter, options?.fetchPolicy ?? 'cache-first');
-    const sources = result.data ?? [];
-    return {
-      data:
-        options?.toEntity === false
-          ? (sources as TaxonName[])
-          : sources.map((source) => TaxonName.fromObject(source)),
-      total: result.total ?? sources.length,
-    };
+    const { data, total = data.length } = modelsOrPlain(TaxonName, result, options);
+    return { data, total };
   }
 
   suggestTaxonNames(
@@ -365,20 +360,6 @@ function withJoinedName(
   if (!filter.searchJoin) return result;
   const entityName = joinedEntityName(filter);
   return { ...result, data: result.data?.map((source) => ({ ...source, entityName })) };
-}
-
-function toLoadResult(
-  { data, total }: ListResult<RefSource>,
-  options: ReferentialReadOptions | undefined,
-): LoadResult<ReferentialRef> {
-  const sources = data ?? [];
-  return {
-    data:
-      options?.toEntity === false
-        ? (sources as ReferentialRef[])
-        : sources.map((source) => ReferentialRef.fromObject(source)),
-    total,
-  };
 }
 
 function taxonNameFilterInput(filter: TaxonNameRefFilter): object {

@@ -9,8 +9,9 @@ import { NetworkService } from '@core/network/network.service';
 import { requireOnline } from '@core/network/require-online';
 import { DataServiceOptions, ListDataService, TableDataService } from '@core/services/data-service';
 import { ResponseCache } from '@core/storage/response-cache';
-import { referentialError } from '@referential/model/referential-errors';
 import { ReferentialFilter } from '@core/model/referential-filter';
+import { modelsOrPlain } from '@core/services/model-or-plain';
+import { referentialError } from '@core/services/referential-error-codes';
 import { dropCachedPrograms } from './cached-programs';
 import { dropCachedReferenceLists } from './cached-reference-lists';
 import { listQueryVariables } from './list-query-variables';
@@ -246,13 +247,7 @@ function toLoadResult(
   const data = (result?.data ?? []).map((source) =>
     source.entityName === entityName ? source : { ...source, entityName },
   );
-  return {
-    data:
-      options?.toEntity === false
-        ? (data as Referential[])
-        : data.map((source) => ReferentialUtils.fromObject(source)),
-    total: result?.total,
-  };
+  return modelsOrPlain(ReferentialUtils, { data, total: result?.total }, options);
 }
 
 /** New records are known by their label alone. */

@@ -1,13 +1,13 @@
 import { inject, Injectable } from '@angular/core';
 import { filter, firstValueFrom, map, Observable } from 'rxjs';
-import { AppError, isNil, isNotNil, toNumber } from '@core/functions';
+import { isNil, isNotNil, toNumber } from '@core/functions';
 import { FetchPolicy } from '@core/graphql/graphql-options';
 import { EntitiesStorage } from '@core/storage/entities-storage';
 import { answerOf, ResponseCache, Unkept } from '@core/storage/response-cache';
 import { Program, ProgramSource } from '@referential/model/program';
-import { ReferentialErrorCodes } from '@core/services/referential-error-codes';
-import { referentialError } from '@referential/model/referential-errors';
+import { referentialError } from '@core/services/referential-error-codes';
 import { ReferentialFilter } from '@core/model/referential-filter';
+import { modelOrPlain } from '@core/services/model-or-plain';
 import { Strategy } from '@referential/model/strategy';
 import { toModels } from '@referential/model/to-models';
 import { BaseReferentialService } from './base-referential.service';
@@ -27,10 +27,7 @@ export interface StrategyReadOptions {
   debug?: boolean;
 }
 
-export const LOAD_STRATEGY_ERROR: AppError = {
-  code: ReferentialErrorCodes.LOAD_STRATEGY_ERROR,
-  message: 'ERROR.LOAD_ERROR',
-};
+export const LOAD_STRATEGY_ERROR = referentialError('LOAD_STRATEGY_ERROR', 'ERROR.LOAD_ERROR');
 
 /** Strategies for data entry. Offline they come from the imported programs. */
 @Injectable({ providedIn: 'root' })
@@ -57,14 +54,14 @@ export class StrategyRefService extends BaseReferentialService<Strategy> {
   watchByLabel(label: string, options?: StrategyReadOptions): Observable<Strategy> {
     return this.watchSource(label, options).pipe(
       filter(isNotNil),
-      map((strategy) => convert(strategy, options)),
+      map((strategy) => modelOrPlain(Strategy, strategy, options)),
     );
   }
 
   /** Nothing when no strategy has the label. */
   async loadByLabel(label: string, options?: StrategyReadOptions): Promise<Strategy | undefined> {
     const strategy = await firstValueFrom(this.watchSource(label, options));
-    return strategy && convert(strategy, options);
+    return strategy && modelOrPlain(Strategy, strategy, options);
   }
 
   /** The strategies of the program that have changed. All who listen to one program share a subscription. */
@@ -124,8 +121,4 @@ export class StrategyRefService extends BaseReferentialService<Strategy> {
       })
       .pipe(map(({ data }) => data?.[0] ?? undefined));
   }
-}
-
-function convert(source: StrategySource, options: StrategyReadOptions | undefined): Strategy {
-  return options?.toEntity === false ? (source as Strategy) : Strategy.fromObject(source);
 }

@@ -2,14 +2,14 @@ import { inject, Injectable } from '@angular/core';
 import type { ApolloCache } from '@apollo/client/core';
 import { Observable } from 'rxjs';
 import { AccountService } from '@core/account/account.service';
-import { AppError, isNil, isNilOrBlank, LoadResult, SortDirection } from '@core/functions';
+import { isNil, isNilOrBlank, LoadResult, SortDirection } from '@core/functions';
 import { FetchPolicy } from '@core/graphql/graphql-options';
 import { AsObjectOptions, EntitySource, PlainObject, ReferentialRef } from '@core/model';
 import { EntityListenOptions, EntitySaveOptions } from '@core/services/base-entity.service';
 import { ResponseCache } from '@core/storage/response-cache';
 import { AppliedStrategy } from '@referential/model/applied-strategy';
 import { PmfmStrategy } from '@referential/model/pmfm-strategy';
-import { ReferentialErrorCodes } from '@core/services/referential-error-codes';
+import { referentialError } from '@core/services/referential-error-codes';
 import { ReferentialFilter } from '@core/model/referential-filter';
 import { Strategy } from '@referential/model/strategy';
 import { toModels } from '@referential/model/to-models';
@@ -24,14 +24,14 @@ import { suggestReferences } from './suggest-references';
 /** The level of a strategy is its program. */
 export type StrategyFilter = ReferentialFilter;
 
-const LOAD_LABEL_ERROR: AppError = {
-  code: ReferentialErrorCodes.LOAD_PROGRAM_ERROR,
-  message: 'PROGRAM.STRATEGY.ERROR.LOAD_STRATEGY_LABEL_ERROR',
-};
-const LOAD_ANALYTIC_REFERENCES_ERROR: AppError = {
-  code: ReferentialErrorCodes.LOAD_STRATEGY_ANALYTIC_REFERENCES_ERROR,
-  message: 'PROGRAM.STRATEGY.ERROR.LOAD_STRATEGY_REFERENCES_ERROR',
-};
+const LOAD_LABEL_ERROR = referentialError(
+  'LOAD_PROGRAM_ERROR',
+  'PROGRAM.STRATEGY.ERROR.LOAD_STRATEGY_LABEL_ERROR',
+);
+const LOAD_ANALYTIC_REFERENCES_ERROR = referentialError(
+  'LOAD_STRATEGY_ANALYTIC_REFERENCES_ERROR',
+  'PROGRAM.STRATEGY.ERROR.LOAD_STRATEGY_REFERENCES_ERROR',
+);
 
 /** Reads and edits the strategies of programs. Data screens read a strategy anew after each change. */
 @Injectable({ providedIn: 'root' })

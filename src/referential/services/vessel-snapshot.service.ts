@@ -1,13 +1,13 @@
 import { inject, Injectable } from '@angular/core';
 import { BehaviorSubject } from 'rxjs';
-import { AppError, JobOptions, JobUtils, LoadResult, SortDirection } from '@core/functions';
+import { JobOptions, JobUtils, LoadResult, SortDirection } from '@core/functions';
 import { BaseGraphqlService } from '@core/graphql/base-graphql.service';
 import { EntitySource, EntityUtils, StatusIds } from '@core/model';
 import { NetworkService } from '@core/network/network.service';
 import { ListDataService } from '@core/services/data-service';
+import { modelOrPlain, modelsOrPlain } from '@core/services/model-or-plain';
 import { EntitiesStorage } from '@core/storage/entities-storage';
-import { ReferentialErrorCodes } from '@core/services/referential-error-codes';
-import { referentialError } from '@referential/model/referential-errors';
+import { referentialError } from '@core/services/referential-error-codes';
 import { VesselSnapshot } from '@referential/model/vessel-snapshot';
 import { VesselSnapshotFilter } from '@referential/model/vessel-snapshot-filter';
 import { ListQueryVariables, listQueryVariables } from './list-query-variables';
@@ -19,10 +19,7 @@ import { findVesselsReadBefore } from './vessels-read-before';
 type Source = EntitySource<VesselSnapshot>;
 type Test = (vessel: Source) => boolean;
 
-const LOAD_ERROR: AppError = {
-  code: ReferentialErrorCodes.LOAD_VESSELS_ERROR,
-  message: 'VESSEL.ERROR.LOAD_VESSELS_ERROR',
-};
+const LOAD_ERROR = referentialError('LOAD_VESSELS_ERROR', 'VESSEL.ERROR.LOAD_VESSELS_ERROR');
 
 /** Finds the vessels that data refers to, and takes the active ones onto the device. */
 @Injectable({ providedIn: 'root' })
@@ -45,8 +42,8 @@ export class VesselSnapshotService
     const result = this.readsLocally(options)
       ? await this.loadAllLocally(page, VesselSnapshotFilter.searchFilter(filter))
       : await this.query({ ...page, filter: VesselSnapshotFilter.asPodObject(filter) }, options);
-    const data = (result.data ?? []).map((source) => convert(source, options));
-    return { data, total: result.total ?? data.length };
+    const { data, total = data.length } = modelsOrPlain(VesselSnapshot, result, options);
+    return { data, total };
   }
 
   async suggest(value: unknown, filter?: VesselSnapshotFilter | null): Promise<VesselSnapshot[]> {
@@ -64,14 +61,14 @@ export class VesselSnapshotService
         (await this.entities.load<Source>(id, VesselSnapshot.TYPENAME)) ??
         this.vesselsReadBefore().find((vessel) => vessel.id === id);
       if (!snapshot) throw referentialError('LOAD_REFERENTIAL_ERROR');
-      return convert(snapshot, options);
+      return modelOrPlain(VesselSnapshot, snapshot, options);
     }
     const { data } = await this.graphql.query<{ data?: Source[] | null }>({
       query: VesselSnapshotQueries.load,
       variables: { vesselId: id, vesselFeaturesId: null },
       fetchPolicy: options?.fetchPolicy,
     });
-    return data?.[0] ? convert(data[0], options) : null;
+    return data?.[0] ? modelOrPlain(VesselSnapshot, data[0], options) : null;
   }
 
   /** Adds to the vessels on the device, among which may be some that no server has yet. */
@@ -132,10 +129,4 @@ export class VesselSnapshotService
   private readsLocally(options: ReferentialReadOptions | undefined): boolean {
     return this.network.offline && options?.fetchPolicy !== 'network-only';
   }
-}
-
-function convert(source: Source, options: ReferentialReadOptions | undefined): VesselSnapshot {
-  return options?.toEntity === false
-    ? (source as VesselSnapshot)
-    : VesselSnapshot.fromObject(source);
 }

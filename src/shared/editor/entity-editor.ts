@@ -10,7 +10,7 @@ import { ENVIRONMENT } from '@core/config/environment';
 import { FormUpdateOptions } from '@core/form/child-form';
 import {
   AppError,
-  ErrorCodes,
+  appError,
   escapeHtml,
   isNil,
   isNilOrBlank,
@@ -665,7 +665,7 @@ export abstract class AppEntityEditor<T extends Entity>
     const data = await this.requireService().load(id, options);
     await this.drawn;
     if (!data) {
-      throw { code: ErrorCodes.DATA_NOT_FOUND_ERROR, message: 'ERROR.DATA_NO_FOUND' };
+      throw appError('DATA_NOT_FOUND_ERROR', 'ERROR.DATA_NO_FOUND');
     }
     this.usageMode = this.computeUsageMode(data);
     await this.onEntityLoaded(data, options);

@@ -1,5 +1,6 @@
-import { isNil, isNilOrBlank, isNotNil, joinPropertiesPath } from '@core/functions';
+import { isNil, isNilOrBlank, joinPropertiesPath } from '@core/functions';
 import {
+  hasSameId,
   MatAutocompleteFieldAddOptions,
   MatAutocompleteFieldConfig,
 } from '@core/form/autocomplete-field-config';
@@ -55,8 +56,4 @@ function searchedAttributes(attributes: string[]): object {
   return attributes.length === 1
     ? { searchAttribute: attributes[0] }
     : { searchAttributes: attributes };
-}
-
-function hasSameId(a: unknown, b: unknown): boolean {
-  return isNotNil(a) && isNotNil(b) && (a as { id?: number }).id === (b as { id?: number }).id;
 }

@@ -46,6 +46,7 @@ import {
 import {
   CompareFn,
   DisplayFn,
+  hasSameId,
   MatAutocompleteFieldAddOptions,
   SuggestFn,
   Suggestions,
@@ -359,9 +360,4 @@ function defaultSize(path: string): number | undefined {
 
 function titleOf(path: string): string {
   return changeCaseToUnderscore<never>(path).toUpperCase();
-}
-
-function hasSameId(a: unknown, b: unknown): boolean {
-  const id = (a as { id?: unknown } | null | undefined)?.id;
-  return isNotNil(id) && id === (b as { id?: unknown } | null | undefined)?.id;
 }

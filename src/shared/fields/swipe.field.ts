@@ -18,7 +18,7 @@ import { MatInputModule } from '@angular/material/input';
 import { TranslatePipe } from '@ngx-translate/core';
 import { debounceTime, fromEvent, isObservable, Observable, Subscription } from 'rxjs';
 import { isNil, isNotNil, joinPropertiesPath } from '@core/functions';
-import { CompareFn, DisplayFn } from '@core/form/autocomplete-field-config';
+import { CompareFn, DisplayFn, hasSameId } from '@core/form/autocomplete-field-config';
 import { fieldAccessor, FieldBase } from './field.base';
 
 type Items = readonly unknown[] | null | undefined;
@@ -178,9 +178,4 @@ export class MatSwipeField extends FieldBase<unknown> {
     const slides = this.slides()?.nativeElement;
     slides?.scrollTo?.({ left: this.activeIndex() * slides.clientWidth, behavior });
   }
-}
-
-function hasSameId(a: unknown, b: unknown): boolean {
-  const id = (a as { id?: unknown } | null | undefined)?.id;
-  return isNotNil(id) && id === (b as { id?: unknown } | null | undefined)?.id;
 }

@@ -8,14 +8,18 @@ import {
   Output,
 } from '@angular/core';
 import { AppFormUtils } from '@core/form/app-form-utils';
-import { createPromiseEventEmitter, emitPromiseEvent, PromiseEvent } from '@core/functions';
+import {
+  appError,
+  createPromiseEventEmitter,
+  emitPromiseEvent,
+  PromiseEvent,
+} from '@core/functions';
 import { Alerts } from '@core/messages/alerts';
 import { Entity } from '@core/model';
 import { showInvalidField } from '@shared/forms/show-invalid-field';
 import { CellValueListeners } from './cell-value-listeners';
 import { PagedTable, TableAction } from './paged-table';
 import { NEW_ROW_ID, TableElement } from './table-element';
-import { tableError } from './table-error';
 
 export * from './table-columns';
 export type { TableAction } from './paged-table';
@@ -197,7 +201,7 @@ export abstract class AppTable<T extends Entity, F = unknown> extends PagedTable
 
   /** False when there was nothing to save. Fails, and shows why, when a row is invalid or the service refuses. */
   async save(): Promise<boolean> {
-    if (this.readOnly) throw tableError('TABLE_READ_ONLY');
+    if (this.readOnly) throw appError('TABLE_READ_ONLY');
     this.resetError();
     try {
       await this.confirmEditedRow();
@@ -249,7 +253,7 @@ export abstract class AppTable<T extends Entity, F = unknown> extends PagedTable
 
   /** Gives the number of deleted rows. */
   async deleteSelection(_event?: Event): Promise<number> {
-    if (this.readOnly) throw tableError('TABLE_READ_ONLY');
+    if (this.readOnly) throw appError('TABLE_READ_ONLY');
     if (this.disabled || this.busy || this.selection.isEmpty()) return 0;
     if (!(await this.canDeleteRows(this.selection.selected))) return 0;
     if (!(await this.saveBeforeAction('delete'))) return 0;
@@ -304,7 +308,7 @@ export abstract class AppTable<T extends Entity, F = unknown> extends PagedTable
   protected async confirmEditedRow(): Promise<void> {
     const form = this.editedRow?.validator;
     if (form?.pending) await AppFormUtils.waitWhilePending(form);
-    if (!this.confirmEditCreate()) throw tableError('TABLE_INVALID_ROW_ERROR');
+    if (!this.confirmEditCreate()) throw appError('TABLE_INVALID_ROW_ERROR');
   }
 
   private startEditing(row: TableElement<T>): void {

@@ -17,7 +17,7 @@ import {
   timeout,
 } from 'rxjs';
 import { AppFormUtils } from '@core/form/app-form-utils';
-import { AppError, ErrorCodes, isAppError, isNotNil, sleep } from '@core/functions';
+import { AppError, appError, ErrorCodes, isAppError, isNotNil, sleep } from '@core/functions';
 import { LoadResult, SortDirection } from '@core/functions/load-result';
 import { Entity } from '@core/model';
 import { DataServiceOptions, TableDataService } from '@core/services/data-service';
@@ -30,7 +30,6 @@ import {
   UpdateDatasourceOptions,
 } from './table-data-source';
 import { NEW_ROW_ID, TableElement } from './table-element';
-import { tableError } from './table-error';
 import { ValidatorService } from './validator.service';
 
 export interface TableServiceOptions extends DataServiceOptions {
@@ -366,7 +365,7 @@ export class EntitiesTableDataSource<T extends Entity, F = unknown> extends Tabl
     }
     if (refused.length === 0) return;
     if (this.options.debug) refused.forEach((row) => this.logRowErrors(row));
-    throw tableError('TABLE_INVALID_ROW_ERROR');
+    throw appError('TABLE_INVALID_ROW_ERROR');
   }
 
   private mustBeSaved(row: TableElement<T>): boolean {

@@ -5,7 +5,7 @@ import { addIcons } from 'ionicons';
 import { add, card, informationCircle, locate, scan } from 'ionicons/icons';
 import { BehaviorSubject, merge } from 'rxjs';
 import { ChildForm, FormUpdateOptions } from '@core/form/child-form';
-import { ErrorCodes, isNil, isNotEmptyArray, isNotNil, PromiseEvent, toInt } from '@core/functions';
+import { appError, isNil, isNotEmptyArray, isNotNil, PromiseEvent, toInt } from '@core/functions';
 import { Alerts } from '@core/messages/alerts';
 import { EntitySource, ReferentialRef, ReferentialUtils } from '@core/model';
 import { AcquisitionLevelCodes } from '@core/model/model-constants';
@@ -236,7 +236,7 @@ export class LandedTripPage extends TripEditor implements OnInit {
     }
     await this.loadParent(observedLocationId);
     if (!this.parent) {
-      throw { code: ErrorCodes.DATA_NOT_FOUND_ERROR, message: 'ERROR.DATA_NO_FOUND' };
+      throw appError('DATA_NOT_FOUND_ERROR', 'ERROR.DATA_NO_FOUND');
     }
     fillFromPort(trip, this.parent);
     const { vessel, landing, rankOrder } = this.route.snapshot.queryParams;

@@ -1,3 +1,5 @@
+import { AppError } from '@core/functions';
+
 /** Failures of the services of trips and observations. Those of the trips themselves are the codes of all data. */
 export const TripErrorCodes = {
   LOAD_TRIP_ERROR: 200,
@@ -34,3 +36,7 @@ export const TripErrorCodes = {
   LOAD_AGGREGATED_LANDINGS_ERROR: 260,
   SAVE_AGGREGATED_LANDINGS_ERROR: 261,
 } as const;
+
+export function tripError(name: keyof typeof TripErrorCodes, message: string): AppError {
+  return { code: TripErrorCodes[name], message };
+}

@@ -1,6 +1,6 @@
 import { inject, Injectable } from '@angular/core';
 import { map, Observable } from 'rxjs';
-import { AppError, isNil, isNotNil } from '@core/functions';
+import { isNil, isNotNil } from '@core/functions';
 import { PlainObject, SAVE_LOCALLY_AS_OBJECT_OPTIONS } from '@core/model';
 import { EntitiesStorage, EntitiesStorageQuery } from '@core/storage/entities-storage';
 import { DeviceTrash } from '@data/services/device-trash';
@@ -9,14 +9,11 @@ import { OperationFilter } from '@trip/model/operation-filter';
 import { fillLocalNumbers } from '@trip/model/operation-numbers';
 import { operationAsObject } from '@trip/model/operation-record';
 import { Trip } from '@trip/model/trip';
-import { TripErrorCodes } from '@trip/model/trip-error-codes';
+import { tripError } from '@trip/model/trip-error-codes';
 
 const STORE = { entityName: Operation.TYPENAME };
 
-const GONE: AppError = {
-  code: TripErrorCodes.SAVE_OPERATION_ERROR,
-  message: 'ERROR.NO_LONGER_ON_DEVICE',
-};
+const GONE = tripError('SAVE_OPERATION_ERROR', 'ERROR.NO_LONGER_ON_DEVICE');
 
 /** The operations of trips that only the device has. */
 @Injectable({ providedIn: 'root' })

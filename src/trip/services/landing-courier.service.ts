@@ -20,7 +20,7 @@ import { LandingFilter } from '@trip/model/landing-filter';
 import { ObservedLocation } from '@trip/model/observed-location';
 import { Sample } from '@trip/model/sample';
 import { takeIds } from '@trip/model/take-ids';
-import { TripErrorCodes } from '@trip/model/trip-error-codes';
+import { tripError } from '@trip/model/trip-error-codes';
 import { VesselService } from '@vessel/services/vessel.service';
 import { LandingMutations, LandingQueries } from './landing.queries';
 import { ObservedLocationQueries } from './observed-location.queries';
@@ -99,7 +99,7 @@ export class LandingCourier implements Courier<LandingRecord> {
       mutation: LandingMutations.save,
       variables: { data: toServer(toLanding(record)) },
       context: { owner },
-      error: { code: TripErrorCodes.SAVE_LANDING_ERROR, message: 'ERROR.SAVE_ERROR' },
+      error: tripError('SAVE_LANDING_ERROR', 'ERROR.SAVE_ERROR'),
     });
     return { ...data } as LandingRecord;
   }
@@ -109,7 +109,7 @@ export class LandingCourier implements Courier<LandingRecord> {
       mutation: LandingMutations.saveAll,
       variables: { data: records.map((record) => toServer(toLanding(record))) },
       context: { owner },
-      error: { code: TripErrorCodes.SAVE_LANDINGS_ERROR, message: 'LANDING.ERROR.SAVE_ALL_ERROR' },
+      error: tripError('SAVE_LANDINGS_ERROR', 'LANDING.ERROR.SAVE_ALL_ERROR'),
     });
     return records.map(({ id }) => ({ ...data!.find((saved) => saved.id === id) }));
   }

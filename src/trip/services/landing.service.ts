@@ -16,15 +16,7 @@ import {
   switchMap,
   throwError,
 } from 'rxjs';
-import {
-  AppError,
-  isNil,
-  isNotNil,
-  JobOptions,
-  JobUtils,
-  LoadResult,
-  SortDirection,
-} from '@core/functions';
+import { isNil, isNotNil, JobOptions, JobUtils, LoadResult, SortDirection } from '@core/functions';
 import {
   EntitySource,
   EntityUtils,
@@ -52,7 +44,7 @@ import { ObservedLocation } from '@trip/model/observed-location';
 import { Sample } from '@trip/model/sample';
 import { takeIds } from '@trip/model/take-ids';
 import { Trip } from '@trip/model/trip';
-import { TripErrorCodes } from '@trip/model/trip-error-codes';
+import { tripError } from '@trip/model/trip-error-codes';
 import { LandingCourier, LandingRecord } from './landing-courier.service';
 import { TripOfLanding } from './trip-of-landing.service';
 import { LandingMutations, LandingQueries, LandingSubscriptions } from './landing.queries';
@@ -85,11 +77,6 @@ const VESSELS_PAGE_SIZE = 1000;
 /** Landings of a day are sent one after the other. */
 const SENDING_PAUSE_MS = 1000;
 
-const errorOf = (name: keyof typeof TripErrorCodes, message: string): AppError => ({
-  code: TripErrorCodes[name],
-  message,
-});
-
 /**
  * Landings of observed locations and trips. Those of a parent on the device lie there, too; those of one on the server
  * go there, and wait on the device until it has them.
@@ -113,10 +100,10 @@ export class LandingService extends BaseRootDataService<Landing, LandingFilter> 
       filterAsObjectFn: (filter) => LandingFilter.toPodObject(filter) ?? {},
       filterFnFactory: LandingFilter.searchFilter,
       errors: {
-        load: errorOf('LOAD_LANDING_ERROR', 'LANDING.ERROR.LOAD_ERROR'),
-        loadAll: errorOf('LOAD_LANDINGS_ERROR', 'LANDING.ERROR.LOAD_ALL_ERROR'),
-        save: errorOf('SAVE_LANDINGS_ERROR', 'LANDING.ERROR.SAVE_ALL_ERROR'),
-        subscribe: errorOf('SUBSCRIBE_LANDING_ERROR', 'LANDING.ERROR.SUBSCRIBE_ERROR'),
+        load: tripError('LOAD_LANDING_ERROR', 'LANDING.ERROR.LOAD_ERROR'),
+        loadAll: tripError('LOAD_LANDINGS_ERROR', 'LANDING.ERROR.LOAD_ALL_ERROR'),
+        save: tripError('SAVE_LANDINGS_ERROR', 'LANDING.ERROR.SAVE_ALL_ERROR'),
+        subscribe: tripError('SUBSCRIBE_LANDING_ERROR', 'LANDING.ERROR.SUBSCRIBE_ERROR'),
       },
     });
     this.outbox.join(this.courier);

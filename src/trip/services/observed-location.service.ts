@@ -32,7 +32,7 @@ import {
   ObservedLocationOfflineFilter,
 } from '@trip/model/observed-location-filter';
 import { Trip } from '@trip/model/trip';
-import { TripErrorCodes } from '@trip/model/trip-error-codes';
+import { tripError } from '@trip/model/trip-error-codes';
 import { ObservedLocationValidatorService } from '@trip/validators/observed-location-validator.service';
 import { VESSEL_FEATURE_NAME } from '@vessel/model/vessel';
 import { followParent, LandingCourier, toLanding } from './landing-courier.service';
@@ -58,10 +58,6 @@ export interface ObservedLocationImportOptions extends JobOptions {
 
 type WaitingRecord = PlainObject & { id?: number };
 
-const errorOf = (name: keyof typeof TripErrorCodes, message: string): AppError => ({
-  code: TripErrorCodes[name],
-  message,
-});
 const NO_CHILDREN = new Set<string>();
 /** The observed locations that have moved, and whose landings have yet to follow them. */
 const MOVED_KEY = 'movedObservedLocations';
@@ -80,7 +76,7 @@ export class ObservedLocationService
 {
   protected readonly featureName = OBSERVED_LOCATION_FEATURE_NAME;
   protected readonly dateColumn = 'startDateTime';
-  protected readonly sendingFailure = errorOf(
+  protected readonly sendingFailure = tripError(
     'SYNCHRONIZE_OBSERVED_LOCATION_ERROR',
     'ERROR.SYNCHRONIZE_ERROR',
   );
@@ -105,10 +101,10 @@ export class ObservedLocationService
       filterAsObjectFn: ObservedLocationFilter.asPodObject,
       filterFnFactory: ObservedLocationFilter.searchFilter,
       errors: {
-        load: errorOf('LOAD_OBSERVED_LOCATION_ERROR', 'OBSERVED_LOCATION.ERROR.LOAD_ERROR'),
-        loadAll: errorOf('LOAD_OBSERVED_LOCATIONS_ERROR', 'ERROR.LOAD_ERROR'),
-        save: errorOf('SAVE_OBSERVED_LOCATION_ERROR', 'OBSERVED_LOCATION.ERROR.SAVE_ERROR'),
-        subscribe: errorOf('SUBSCRIBE_OBSERVED_LOCATION_ERROR', 'ERROR.SUBSCRIBE_ERROR'),
+        load: tripError('LOAD_OBSERVED_LOCATION_ERROR', 'OBSERVED_LOCATION.ERROR.LOAD_ERROR'),
+        loadAll: tripError('LOAD_OBSERVED_LOCATIONS_ERROR', 'ERROR.LOAD_ERROR'),
+        save: tripError('SAVE_OBSERVED_LOCATION_ERROR', 'OBSERVED_LOCATION.ERROR.SAVE_ERROR'),
+        subscribe: tripError('SUBSCRIBE_OBSERVED_LOCATION_ERROR', 'ERROR.SUBSCRIBE_ERROR'),
       },
     });
     this.outbox.join(this.createCourier());
@@ -214,7 +210,7 @@ export class ObservedLocationService
     } catch (error) {
       throw {
         ...(error as AppError),
-        ...errorOf(
+        ...tripError(
           'UPDATE_OBSERVED_LOCATION_CHILDREN_DATE_ERROR',
           'OBSERVED_LOCATION.ERROR.UPDATE_CHILDREN_DATE_ERROR',
         ),

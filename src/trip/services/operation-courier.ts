@@ -8,7 +8,7 @@ import type { Saved } from '@data/services/outbox-waiting';
 import { Operation, OperationSource } from '@trip/model/operation';
 import { copySavedNumbers } from '@trip/model/operation-numbers';
 import { operationAsObject } from '@trip/model/operation-record';
-import { TripErrorCodes } from '@trip/model/trip-error-codes';
+import { tripError } from '@trip/model/trip-error-codes';
 import { OperationRequests } from './operation-requests';
 import { OperationMutations } from './operation.queries';
 
@@ -81,10 +81,7 @@ export class OperationCourier implements Courier<OperationSource> {
       mutation: OperationMutations.saveAll,
       variables: { operations: [operationAsObject(operation, SAVE_AS_OBJECT_OPTIONS)] },
       context: { owner },
-      error: {
-        code: TripErrorCodes.SAVE_OPERATIONS_ERROR,
-        message: 'TRIP.OPERATION.ERROR.SAVE_OPERATION_ERROR',
-      },
+      error: tripError('SAVE_OPERATIONS_ERROR', 'TRIP.OPERATION.ERROR.SAVE_OPERATION_ERROR'),
       update: (cache, { data }) => {
         if (data && isNew(record)) this.onCreated(cache, data.saveOperations[0]);
       },

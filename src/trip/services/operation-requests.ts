@@ -1,20 +1,19 @@
 import { inject, Injectable } from '@angular/core';
 import type { DocumentNode } from 'graphql';
-import { AppError } from '@core/functions';
 import { FetchPolicy } from '@core/graphql/graphql-options';
 import { GraphqlService } from '@core/graphql/graphql.service';
 import { OperationSource } from '@trip/model/operation';
-import { TripErrorCodes } from '@trip/model/trip-error-codes';
+import { tripError } from '@trip/model/trip-error-codes';
 import { OperationQueries } from './operation.queries';
 
-export const LOAD_OPERATIONS_ERROR: AppError = {
-  code: TripErrorCodes.LOAD_OPERATIONS_ERROR,
-  message: 'TRIP.OPERATION.ERROR.LOAD_OPERATIONS_ERROR',
-};
-export const LOAD_OPERATION_ERROR: AppError = {
-  code: TripErrorCodes.LOAD_OPERATION_ERROR,
-  message: 'TRIP.OPERATION.ERROR.LOAD_OPERATION_ERROR',
-};
+export const LOAD_OPERATIONS_ERROR = tripError(
+  'LOAD_OPERATIONS_ERROR',
+  'TRIP.OPERATION.ERROR.LOAD_OPERATIONS_ERROR',
+);
+export const LOAD_OPERATION_ERROR = tripError(
+  'LOAD_OPERATION_ERROR',
+  'TRIP.OPERATION.ERROR.LOAD_OPERATION_ERROR',
+);
 
 /** What is read once of the server's operations. */
 @Injectable({ providedIn: 'root' })

@@ -44,7 +44,7 @@ import { OperationFilter } from '@trip/model/operation-filter';
 import { copySavedNumbers } from '@trip/model/operation-numbers';
 import { rankOperations } from '@trip/model/operation-ranks';
 import { operationAsObject } from '@trip/model/operation-record';
-import { TripErrorCodes } from '@trip/model/trip-error-codes';
+import { tripError } from '@trip/model/trip-error-codes';
 import { DeviceOperations } from './device-operations';
 import { OperationCourier } from './operation-courier';
 import {
@@ -222,10 +222,10 @@ export class OperationService
       .subscribe<{ updateOperation?: OperationSource | null }>({
         query: OperationSubscriptions.listenChanges,
         variables: { id, interval: 10 },
-        error: {
-          code: TripErrorCodes.SUBSCRIBE_OPERATION_ERROR,
-          message: 'TRIP.OPERATION.ERROR.SUBSCRIBE_OPERATION_ERROR',
-        },
+        error: tripError(
+          'SUBSCRIBE_OPERATION_ERROR',
+          'TRIP.OPERATION.ERROR.SUBSCRIBE_OPERATION_ERROR',
+        ),
       })
       .pipe(map((result) => Operation.fromObject(result?.updateOperation)));
   }

@@ -19,7 +19,7 @@ import { DataCommonFragments, PhysicalGearFragments } from '@trip/model/data-fra
 import { PhysicalGear } from '@trip/model/physical-gear';
 import { PhysicalGearFilter } from '@trip/model/physical-gear-filter';
 import { Trip } from '@trip/model/trip';
-import { TripErrorCodes } from '@trip/model/trip-error-codes';
+import { tripError } from '@trip/model/trip-error-codes';
 
 const PhysicalGearQueries = {
   loadAll: gql`
@@ -81,10 +81,10 @@ export class PhysicalGearService
           },
         },
         fetchPolicy: options?.fetchPolicy,
-        error: {
-          code: TripErrorCodes.LOAD_PHYSICAL_GEARS_ERROR,
-          message: 'TRIP.PHYSICAL_GEAR.ERROR.LOAD_PHYSICAL_GEARS_ERROR',
-        },
+        error: tripError(
+          'LOAD_PHYSICAL_GEARS_ERROR',
+          'TRIP.PHYSICAL_GEAR.ERROR.LOAD_PHYSICAL_GEARS_ERROR',
+        ),
       })
       .pipe(
         // The last value always passes: the first may be an old one of the cache.

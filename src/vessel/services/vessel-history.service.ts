@@ -5,7 +5,7 @@ import { isNil, isNotNil, LoadResult, SortDirection } from '@core/functions';
 import { BaseGraphqlService } from '@core/graphql/base-graphql.service';
 import { EntitySource } from '@core/model';
 import { TableDataService } from '@core/services/data-service';
-import { ReferentialErrorCodes } from '@core/services/referential-error-codes';
+import { referentialError } from '@core/services/referential-error-codes';
 import { EntitiesStorage } from '@core/storage/entities-storage';
 import { Vessel } from '@vessel/model/vessel';
 import { VesselFeatures } from '@vessel/model/vessel-features';
@@ -53,10 +53,7 @@ abstract class VesselHistoryService<T extends VesselFeatures | VesselRegistratio
           sortDirection: sortDirection || 'asc',
         },
         fetchPolicy: 'network-only',
-        error: {
-          code: ReferentialErrorCodes.LOAD_VESSELS_ERROR,
-          message: 'VESSEL.ERROR.LOAD_VESSELS_ERROR',
-        },
+        error: referentialError('LOAD_VESSELS_ERROR', 'VESSEL.ERROR.LOAD_VESSELS_ERROR'),
       })
       .pipe(map((result) => ({ data: (result?.[this.field] ?? []).map(this.toPeriod) })));
   }

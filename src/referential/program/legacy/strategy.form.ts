@@ -17,9 +17,9 @@ import { BehaviorSubject, debounceTime, merge, Subject } from 'rxjs';
 import { ChildForm } from '@core/form/child-form';
 import { isNil, isNotNil, messageOf } from '@core/functions';
 import { ReferentialRef, referentialToString, ReferentialUtils } from '@core/model';
+import { referentialError } from '@core/services/referential-error-codes';
 import { PmfmStrategy } from '@referential/model/pmfm-strategy';
 import { Program } from '@referential/model/program';
-import { referentialError } from '@referential/model/referential-errors';
 import { Strategy } from '@referential/model/strategy';
 import { TaxonGroupStrategy, TaxonNameStrategy } from '@referential/model/taxon-strategy';
 import {

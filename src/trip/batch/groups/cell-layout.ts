@@ -1,4 +1,4 @@
-import { AppError, ErrorCodes, isNil, isNotNil, toFloat, toInt } from '@core/functions';
+import { AppError, appError, isNil, isNotNil, toFloat, toInt } from '@core/functions';
 import { MethodIds } from '@core/model/model-constants';
 import { MeasurementValues } from '@data/model/measurement-values-utils';
 import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
@@ -224,5 +224,5 @@ export function listBlocks(
 }
 
 function refused(reason: 'NOT_SORTED' | 'WEIGHED_BEFORE_SORTED'): AppError {
-  return { code: ErrorCodes.UNKNOWN_ERROR, message: `TRIP.BATCH.ERROR.${reason}` };
+  return appError('UNKNOWN_ERROR', `TRIP.BATCH.ERROR.${reason}`);
 }

@@ -1,6 +1,6 @@
+import { appError } from '@core/functions';
 import { PmfmLike } from '@referential/model/pmfm-utils';
 import { InMemoryEntitiesService } from '@shared/table/in-memory-entities.service';
-import { tableError } from '@shared/table/table-error';
 import { Batch } from '@trip/model/batch';
 import { BatchGroup } from '@trip/model/batch-group';
 import { BatchUtils } from '@trip/model/batch-utils';
@@ -83,7 +83,7 @@ export class CatchTables {
     if (!this.held) return Object.assign(root.clone(), { children: this.tree.children });
     const { species, individuals, hidden } = this.getTables();
     if (individuals?.enabled && !(await individuals.submitEntry()) && !hidden) {
-      throw tableError('TABLE_INVALID_ROW_ERROR');
+      throw appError('TABLE_INVALID_ROW_ERROR');
     }
     if (individuals) {
       // A species that is just being corrected takes its individuals along.

@@ -5,7 +5,7 @@ import { MatTooltip } from '@angular/material/tooltip';
 import { IonButton, IonButtons, IonContent, IonFooter, IonToolbar } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import { AccountService } from '@core/account/account.service';
-import { AppError, ErrorCodes, isNotNil, sleep } from '@core/functions';
+import { appError, isNotNil, sleep } from '@core/functions';
 import { Alerts } from '@core/messages/alerts';
 import { EntitySource, personsToString } from '@core/model';
 import { DateFormatPipe } from '@core/pipes/date.pipes';
@@ -159,10 +159,7 @@ export class TripTrashModal extends AppTable<Trip, TripFilter> implements OnInit
   private async loadWhole(id: number): Promise<Trip> {
     const source = await this.remoteTrash.load<EntitySource<Trip>>('Trip', id);
     if (source) return Trip.fromObject(source);
-    const error: AppError = {
-      code: ErrorCodes.LOAD_TRASH_ENTITY_ERROR,
-      message: 'ERROR.LOAD_TRASH_ENTITY_ERROR',
-    };
+    const error = appError('LOAD_TRASH_ENTITY_ERROR');
     throw error;
   }
 
