@@ -1,124 +1,41 @@
-import { defineOptions } from '@core/config/define-options';
+import { defineNamedOptions, off, on } from '@core/config/define-options';
 import { StatusIds } from '@core/model';
 import { LocationLevelIds } from '@core/model/model-constants';
 import type { Program } from './program';
 
 /** The options of a program, in the order in which its editor lists them. Read them through the getters of `Program`. */
-export const ProgramProperties = defineOptions({
-  TRIP_SALE_ENABLE: {
-    key: 'brenthal.trip.sale.enable',
-    label: 'PROGRAM.OPTIONS.TRIP_SALE_ENABLE',
-    type: 'boolean',
-    defaultValue: 'true',
-  },
-  TRIP_OBSERVERS_ENABLE: {
-    key: 'brenthal.trip.observers.enable',
-    label: 'PROGRAM.OPTIONS.TRIP_OBSERVERS_ENABLE',
-    type: 'boolean',
-    defaultValue: 'true',
-  },
-  TRIP_METIERS_ENABLE: {
-    key: 'brenthal.trip.metiers.enable',
-    label: 'PROGRAM.OPTIONS.TRIP_METIERS_ENABLE',
-    type: 'boolean',
-    defaultValue: 'false',
-  },
-  TRIP_ON_BOARD_MEASUREMENTS_OPTIONAL: {
-    key: 'brenthal.trip.onboard.measurements.optional',
-    label: 'PROGRAM.OPTIONS.TRIP_ON_BOARD_MEASUREMENTS_OPTIONAL',
-    type: 'boolean',
-    defaultValue: 'false',
-  },
-  TRIP_PHYSICAL_GEAR_RANK_ORDER_ENABLE: {
-    key: 'brenthal.trip.gear.rankOrder.enable',
-    label: 'PROGRAM.OPTIONS.TRIP_PHYSICAL_GEAR_RANK_ORDER_ENABLE',
-    type: 'boolean',
-    defaultValue: 'false',
-  },
-  TRIP_MAP_ENABLE: {
-    key: 'brenthal.trip.map.enable',
-    label: 'PROGRAM.OPTIONS.TRIP_MAP_ENABLE',
-    type: 'boolean',
-    defaultValue: 'true',
-  },
+export const ProgramProperties = defineNamedOptions('PROGRAM.OPTIONS', {
+  TRIP_SALE_ENABLE: on('brenthal.trip.sale.enable'),
+  TRIP_OBSERVERS_ENABLE: on('brenthal.trip.observers.enable'),
+  TRIP_METIERS_ENABLE: off('brenthal.trip.metiers.enable'),
+  TRIP_ON_BOARD_MEASUREMENTS_OPTIONAL: off('brenthal.trip.onboard.measurements.optional'),
+  TRIP_PHYSICAL_GEAR_RANK_ORDER_ENABLE: off('brenthal.trip.gear.rankOrder.enable'),
+  TRIP_MAP_ENABLE: on('brenthal.trip.map.enable'),
   TRIP_MAP_CENTER: {
     key: 'brenthal.trip.map.center',
-    label: 'PROGRAM.OPTIONS.TRIP_MAP_CENTER',
     type: 'string',
     defaultValue: '46.879966,-10',
   },
-  TRIP_MAP_ZOOM: {
-    key: 'brenthal.trip.map.zoom',
-    label: 'PROGRAM.OPTIONS.TRIP_MAP_ZOOM',
-    type: 'integer',
-    defaultValue: 5,
-  },
-  TRIP_BATCH_TAXON_NAME_ENABLE: {
-    key: 'brenthal.trip.operation.batch.taxonName.enable',
-    label: 'PROGRAM.OPTIONS.TRIP_BATCH_TAXON_NAME_ENABLE',
-    type: 'boolean',
-    defaultValue: 'true',
-  },
-  TRIP_BATCH_TAXON_GROUP_ENABLE: {
-    key: 'brenthal.trip.operation.batch.taxonGroup.enable',
-    label: 'PROGRAM.OPTIONS.TRIP_BATCH_TAXON_GROUP_ENABLE',
-    type: 'boolean',
-    defaultValue: 'true',
-  },
+  TRIP_MAP_ZOOM: { key: 'brenthal.trip.map.zoom', type: 'integer', defaultValue: 5 },
+  TRIP_BATCH_TAXON_NAME_ENABLE: on('brenthal.trip.operation.batch.taxonName.enable'),
+  TRIP_BATCH_TAXON_GROUP_ENABLE: on('brenthal.trip.operation.batch.taxonGroup.enable'),
   TRIP_BATCH_TAXON_GROUPS_NO_WEIGHT: {
     key: 'brenthal.trip.operation.batch.taxonGroups.noWeight',
-    label: 'PROGRAM.OPTIONS.TRIP_BATCH_TAXON_GROUPS_NO_WEIGHT',
     type: 'string',
     defaultValue: '',
   },
-  TRIP_BATCH_AUTO_FILL: {
-    key: 'brenthal.trip.operation.batch.autoFill',
-    label: 'PROGRAM.OPTIONS.TRIP_BATCH_AUTO_FILL',
-    type: 'boolean',
-    defaultValue: 'false',
-  },
-  TRIP_BATCH_INDIVIDUAL_COUNT_COMPUTE: {
-    key: 'brenthal.trip.operation.batch.individualCount.compute',
-    label: 'PROGRAM.OPTIONS.TRIP_BATCH_INDIVIDUAL_COUNT_COMPUTE',
-    type: 'boolean',
-    defaultValue: 'true',
-  },
-  TRIP_BATCH_MEASURE_INDIVIDUAL_COUNT_ENABLE: {
-    key: 'brenthal.trip.operation.batch.individualCount.enable',
-    label: 'PROGRAM.OPTIONS.TRIP_BATCH_MEASURE_INDIVIDUAL_COUNT_ENABLE',
-    type: 'boolean',
-    defaultValue: 'true',
-  },
-  TRIP_BATCH_MEASURE_RANK_ORDER_COMPUTE: {
-    key: 'brenthal.trip.operation.batch.rankOrder.compute',
-    label: 'PROGRAM.OPTIONS.TRIP_BATCH_MEASURE_RANK_ORDER_COMPUTE',
-    type: 'boolean',
-    defaultValue: 'false',
-  },
-  TRIP_SAMPLE_TAXON_NAME_ENABLE: {
-    key: 'brenthal.trip.operation.sample.taxonName.enable',
-    label: 'PROGRAM.OPTIONS.TRIP_SAMPLE_TAXON_NAME_ENABLE',
-    type: 'boolean',
-    defaultValue: 'true',
-  },
-  TRIP_SAMPLE_TAXON_GROUP_ENABLE: {
-    key: 'brenthal.trip.operation.sample.taxonGroup.enable',
-    label: 'PROGRAM.OPTIONS.TRIP_SAMPLE_TAXON_GROUP_ENABLE',
-    type: 'boolean',
-    defaultValue: 'true',
-  },
-  TRIP_SURVIVAL_TEST_TAXON_NAME_ENABLE: {
-    key: 'brenthal.trip.operation.survivalTest.taxonName.enable',
-    label: 'PROGRAM.OPTIONS.TRIP_SURVIVAL_TEST_TAXON_NAME_ENABLE',
-    type: 'boolean',
-    defaultValue: 'true',
-  },
-  TRIP_SURVIVAL_TEST_TAXON_GROUP_ENABLE: {
-    key: 'brenthal.trip.operation.survivalTest.taxonGroup.enable',
-    label: 'PROGRAM.OPTIONS.TRIP_SURVIVAL_TEST_TAXON_GROUP_ENABLE',
-    type: 'boolean',
-    defaultValue: 'true',
-  },
+  TRIP_BATCH_AUTO_FILL: off('brenthal.trip.operation.batch.autoFill'),
+  TRIP_BATCH_INDIVIDUAL_COUNT_COMPUTE: on('brenthal.trip.operation.batch.individualCount.compute'),
+  TRIP_BATCH_MEASURE_INDIVIDUAL_COUNT_ENABLE: on(
+    'brenthal.trip.operation.batch.individualCount.enable',
+  ),
+  TRIP_BATCH_MEASURE_RANK_ORDER_COMPUTE: off('brenthal.trip.operation.batch.rankOrder.compute'),
+  TRIP_SAMPLE_TAXON_NAME_ENABLE: on('brenthal.trip.operation.sample.taxonName.enable'),
+  TRIP_SAMPLE_TAXON_GROUP_ENABLE: on('brenthal.trip.operation.sample.taxonGroup.enable'),
+  TRIP_SURVIVAL_TEST_TAXON_NAME_ENABLE: on('brenthal.trip.operation.survivalTest.taxonName.enable'),
+  TRIP_SURVIVAL_TEST_TAXON_GROUP_ENABLE: on(
+    'brenthal.trip.operation.survivalTest.taxonGroup.enable',
+  ),
   TRIP_LATITUDE_SIGN: {
     key: 'brenthal.trip.operation.latitude.defaultSign',
     label: 'PROGRAM.OPTIONS.TRIP_LATITUDE_DEFAULT_SIGN',
@@ -137,65 +54,39 @@ export const ProgramProperties = defineOptions({
       { key: '-', value: 'W' },
     ],
   },
-  OBSERVED_LOCATION_END_DATE_TIME_ENABLE: {
-    key: 'brenthal.observedLocation.endDateTime.enable',
-    label: 'PROGRAM.OPTIONS.OBSERVED_LOCATION_END_DATE_TIME_ENABLE',
-    type: 'boolean',
-    defaultValue: 'false',
-  },
+  OBSERVED_LOCATION_END_DATE_TIME_ENABLE: off('brenthal.observedLocation.endDateTime.enable'),
   OBSERVED_LOCATION_LOCATION_LEVEL_IDS: {
     key: 'brenthal.observedLocation.location.level.ids',
-    label: 'PROGRAM.OPTIONS.OBSERVED_LOCATION_LOCATION_LEVEL_IDS',
     type: 'string',
     get defaultValue() {
       return String(LocationLevelIds.PORT);
     },
   },
-  OBSERVED_LOCATION_AGGREGATED_LANDINGS_ENABLE: {
-    key: 'brenthal.observedLocation.aggregatedLandings.enable',
-    label: 'PROGRAM.OPTIONS.OBSERVED_LOCATION_AGGREGATED_LANDINGS_ENABLE',
-    type: 'boolean',
-    defaultValue: 'false',
-  },
+  OBSERVED_LOCATION_AGGREGATED_LANDINGS_ENABLE: off(
+    'brenthal.observedLocation.aggregatedLandings.enable',
+  ),
   OBSERVED_LOCATION_AGGREGATED_LANDINGS_PROGRAM: {
     key: 'brenthal.observedLocation.aggregatedLandings.program',
-    label: 'PROGRAM.OPTIONS.OBSERVED_LOCATION_AGGREGATED_LANDINGS_PROGRAM',
     type: 'string',
     defaultValue: '',
   },
   OBSERVED_LOCATION_AGGREGATED_LANDINGS_START_DAY: {
     key: 'brenthal.observedLocation.aggregatedLandings.startDay',
-    label: 'PROGRAM.OPTIONS.OBSERVED_LOCATION_AGGREGATED_LANDINGS_START_DAY',
     type: 'integer',
     defaultValue: '1',
   },
   OBSERVED_LOCATION_AGGREGATED_LANDINGS_DAY_COUNT: {
     key: 'brenthal.observedLocation.aggregatedLandings.dayCount',
-    label: 'PROGRAM.OPTIONS.OBSERVED_LOCATION_AGGREGATED_LANDINGS_DAY_COUNT',
     type: 'integer',
     defaultValue: '7',
   },
-  OBSERVED_LOCATION_CREATE_VESSEL_ENABLE: {
-    key: 'brenthal.observedLocation.createVessel.enable',
-    label: 'PROGRAM.OPTIONS.OBSERVED_LOCATION_CREATE_VESSEL_ENABLE',
-    type: 'boolean',
-    defaultValue: 'true',
-  },
-  OBSERVED_LOCATION_SHOW_LANDINGS_HISTORY: {
-    key: 'brenthal.observedLocation.createLanding.history.enable',
-    label: 'PROGRAM.OPTIONS.OBSERVED_LOCATION_SHOW_LANDINGS_HISTORY',
-    type: 'boolean',
-    defaultValue: 'true',
-  },
-  VESSEL_TYPE_ENABLE: {
-    key: 'brenthal.vessel.type.enable',
-    label: 'PROGRAM.OPTIONS.VESSEL_TYPE_ENABLE',
-    type: 'boolean',
-    defaultValue: 'false',
-  },
+  OBSERVED_LOCATION_CREATE_VESSEL_ENABLE: on('brenthal.observedLocation.createVessel.enable'),
+  OBSERVED_LOCATION_SHOW_LANDINGS_HISTORY: on(
+    'brenthal.observedLocation.createLanding.history.enable',
+  ),
+  VESSEL_TYPE_ENABLE: off('brenthal.vessel.type.enable'),
   LANDING_EDITOR: {
     key: 'brenthal.landing.editor',
-    label: 'PROGRAM.OPTIONS.LANDING_EDITOR',
     type: 'enum',
     values: [
       { key: 'landing', value: 'PROGRAM.OPTIONS.LANDING_EDITOR_LANDING' },
@@ -205,57 +96,16 @@ export const ProgramProperties = defineOptions({
     ],
     defaultValue: 'landing',
   },
-  LANDING_DATE_TIME_ENABLE: {
-    key: 'brenthal.landing.dateTime.enable',
-    label: 'PROGRAM.OPTIONS.LANDING_DATE_TIME_ENABLE',
-    type: 'boolean',
-    defaultValue: 'false',
-  },
-  LANDING_CREATION_DATE_ENABLE: {
-    key: 'brenthal.landing.creationDate.enable',
-    label: 'PROGRAM.OPTIONS.LANDING_CREATION_DATE_ENABLE',
-    type: 'boolean',
-    defaultValue: 'false',
-  },
-  LANDING_RECORDER_PERSON_ENABLE: {
-    key: 'brenthal.landing.recorderPerson.enable',
-    label: 'PROGRAM.OPTIONS.LANDING_RECORDER_PERSON_ENABLE',
-    type: 'boolean',
-    defaultValue: 'false',
-  },
-  LANDING_VESSEL_BASE_PORT_LOCATION_ENABLE: {
-    key: 'brenthal.landing.vesselBasePortLocation.enable',
-    label: 'PROGRAM.OPTIONS.LANDING_VESSEL_BASE_PORT_LOCATION_ENABLE',
-    type: 'boolean',
-    defaultValue: 'false',
-  },
-  LANDING_LOCATION_ENABLE: {
-    key: 'brenthal.landing.location.enable',
-    label: 'PROGRAM.OPTIONS.LANDING_LOCATION_ENABLE',
-    type: 'boolean',
-    defaultValue: 'false',
-  },
-  LANDING_OBSERVERS_ENABLE: {
-    key: 'brenthal.landing.observers.enable',
-    label: 'PROGRAM.OPTIONS.LANDING_OBSERVERS_ENABLE',
-    type: 'boolean',
-    defaultValue: 'false',
-  },
-  LANDING_STRATEGY_ENABLE: {
-    key: 'brenthal.landing.strategy.enable',
-    label: 'PROGRAM.OPTIONS.LANDING_STRATEGY_ENABLE',
-    type: 'boolean',
-    defaultValue: 'false',
-  },
-  LANDING_ONE_TAB_ENABLE: {
-    key: 'brenthal.landing.oneTab.enable',
-    label: 'PROGRAM.OPTIONS.LANDING_ONE_TAB_ENABLE',
-    type: 'boolean',
-    defaultValue: 'false',
-  },
+  LANDING_DATE_TIME_ENABLE: off('brenthal.landing.dateTime.enable'),
+  LANDING_CREATION_DATE_ENABLE: off('brenthal.landing.creationDate.enable'),
+  LANDING_RECORDER_PERSON_ENABLE: off('brenthal.landing.recorderPerson.enable'),
+  LANDING_VESSEL_BASE_PORT_LOCATION_ENABLE: off('brenthal.landing.vesselBasePortLocation.enable'),
+  LANDING_LOCATION_ENABLE: off('brenthal.landing.location.enable'),
+  LANDING_OBSERVERS_ENABLE: off('brenthal.landing.observers.enable'),
+  LANDING_STRATEGY_ENABLE: off('brenthal.landing.strategy.enable'),
+  LANDING_ONE_TAB_ENABLE: off('brenthal.landing.oneTab.enable'),
   LANDED_TRIP_FISHING_AREA_LOCATION_LEVEL_IDS: {
     key: 'brenthal.landedTrip.fishingArea.locationLevel.ids',
-    label: 'PROGRAM.OPTIONS.LANDED_TRIP_FISHING_AREA_LOCATION_LEVEL_IDS',
     type: 'entity',
     autocomplete: {
       filter: { entityName: 'LocationLevel', statusIds: [StatusIds.DISABLE, StatusIds.ENABLE] },
@@ -266,7 +116,6 @@ export const ProgramProperties = defineOptions({
   },
   PROGRAM_STRATEGY_EDITOR: {
     key: 'brenthal.program.strategy.editor',
-    label: 'PROGRAM.OPTIONS.PROGRAM_STRATEGY_EDITOR',
     type: 'enum',
     values: [
       { key: 'legacy', value: 'PROGRAM.OPTIONS.PROGRAM_STRATEGY_EDITOR_LEGACY' },
@@ -276,7 +125,6 @@ export const ProgramProperties = defineOptions({
   },
   I18N_SUFFIX: {
     key: 'brenthal.i18nSuffix',
-    label: 'PROGRAM.OPTIONS.I18N_SUFFIX',
     type: 'enum',
     values: [
       { key: 'legacy', value: 'PROGRAM.OPTIONS.I18N_SUFFIX_LEGACY' },
@@ -286,7 +134,6 @@ export const ProgramProperties = defineOptions({
   },
   MEASUREMENTS_MAX_VISIBLE_BUTTONS: {
     key: 'brenthal.measurements.maxVisibleButtons',
-    label: 'PROGRAM.OPTIONS.MEASUREMENTS_MAX_VISIBLE_BUTTONS',
     type: 'integer',
     defaultValue: 10,
   },
