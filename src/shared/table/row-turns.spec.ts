@@ -3,7 +3,7 @@ import { inTurns } from './row-turns';
 
 const rows = (count: number) => Array.from({ length: count }, (_, index) => index);
 
-it('draws a long list in turns, and takes no drawn rows away for that', async () => {
+it('draws a long list in turns, and a row that is added to it at once', async () => {
   const lists$ = new Subject<number[]>();
   const counts: number[] = [];
   lists$.pipe(inTurns()).subscribe(({ length }) => counts.push(length));
@@ -14,5 +14,5 @@ it('draws a long list in turns, and takes no drawn rows away for that', async ()
 
   counts.length = 0;
   lists$.next(rows(301));
-  await vi.waitFor(() => expect(counts).toEqual([300, 301]));
+  expect(counts).toEqual([301]);
 });

@@ -6,7 +6,8 @@ const ROWS_OF_A_TURN = 90;
 
 /**
  * Draws a long list in turns, with a frame after each: the rows in sight come first, and the page takes taps between the
- * others. Rows that are there already are never taken away for that.
+ * others. Rows that are there already are never taken away for that, and a few that the user adds come at once: who types
+ * goes on in them.
  */
 export function inTurns<T>(): OperatorFunction<T[], T[]> {
   return (lists$) => {
@@ -19,7 +20,7 @@ export function inTurns<T>(): OperatorFunction<T[], T[]> {
             defer(() => framePainted()).pipe(switchMap(() => draw(rows, count + ROWS_OF_A_TURN))),
           );
     return lists$.pipe(
-      switchMap((rows) => draw(rows, Math.max(FIRST_ROWS, drawn))),
+      switchMap((rows) => draw(rows, drawn + FIRST_ROWS)),
       tap(({ length }) => (drawn = length)),
     );
   };
