@@ -1,4 +1,17 @@
+import { TestBed } from '@angular/core/testing';
+import { provideTranslateService, TranslateService } from '@ngx-translate/core';
+import dayjs from 'dayjs';
+import en from '../../assets/i18n/en.json';
+import fr from '../../assets/i18n/fr.json';
 import { FileSizePipe } from './file-size.pipe';
+
+function write(bytes: number | null, precision?: number, locale = 'en'): string {
+  TestBed.configureTestingModule({ providers: [FileSizePipe, provideTranslateService()] });
+  TestBed.inject(TranslateService).setTranslation(locale, locale === 'fr' ? fr : en);
+  TestBed.inject(TranslateService).use(locale);
+  dayjs.locale(locale);
+  return TestBed.inject(FileSizePipe).transform(bytes, precision);
+}
 
 it.each<[number | null, number | undefined, string]>([
   [0, undefined, '0.00 bytes'],
@@ -9,5 +22,8 @@ it.each<[number | null, number | undefined, string]>([
   [null, undefined, '?'],
   [Infinity, undefined, '?'],
 ])('writes %s bytes with the precision %s as %s', (bytes, precision, text) => {
-  expect(new FileSizePipe().transform(bytes, precision)).toBe(text);
+  expect(write(bytes, precision)).toBe(text);
 });
+
+it('writes sizes in the language of the interface', () =>
+  expect(write(1536, undefined, 'fr')).toBe('1,50 Ko'));

@@ -26,7 +26,8 @@ export abstract class PmfmFieldBase extends FieldBase<unknown> implements OnChan
   readonly compact = input(false, { transform: booleanAttribute });
 
   protected readonly caption = computed(
-    () => this.placeholder() || getPmfmName(this.pmfm(), { withUnit: !this.compact() }) || '',
+    () =>
+      this.placeholder() || getPmfmName(this.pmfm(), { withUnit: !this.compact() })?.trim() || '',
   );
   protected readonly quantity = computed<PmfmLike>(() => this.pmfm());
   private readonly rules = computed(() => PmfmValidators.create(this.quantity()));

@@ -7,7 +7,7 @@ export interface SuggestionColumn {
   path: string;
   /** Translation key. */
   title: string;
-  /** Without it, the column shares what the others leave, but keeps room for a word. */
+  /** Without it, the column shares what the others leave, but keeps room for a word: codes don't break. */
   flex?: string;
 }
 
@@ -18,7 +18,7 @@ export interface SuggestionColumn {
   imports: [TranslateHtmlPipe],
   template: `
     @for (column of columns(); track column.path) {
-      @let flex = column.flex ?? '1 1 30%';
+      @let flex = column.flex ?? '1 9 30%';
       @if (item()) {
         <span [style.flex]="flex">
           @for (part of partsOf(column); track $index) {

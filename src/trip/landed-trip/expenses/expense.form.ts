@@ -27,6 +27,7 @@ import { MeasurementValues } from '@data/model/measurement-values-utils';
 import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
 import { TabLabelComponent } from '@shared/editor/tab-label.component';
 import { RowButtonsComponent } from '@shared/forms/row-buttons.component';
+import { NumberInput } from '@shared/fields/number-input';
 import { SharedModule } from '@shared/shared.module';
 import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
 import { joinMeasurements } from '@trip/model/landed-trip';
@@ -52,6 +53,7 @@ interface FluidRow {
   styleUrl: './expense.form.scss',
   imports: [
     ErrorLineComponent,
+    NumberInput,
     PmfmFormField,
     PmfmQvFormField,
     RowButtonsComponent,

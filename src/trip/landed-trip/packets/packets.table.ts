@@ -3,6 +3,7 @@ import { ReactiveFormsModule } from '@angular/forms';
 import { MatBadge } from '@angular/material/badge';
 import { MatIconButton } from '@angular/material/button';
 import { MatIcon } from '@angular/material/icon';
+import { NumberFormatPipe } from '@core/pipes/number.pipes';
 import { TranslatePipe } from '@ngx-translate/core';
 import { openModal } from '@app/open-modal';
 import { joinPropertiesPath } from '@core/functions';
@@ -40,6 +41,7 @@ type Row = TableElement<Packet>;
     MatBadge,
     MatIcon,
     MatIconButton,
+    NumberFormatPipe,
     ReactiveFormsModule,
     TABLE_IMPORTS,
     TranslatePipe,
