@@ -24,7 +24,7 @@ test('a supervisor adds a line to a sampling plan', async ({ page, peer, control
   await expect(page.getByLabel('Code')).toHaveValue('2026-BIO-0004');
   await pick(page, 'Recorder department #1', 'FRS');
   await pick(page, 'Applied location #1', '27.4.a');
-  await pick(page, 'Scientific species #', 'Solea solea');
+  await pick(page, 'Scientific species', 'Solea solea');
   await page.getByLabel('Quarter 2').fill('12');
   await answer(page, 'Sex', 'Yes');
   await answer(page, 'Age', 'No');

@@ -150,7 +150,7 @@ export class CellsMap {
     map.fitBounds(bounds, {
       animate,
       maxZoom: MAX_ZOOM,
-      paddingTopLeft: [ZOOM_BUTTONS_WIDTH, 0],
+      paddingTopLeft: [ZOOM_BUTTONS_WIDTH, PANEL_MARGIN / 2],
       paddingBottomRight: [right, bottom],
     });
   }
