@@ -48,3 +48,13 @@ export class NumberFormatPipe implements PipeTransform {
     return value.toLocaleString(language, options);
   }
 }
+
+/** A figure in a table, as it reads in its field. */
+@Pipe({ name: 'typedNumber' })
+export class TypedNumberPipe implements PipeTransform {
+  private readonly numbers = inject(NumberFormatPipe);
+
+  transform(value: number | null | undefined): string {
+    return isNil(value) ? '' : this.numbers.toInput(value);
+  }
+}

@@ -1,7 +1,7 @@
 import { ChangeDetectionStrategy, Component, inject } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 import { DateFormatPipe } from '@core/pipes/date.pipes';
-import { NumberFormatPipe } from '@core/pipes/number.pipes';
+import { TypedNumberPipe } from '@core/pipes/number.pipes';
 import { ReferentialToStringPipe } from '@core/pipes/referential-to-string.pipe';
 import { TABLE_IMPORTS } from '@shared/table/table.imports';
 import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
@@ -17,10 +17,10 @@ import { VesselHistoryTable } from './vessel-history.table';
   imports: [
     DateFormatPipe,
     ErrorLineComponent,
-    NumberFormatPipe,
     ReferentialToStringPipe,
     TABLE_IMPORTS,
     TranslatePipe,
+    TypedNumberPipe,
   ],
   changeDetection: ChangeDetectionStrategy.OnPush,
 })

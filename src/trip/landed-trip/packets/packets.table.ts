@@ -3,7 +3,7 @@ import { ReactiveFormsModule } from '@angular/forms';
 import { MatBadge } from '@angular/material/badge';
 import { MatIconButton } from '@angular/material/button';
 import { MatIcon } from '@angular/material/icon';
-import { NumberFormatPipe } from '@core/pipes/number.pipes';
+import { TypedNumberPipe } from '@core/pipes/number.pipes';
 import { TranslatePipe } from '@ngx-translate/core';
 import { openModal } from '@app/open-modal';
 import { joinPropertiesPath } from '@core/functions';
@@ -41,10 +41,10 @@ type Row = TableElement<Packet>;
     MatBadge,
     MatIcon,
     MatIconButton,
-    NumberFormatPipe,
     ReactiveFormsModule,
     TABLE_IMPORTS,
     TranslatePipe,
+    TypedNumberPipe,
   ],
   changeDetection: ChangeDetectionStrategy.OnPush,
 })

@@ -11,7 +11,7 @@ import { MatBadge } from '@angular/material/badge';
 import { MatIconButton } from '@angular/material/button';
 import { MatIcon } from '@angular/material/icon';
 import { MatInputModule } from '@angular/material/input';
-import { NumberFormatPipe } from '@core/pipes/number.pipes';
+import { TypedNumberPipe } from '@core/pipes/number.pipes';
 import { Platform } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import dayjs from 'dayjs';
@@ -58,13 +58,13 @@ type TaxonGroupSearch = { searchAttribute?: string } | null;
     MatIcon,
     MatIconButton,
     MatInputModule,
-    NumberFormatPipe,
     NumberInput,
     PmfmColumnComponent,
     ReactiveFormsModule,
     ReferentialToStringPipe,
     TABLE_IMPORTS,
     TranslatePipe,
+    TypedNumberPipe,
   ],
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
