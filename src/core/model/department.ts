@@ -1,20 +1,12 @@
-import { isNil } from '@core/functions';
 import { EntitySource } from './entity';
 import { hasIdentifier, Referential } from './referential';
+import { Reader, readerOf } from './reader-of';
 
 /** The organisation of a person, or the one that collected a record. */
 export class Department extends Referential {
   static readonly TYPENAME = 'DepartmentVO';
 
-  static fromObject(source: EntitySource<Department>): Department;
-  static fromObject(source: EntitySource<Department> | null | undefined): Department | undefined;
-  static fromObject(source: EntitySource<Department> | null | undefined): Department | undefined {
-    if (isNil(source)) return undefined;
-    if (source instanceof Department) return source;
-    const target = new Department();
-    target.fromObject(source);
-    return target;
-  }
+  static readonly fromObject: Reader<Department> = readerOf(Department);
 
   override __typename?: string = Department.TYPENAME;
   /** An image's address or its inline data. */

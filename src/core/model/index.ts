@@ -4,3 +4,4 @@ export * from './entity';
 export * from './entity-utils';
 export * from './person';
 export * from './referential';
+export * from './reader-of';

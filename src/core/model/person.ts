@@ -1,8 +1,9 @@
 import { Dayjs } from 'dayjs';
-import { fromDateISOString, isNil, isNotNil, toDateISOString } from '@core/functions';
+import { fromDateISOString, isNotNil, toDateISOString } from '@core/functions';
 import { Department } from './department';
 import { AsObjectOptions, Entity, EntitySource, PlainObject } from './entity';
 import { hasIdentifier } from './referential';
+import { Reader, readerOf } from './reader-of';
 
 export type UserProfile = 'ADMIN' | 'SUPERVISOR' | 'USER' | 'GUEST';
 
@@ -45,15 +46,7 @@ export class PersonUtils {
 export class Person extends Entity {
   static readonly TYPENAME = 'PersonVO';
 
-  static fromObject(source: EntitySource<Person>): Person;
-  static fromObject(source: EntitySource<Person> | null | undefined): Person | undefined;
-  static fromObject(source: EntitySource<Person> | null | undefined): Person | undefined {
-    if (isNil(source)) return undefined;
-    if (source instanceof Person) return source;
-    const target = new Person();
-    target.fromObject(source);
-    return target;
-  }
+  static readonly fromObject: Reader<Person> = readerOf(Person);
 
   override __typename?: string = Person.TYPENAME;
   firstName?: string;

@@ -7,6 +7,7 @@ import {
   toDateISOString,
 } from '@core/functions';
 import { AsObjectOptions, Entity, EntitySource, PlainObject } from './entity';
+import { Reader, readerOf } from './reader-of';
 
 export const StatusIds = {
   DISABLE: 0,
@@ -162,15 +163,7 @@ function minify(reference: Referential | ReferentialRef, options: AsObjectOption
 
 export class ReferentialUtils {
   /** Gives back the same record when it is a `Referential` already. */
-  static fromObject(source: EntitySource<Referential>): Referential;
-  static fromObject(source: EntitySource<Referential> | null | undefined): Referential | undefined;
-  static fromObject(source: EntitySource<Referential> | null | undefined): Referential | undefined {
-    if (isNil(source)) return undefined;
-    if (source instanceof Referential) return source;
-    const target = new Referential();
-    target.fromObject(source);
-    return target;
-  }
+  static readonly fromObject: Reader<Referential> = readerOf(Referential);
 
   static isNotEmpty<T extends { id?: number | null }>(object: T | null | undefined): object is T {
     return isNotNil(object?.id);

@@ -125,7 +125,7 @@ export class UserEventService
       error: { code: 50000, message: 'SOCIAL.ERROR.LOAD_USER_EVENTS_ERROR' },
     }).pipe(
       map((result) => {
-        const data = (result?.userEvents ?? []).map(UserEvent.fromObject);
+        const data = (result?.userEvents ?? []).map((source) => UserEvent.fromObject(source));
         return { data, total: result?.userEventCount ?? countSoFar(data.length, page) };
       }),
     );

@@ -1,6 +1,6 @@
 import { Dayjs } from 'dayjs';
 import { fromDateISOString, toDateISOString } from '@core/functions';
-import { AsObjectOptions, Entity, EntitySource, PlainObject } from '@core/model';
+import { AsObjectOptions, Entity, EntitySource, PlainObject, Reader, readerOf } from '@core/model';
 
 export const UserEventTypes = {
   DEBUG_DATA: 'DEBUG_DATA',
@@ -13,12 +13,7 @@ export type UserEventType = (typeof UserEventTypes)[keyof typeof UserEventTypes]
 export class UserEvent extends Entity {
   static readonly TYPE_NAME = 'UserEventVO';
 
-  static fromObject(source: EntitySource<UserEvent>): UserEvent {
-    if (source instanceof UserEvent) return source;
-    const target = new UserEvent();
-    target.fromObject(source);
-    return target;
-  }
+  static readonly fromObject: Reader<UserEvent> = readerOf(UserEvent);
 
   override __typename?: string = UserEvent.TYPE_NAME;
   /** Public key of the sender. */

@@ -1,9 +1,11 @@
 import { isNil, isNotNil } from '@core/functions';
 import {
   AsObjectOptions,
+  copierOf,
   DataEntity,
   EntitySource,
   PlainObject,
+  Reader,
   ReferentialRef,
 } from '@core/model';
 
@@ -11,14 +13,7 @@ import {
 export class Measurement extends DataEntity {
   static readonly TYPENAME = 'MeasurementVO';
 
-  static fromObject(source: EntitySource<Measurement>): Measurement;
-  static fromObject(source: EntitySource<Measurement> | null | undefined): Measurement | undefined;
-  static fromObject(source: EntitySource<Measurement> | null | undefined): Measurement | undefined {
-    if (isNil(source)) return undefined;
-    const target = new Measurement();
-    target.fromObject(source);
-    return target;
-  }
+  static readonly fromObject: Reader<Measurement> = copierOf(Measurement);
 
   override __typename?: string = Measurement.TYPENAME;
   pmfmId?: number;

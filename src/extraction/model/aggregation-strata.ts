@@ -1,5 +1,5 @@
-import { isNil, toBoolean } from '@core/functions';
-import { Entity, EntitySource } from '@core/model';
+import { toBoolean } from '@core/functions';
+import { copierOf, Entity, EntitySource, Reader } from '@core/model';
 
 export type AggregationFunction = 'SUM' | 'AVG';
 
@@ -7,18 +7,7 @@ export type AggregationFunction = 'SUM' | 'AVG';
 export class AggregationStrata extends Entity {
   static readonly TYPENAME = 'AggregationStrataVO';
 
-  static fromObject(source: EntitySource<AggregationStrata>): AggregationStrata;
-  static fromObject(
-    source: EntitySource<AggregationStrata> | null | undefined,
-  ): AggregationStrata | undefined;
-  static fromObject(
-    source: EntitySource<AggregationStrata> | null | undefined,
-  ): AggregationStrata | undefined {
-    if (isNil(source)) return undefined;
-    const target = new AggregationStrata();
-    target.fromObject(source);
-    return target;
-  }
+  static readonly fromObject: Reader<AggregationStrata> = copierOf(AggregationStrata);
 
   override __typename?: string = AggregationStrata.TYPENAME;
   sheetName?: string;

@@ -1,6 +1,6 @@
 import { Dayjs } from 'dayjs';
-import { fromDateISOString, isNil, isNotNil, isString, toDateISOString } from '@core/functions';
-import { AsObjectOptions, EntitySource, PlainObject } from '@core/model';
+import { fromDateISOString, isNotNil, isString, toDateISOString } from '@core/functions';
+import { AsObjectOptions, copierOf, EntitySource, PlainObject, Reader } from '@core/model';
 import { AggregationStrata } from './aggregation-strata';
 import { ExtractionFilter } from './extraction-filter';
 import { ExtractionType } from './extraction-type';
@@ -21,18 +21,8 @@ export class AggregationType extends ExtractionType {
   static override readonly TYPENAME: string = 'AggregationTypeVO';
 
   /** Always a copy. */
-  static override fromObject(source: AggregationTypeSource): AggregationType;
-  static override fromObject(
-    source: AggregationTypeSource | null | undefined,
-  ): AggregationType | undefined;
-  static override fromObject(
-    source: AggregationTypeSource | null | undefined,
-  ): AggregationType | undefined {
-    if (isNil(source)) return undefined;
-    const target = new AggregationType();
-    target.fromObject(source);
-    return target;
-  }
+  static override readonly fromObject: Reader<AggregationType, AggregationTypeSource> =
+    copierOf(AggregationType);
 
   override __typename?: string = AggregationType.TYPENAME;
   processingFrequencyId?: number;

@@ -1,22 +1,11 @@
-import { isNil } from '@core/functions';
+import { Reader, readerOf } from '@core/model';
 
 export type CellValue = string | number | boolean | null;
 
 /** A column of a sheet. */
 export class ExtractionColumn {
-  static fromObject(source: Partial<ExtractionColumn>): ExtractionColumn;
-  static fromObject(
-    source: Partial<ExtractionColumn> | null | undefined,
-  ): ExtractionColumn | undefined;
-  static fromObject(
-    source: Partial<ExtractionColumn> | null | undefined,
-  ): ExtractionColumn | undefined {
-    if (isNil(source)) return undefined;
-    if (source instanceof ExtractionColumn) return source;
-    const target = new ExtractionColumn();
-    target.fromObject(source);
-    return target;
-  }
+  static readonly fromObject: Reader<ExtractionColumn, Partial<ExtractionColumn>> =
+    readerOf(ExtractionColumn);
 
   /** With the place that each has in the list, where the cells of a row are found. */
   static fromList(sources: Partial<ExtractionColumn>[]): ExtractionColumn[] {

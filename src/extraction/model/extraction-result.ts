@@ -1,5 +1,5 @@
-import { isNil } from '@core/functions';
 import { CellValue, ExtractionColumn } from './extraction-column';
+import { Reader, readerOf } from '@core/model';
 
 /** The cells of a row: that of a column stands at the column's `index`. */
 export type ExtractionRow = CellValue[];
@@ -12,15 +12,7 @@ type Source = Partial<{
 
 /** One page of a sheet. */
 export class ExtractionResult {
-  static fromObject(source: Source): ExtractionResult;
-  static fromObject(source: Source | null | undefined): ExtractionResult | undefined;
-  static fromObject(source: Source | null | undefined): ExtractionResult | undefined {
-    if (isNil(source)) return undefined;
-    if (source instanceof ExtractionResult) return source;
-    const target = new ExtractionResult();
-    target.fromObject(source);
-    return target;
-  }
+  static readonly fromObject: Reader<ExtractionResult, Source> = readerOf(ExtractionResult);
 
   /** All rows that match, on every page. */
   total = 0;

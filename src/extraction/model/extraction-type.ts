@@ -6,6 +6,8 @@ import {
   EntitySource,
   Person,
   PlainObject,
+  Reader,
+  readerOf,
 } from '@core/model';
 
 /** LIVE is computed from today's data, PRODUCT was saved. */
@@ -23,19 +25,7 @@ export class ExtractionType extends Entity {
     return a.label === b.label && a.category === b.category;
   }
 
-  static fromObject(source: EntitySource<ExtractionType>): ExtractionType;
-  static fromObject(
-    source: EntitySource<ExtractionType> | null | undefined,
-  ): ExtractionType | undefined;
-  static fromObject(
-    source: EntitySource<ExtractionType> | null | undefined,
-  ): ExtractionType | undefined {
-    if (isNil(source)) return undefined;
-    if (source instanceof ExtractionType) return source;
-    const target = new ExtractionType();
-    target.fromObject(source);
-    return target;
-  }
+  static readonly fromObject: Reader<ExtractionType> = readerOf(ExtractionType);
 
   override __typename?: string = ExtractionType.TYPENAME;
   category?: ExtractionCategory;

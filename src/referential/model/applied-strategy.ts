@@ -5,6 +5,8 @@ import {
   Entity,
   EntitySource,
   PlainObject,
+  Reader,
+  readerOf,
   ReferentialRef,
   ReferentialUtils,
 } from '@core/model';
@@ -14,16 +16,7 @@ import { toModels } from './to-models';
 export class AppliedStrategy extends Entity {
   static readonly TYPENAME = 'AppliedStrategyVO';
 
-  static fromObject(source: EntitySource<AppliedStrategy>): AppliedStrategy;
-  static fromObject(
-    source: EntitySource<AppliedStrategy> | null | undefined,
-  ): AppliedStrategy | undefined;
-  static fromObject(
-    source: EntitySource<AppliedStrategy> | null | undefined,
-  ): AppliedStrategy | undefined {
-    if (isNil(source)) return undefined;
-    return source instanceof AppliedStrategy ? source : new AppliedStrategy().fromObject(source);
-  }
+  static readonly fromObject: Reader<AppliedStrategy> = readerOf(AppliedStrategy);
 
   override __typename?: string = AppliedStrategy.TYPENAME;
   strategyId?: number;
@@ -58,16 +51,7 @@ export class AppliedStrategy extends Entity {
 export class AppliedPeriod {
   static readonly TYPENAME = 'AppliedPeriodVO';
 
-  static fromObject(source: EntitySource<AppliedPeriod>): AppliedPeriod;
-  static fromObject(
-    source: EntitySource<AppliedPeriod> | null | undefined,
-  ): AppliedPeriod | undefined;
-  static fromObject(
-    source: EntitySource<AppliedPeriod> | null | undefined,
-  ): AppliedPeriod | undefined {
-    if (isNil(source)) return undefined;
-    return source instanceof AppliedPeriod ? source : new AppliedPeriod().fromObject(source);
-  }
+  static readonly fromObject: Reader<AppliedPeriod> = readerOf(AppliedPeriod);
 
   __typename?: string = AppliedPeriod.TYPENAME;
   appliedStrategyId?: number;
@@ -101,18 +85,7 @@ export class AppliedPeriod {
 
 /** A department that takes part in a strategy, with what it may do and where. */
 export class StrategyDepartment extends Entity {
-  static fromObject(source: EntitySource<StrategyDepartment>): StrategyDepartment;
-  static fromObject(
-    source: EntitySource<StrategyDepartment> | null | undefined,
-  ): StrategyDepartment | undefined;
-  static fromObject(
-    source: EntitySource<StrategyDepartment> | null | undefined,
-  ): StrategyDepartment | undefined {
-    if (isNil(source)) return undefined;
-    return source instanceof StrategyDepartment
-      ? source
-      : new StrategyDepartment().fromObject(source);
-  }
+  static readonly fromObject: Reader<StrategyDepartment> = readerOf(StrategyDepartment);
 
   strategyId?: number;
   location?: ReferentialRef;

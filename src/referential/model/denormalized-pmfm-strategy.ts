@@ -1,9 +1,11 @@
-import { isNil, isNotNil, isNotNilOrBlank, joinPropertiesPath } from '@core/functions';
+import { isNotNil, isNotNilOrBlank, joinPropertiesPath } from '@core/functions';
 import {
   AsObjectOptions,
   DataEntity,
   EntitySource,
   PlainObject,
+  Reader,
+  readerOf,
   ReferentialRef,
 } from '@core/model';
 import type { Pmfm, PmfmType } from './pmfm';
@@ -21,18 +23,7 @@ const PART_NAMES = ['parameter.name', 'matrix.name', 'fraction.name', 'method.na
 export class DenormalizedPmfmStrategy extends DataEntity {
   static readonly TYPENAME = 'DenormalizedPmfmStrategyVO';
 
-  static fromObject(source: EntitySource<DenormalizedPmfmStrategy>): DenormalizedPmfmStrategy;
-  static fromObject(
-    source: EntitySource<DenormalizedPmfmStrategy> | null | undefined,
-  ): DenormalizedPmfmStrategy | undefined;
-  static fromObject(
-    source: EntitySource<DenormalizedPmfmStrategy> | null | undefined,
-  ): DenormalizedPmfmStrategy | undefined {
-    if (isNil(source)) return undefined;
-    return source instanceof DenormalizedPmfmStrategy
-      ? source
-      : new DenormalizedPmfmStrategy().fromObject(source);
-  }
+  static readonly fromObject: Reader<DenormalizedPmfmStrategy> = readerOf(DenormalizedPmfmStrategy);
 
   /** For a quantity that was measured though no strategy asks for it. */
   static fromPmfm(pmfm: Pmfm): DenormalizedPmfmStrategy {

@@ -1,8 +1,10 @@
-import { isNil, uncapitalizeFirstLetter } from '@core/functions';
+import { uncapitalizeFirstLetter } from '@core/functions';
 import {
   AsObjectOptions,
   EntitySource,
   PlainObject,
+  Reader,
+  readerOf,
   Referential,
   ReferentialRef,
 } from '@core/model';
@@ -14,18 +16,8 @@ export interface MetierReadOptions {
 
 /** A way of fishing: a gear used for a group of taxa. */
 export class Metier extends Referential {
-  static fromObject(source: EntitySource<Metier>, options?: MetierReadOptions): Metier;
-  static fromObject(
-    source: EntitySource<Metier> | null | undefined,
-    options?: MetierReadOptions,
-  ): Metier | undefined;
-  static fromObject(
-    source: EntitySource<Metier> | null | undefined,
-    options?: MetierReadOptions,
-  ): Metier | undefined {
-    if (isNil(source)) return undefined;
-    return source instanceof Metier ? source : new Metier().fromObject(source, options);
-  }
+  static readonly fromObject: Reader<Metier, EntitySource<Metier>, MetierReadOptions> =
+    readerOf(Metier);
 
   gear?: ReferentialRef | null;
   taxonGroup?: ReferentialRef | null = null;

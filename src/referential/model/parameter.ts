@@ -1,17 +1,18 @@
-import { isNil } from '@core/functions';
-import { AsObjectOptions, EntitySource, PlainObject, Referential } from '@core/model';
+import {
+  AsObjectOptions,
+  EntitySource,
+  PlainObject,
+  Reader,
+  readerOf,
+  Referential,
+} from '@core/model';
 import { toModels } from './to-models';
 
 /** What is measured, whatever on and however: a length, a sex, a temperature. */
 export class Parameter extends Referential {
   static readonly TYPENAME = 'Parameter';
 
-  static fromObject(source: EntitySource<Parameter>): Parameter;
-  static fromObject(source: EntitySource<Parameter> | null | undefined): Parameter | undefined;
-  static fromObject(source: EntitySource<Parameter> | null | undefined): Parameter | undefined {
-    if (isNil(source)) return undefined;
-    return source instanceof Parameter ? source : new Parameter().fromObject(source);
-  }
+  static readonly fromObject: Reader<Parameter> = readerOf(Parameter);
 
   override entityName?: string = Parameter.TYPENAME;
   type?: string;

@@ -5,6 +5,8 @@ import {
   EntitySource,
   NOT_MINIFY_OPTIONS,
   PlainObject,
+  Reader,
+  readerOf,
   ReferentialRef,
   ReferentialUtils,
 } from '@core/model';
@@ -17,16 +19,7 @@ import { PmfmUtils } from './pmfm-utils';
 export class PmfmStrategy extends DataEntity {
   static readonly TYPENAME = 'PmfmStrategyVO';
 
-  static fromObject(source: EntitySource<PmfmStrategy>): PmfmStrategy;
-  static fromObject(
-    source: EntitySource<PmfmStrategy> | null | undefined,
-  ): PmfmStrategy | undefined;
-  static fromObject(
-    source: EntitySource<PmfmStrategy> | null | undefined,
-  ): PmfmStrategy | undefined {
-    if (isNil(source)) return undefined;
-    return source instanceof PmfmStrategy ? source : new PmfmStrategy().fromObject(source);
-  }
+  static readonly fromObject: Reader<PmfmStrategy> = readerOf(PmfmStrategy);
 
   override __typename?: string = PmfmStrategy.TYPENAME;
   pmfm?: Pmfm;

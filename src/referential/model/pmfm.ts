@@ -1,9 +1,10 @@
-import { isNil } from '@core/functions';
 import {
   AsObjectOptions,
   EntitySource,
   NOT_MINIFY_OPTIONS,
   PlainObject,
+  Reader,
+  readerOf,
   Referential,
   ReferentialRef,
 } from '@core/model';
@@ -22,12 +23,7 @@ export type PmfmType = 'integer' | 'double' | 'string' | 'qualitative_value' | '
 export class Pmfm extends Referential {
   static readonly TYPENAME = 'Pmfm';
 
-  static fromObject(source: EntitySource<Pmfm>): Pmfm;
-  static fromObject(source: EntitySource<Pmfm> | null | undefined): Pmfm | undefined;
-  static fromObject(source: EntitySource<Pmfm> | null | undefined): Pmfm | undefined {
-    if (isNil(source)) return undefined;
-    return source instanceof Pmfm ? source : new Pmfm().fromObject(source);
-  }
+  static readonly fromObject: Reader<Pmfm> = readerOf(Pmfm);
 
   override entityName?: string = Pmfm.TYPENAME;
   type?: PmfmType;

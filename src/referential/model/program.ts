@@ -6,6 +6,8 @@ import {
   KeyValue,
   PlainObject,
   PropertyMap,
+  Reader,
+  readerOf,
   Referential,
   ReferentialRef,
 } from '@core/model';
@@ -22,12 +24,7 @@ export type ProgramSource = Omit<EntitySource<Program>, 'properties'> & {
 export class Program extends Referential {
   static readonly TYPENAME = 'ProgramVO';
 
-  static fromObject(source: ProgramSource): Program;
-  static fromObject(source: ProgramSource | null | undefined): Program | undefined;
-  static fromObject(source: ProgramSource | null | undefined): Program | undefined {
-    if (isNil(source)) return undefined;
-    return source instanceof Program ? source : new Program().fromObject(source);
-  }
+  static readonly fromObject: Reader<Program, ProgramSource> = readerOf(Program);
 
   override __typename?: string = Program.TYPENAME;
   /** Values of `ProgramProperties` by their key. */

@@ -1,20 +1,11 @@
 import { Dayjs } from 'dayjs';
 import { DateValue, fromDateISOString, isNil, isString, toNumber } from '@core/functions';
-import { EntitySource } from '@core/model';
+import { EntitySource, Reader, readerOf } from '@core/model';
 import { Strategy } from './strategy';
 
 /** A strategy with the samples that it expects and those already taken, which are read apart from it. */
 export class SamplingStrategy extends Strategy {
-  static override fromObject(source: EntitySource<SamplingStrategy>): SamplingStrategy;
-  static override fromObject(
-    source: EntitySource<SamplingStrategy> | null | undefined,
-  ): SamplingStrategy | undefined;
-  static override fromObject(
-    source: EntitySource<SamplingStrategy> | null | undefined,
-  ): SamplingStrategy | undefined {
-    if (isNil(source)) return undefined;
-    return source instanceof SamplingStrategy ? source : new SamplingStrategy().fromObject(source);
-  }
+  static override readonly fromObject: Reader<SamplingStrategy> = readerOf(SamplingStrategy);
 
   efforts: StrategyEffort[] = [];
   /** The sum of each quarter, 1 to 4. */
@@ -33,12 +24,8 @@ export class SamplingStrategy extends Strategy {
 
 /** What a strategy expects in one period, and what has been done. */
 export class StrategyEffort {
-  static fromObject(source: StrategyEffortSource): StrategyEffort;
-  static fromObject(source: StrategyEffortSource | null | undefined): StrategyEffort | undefined;
-  static fromObject(source: StrategyEffortSource | null | undefined): StrategyEffort | undefined {
-    if (isNil(source)) return undefined;
-    return source instanceof StrategyEffort ? source : new StrategyEffort().fromObject(source);
-  }
+  static readonly fromObject: Reader<StrategyEffort, StrategyEffortSource> =
+    readerOf(StrategyEffort);
 
   strategyLabel?: string;
   startDate?: Dayjs;

@@ -4,6 +4,8 @@ import {
   EntitySource,
   NOT_MINIFY_OPTIONS,
   PlainObject,
+  Reader,
+  readerOf,
   Referential,
   ReferentialRef,
 } from '@core/model';
@@ -17,12 +19,7 @@ import { toModels } from './to-models';
 export class Strategy extends Referential {
   static readonly TYPENAME: string = 'StrategyVO';
 
-  static fromObject(source: EntitySource<Strategy>): Strategy;
-  static fromObject(source: EntitySource<Strategy> | null | undefined): Strategy | undefined;
-  static fromObject(source: EntitySource<Strategy> | null | undefined): Strategy | undefined {
-    if (isNil(source)) return undefined;
-    return source instanceof Strategy ? source : new Strategy().fromObject(source);
-  }
+  static readonly fromObject: Reader<Strategy> = readerOf(Strategy);
 
   override __typename?: string = Strategy.TYPENAME;
   /** Label of the account that the strategy is charged to. */

@@ -1,27 +1,17 @@
-import { isNil } from '@core/functions';
 import {
   AsObjectOptions,
   EntitySource,
   MINIFY_OPTIONS,
   NOT_MINIFY_OPTIONS,
   PlainObject,
+  Reader,
+  readerOf,
 } from '@core/model';
 import { TaxonGroup, TaxonName } from './taxon';
 
 /** A taxon group that a strategy is about. */
 export class TaxonGroupStrategy {
-  static fromObject(source: EntitySource<TaxonGroupStrategy>): TaxonGroupStrategy;
-  static fromObject(
-    source: EntitySource<TaxonGroupStrategy> | null | undefined,
-  ): TaxonGroupStrategy | undefined;
-  static fromObject(
-    source: EntitySource<TaxonGroupStrategy> | null | undefined,
-  ): TaxonGroupStrategy | undefined {
-    if (isNil(source)) return undefined;
-    return source instanceof TaxonGroupStrategy
-      ? source
-      : new TaxonGroupStrategy().fromObject(source);
-  }
+  static readonly fromObject: Reader<TaxonGroupStrategy> = readerOf(TaxonGroupStrategy);
 
   strategyId?: number;
   /** The lowest comes first. */
@@ -47,18 +37,7 @@ export class TaxonGroupStrategy {
 
 /** A scientific name that a strategy is about. */
 export class TaxonNameStrategy {
-  static fromObject(source: EntitySource<TaxonNameStrategy>): TaxonNameStrategy;
-  static fromObject(
-    source: EntitySource<TaxonNameStrategy> | null | undefined,
-  ): TaxonNameStrategy | undefined;
-  static fromObject(
-    source: EntitySource<TaxonNameStrategy> | null | undefined,
-  ): TaxonNameStrategy | undefined {
-    if (isNil(source)) return undefined;
-    return source instanceof TaxonNameStrategy
-      ? source
-      : new TaxonNameStrategy().fromObject(source);
-  }
+  static readonly fromObject: Reader<TaxonNameStrategy> = readerOf(TaxonNameStrategy);
 
   strategyId?: number;
   /** The lowest comes first. */

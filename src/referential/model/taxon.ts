@@ -1,16 +1,21 @@
-import { isNil, isNotNil } from '@core/functions';
-import { AsObjectOptions, Entity, EntitySource, PlainObject, ReferentialUtils } from '@core/model';
+import { isNotNil } from '@core/functions';
+import {
+  AsObjectOptions,
+  copierOf,
+  Entity,
+  EntitySource,
+  PlainObject,
+  Reader,
+  readerOf,
+  ReferentialUtils,
+} from '@core/model';
 import { toModels } from './to-models';
 
 /** A scientific name. Synonyms share their reference taxon. */
 export class TaxonName extends Entity {
   static readonly TYPENAME = 'TaxonNameVO';
 
-  static fromObject(source: EntitySource<TaxonName>): TaxonName;
-  static fromObject(source: EntitySource<TaxonName> | null | undefined): TaxonName | undefined;
-  static fromObject(source: EntitySource<TaxonName> | null | undefined): TaxonName | undefined {
-    return isNil(source) ? undefined : new TaxonName().fromObject(source);
-  }
+  static readonly fromObject: Reader<TaxonName> = copierOf(TaxonName);
 
   static equalsOrSameReferenceTaxon(
     a: TaxonName | null | undefined,
@@ -64,12 +69,7 @@ export class TaxonName extends Entity {
 
 /** Taxa that fishermen and markets call by one name. */
 export class TaxonGroup extends Entity {
-  static fromObject(source: EntitySource<TaxonGroup>): TaxonGroup;
-  static fromObject(source: EntitySource<TaxonGroup> | null | undefined): TaxonGroup | undefined;
-  static fromObject(source: EntitySource<TaxonGroup> | null | undefined): TaxonGroup | undefined {
-    if (isNil(source)) return undefined;
-    return source instanceof TaxonGroup ? source : new TaxonGroup().fromObject(source);
-  }
+  static readonly fromObject: Reader<TaxonGroup> = readerOf(TaxonGroup);
 
   label?: string;
   name?: string;

@@ -1,10 +1,12 @@
 import { isNil } from '@core/functions';
 import {
   AsObjectOptions,
+  copierOf,
   DataEntity,
   EntitySource,
   NOT_MINIFY_OPTIONS,
   PlainObject,
+  Reader,
   ReferentialRef,
 } from '@core/model';
 import { equalIdentifiers } from './record-equality';
@@ -13,11 +15,7 @@ import { equalIdentifiers } from './record-equality';
 export class FishingArea extends DataEntity {
   static readonly TYPENAME = 'FishingAreaVO';
 
-  static fromObject(source: EntitySource<FishingArea>): FishingArea;
-  static fromObject(source: EntitySource<FishingArea> | null | undefined): FishingArea | undefined;
-  static fromObject(source: EntitySource<FishingArea> | null | undefined): FishingArea | undefined {
-    return isNil(source) ? undefined : new FishingArea().fromObject(source);
-  }
+  static readonly fromObject: Reader<FishingArea> = copierOf(FishingArea);
 
   override __typename?: string = FishingArea.TYPENAME;
   location?: ReferentialRef | null = null;

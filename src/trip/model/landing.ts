@@ -6,6 +6,8 @@ import {
   NOT_MINIFY_OPTIONS,
   Person,
   PlainObject,
+  Reader,
+  readerOf,
   ReferentialRef,
   ReferentialUtils,
 } from '@core/model';
@@ -19,12 +21,7 @@ export class Landing extends DataRootVesselEntity {
   static readonly TYPENAME = 'LandingVO';
 
   /** Gives back a landing that is one already. */
-  static fromObject(source: EntitySource<Landing>): Landing;
-  static fromObject(source: EntitySource<Landing> | null | undefined): Landing | undefined;
-  static fromObject(source: EntitySource<Landing> | null | undefined): Landing | undefined {
-    if (isNil(source)) return undefined;
-    return source instanceof Landing ? source : new Landing().fromObject(source);
-  }
+  static readonly fromObject: Reader<Landing> = readerOf(Landing);
 
   override __typename?: string = Landing.TYPENAME;
   override program?: ReferentialRef | null = new ReferentialRef();

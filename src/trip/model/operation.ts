@@ -7,6 +7,8 @@ import {
   EntityUtils,
   NOT_MINIFY_OPTIONS,
   PlainObject,
+  Reader,
+  readerOf,
 } from '@core/model';
 import { Measurement } from '@data/model/measurement';
 import { MeasurementUtils } from '@data/model/measurement-utils';
@@ -40,18 +42,8 @@ export class Operation extends DataEntity {
   static readonly TYPENAME = 'OperationVO';
 
   /** Gives back an operation that is one already. */
-  static fromObject(source: OperationSource, options?: OperationReadOptions): Operation;
-  static fromObject(
-    source: OperationSource | null | undefined,
-    options?: OperationReadOptions,
-  ): Operation | undefined;
-  static fromObject(
-    source: OperationSource | null | undefined,
-    options?: OperationReadOptions,
-  ): Operation | undefined {
-    if (isNil(source)) return undefined;
-    return source instanceof Operation ? source : new Operation().fromObject(source, options);
-  }
+  static readonly fromObject: Reader<Operation, OperationSource, OperationReadOptions> =
+    readerOf(Operation);
 
   override __typename?: string = Operation.TYPENAME;
   startDateTime?: Dayjs;

@@ -1,10 +1,12 @@
 import { equalsOrNil, isNil } from '@core/functions';
 import {
   AsObjectOptions,
+  copierOf,
   DataEntity,
   EntitySource,
   NOT_MINIFY_OPTIONS,
   PlainObject,
+  Reader,
   ReferentialRef,
 } from '@core/model';
 import { equalIdentifiers, sameReference } from './record-equality';
@@ -17,15 +19,7 @@ export class PacketComposition extends DataEntity {
   static readonly TYPENAME = 'PacketCompositionVO';
   static readonly indexes = PACKET_INDEXES;
 
-  static fromObject(source: EntitySource<PacketComposition>): PacketComposition;
-  static fromObject(
-    source: EntitySource<PacketComposition> | null | undefined,
-  ): PacketComposition | undefined;
-  static fromObject(
-    source: EntitySource<PacketComposition> | null | undefined,
-  ): PacketComposition | undefined {
-    return isNil(source) ? undefined : new PacketComposition().fromObject(source);
-  }
+  static readonly fromObject: Reader<PacketComposition> = copierOf(PacketComposition);
 
   rankOrder?: number | null = null;
   taxonGroup?: ReferentialRef | null = null;

@@ -1,9 +1,11 @@
 import { isNil, isNotEmptyArray } from '@core/functions';
 import {
   AsObjectOptions,
+  copierOf,
   EntitySource,
   NOT_MINIFY_OPTIONS,
   PlainObject,
+  Reader,
   ReferentialRef,
 } from '@core/model';
 import { Measurement } from '@data/model/measurement';
@@ -17,15 +19,7 @@ import { Trip } from './trip';
 export class PhysicalGear extends RootDataEntity {
   static readonly TYPENAME = 'PhysicalGearVO';
 
-  static fromObject(source: EntitySource<PhysicalGear>): PhysicalGear;
-  static fromObject(
-    source: EntitySource<PhysicalGear> | null | undefined,
-  ): PhysicalGear | undefined;
-  static fromObject(
-    source: EntitySource<PhysicalGear> | null | undefined,
-  ): PhysicalGear | undefined {
-    return isNil(source) ? undefined : new PhysicalGear().fromObject(source);
-  }
+  static readonly fromObject: Reader<PhysicalGear> = copierOf(PhysicalGear);
 
   override __typename?: string = PhysicalGear.TYPENAME;
   gear?: ReferentialRef | null = null;

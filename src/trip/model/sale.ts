@@ -1,11 +1,13 @@
 import { Dayjs } from 'dayjs';
-import { fromDateISOString, isNil, toDateISOString } from '@core/functions';
+import { fromDateISOString, toDateISOString } from '@core/functions';
 import {
   AsObjectOptions,
+  copierOf,
   EntitySource,
   NOT_MINIFY_OPTIONS,
   Person,
   PlainObject,
+  Reader,
   ReferentialRef,
   ReferentialUtils,
 } from '@core/model';
@@ -19,11 +21,7 @@ import { Sample } from './sample';
 export class Sale extends DataRootVesselEntity {
   static readonly TYPENAME = 'SaleVO';
 
-  static fromObject(source: EntitySource<Sale>): Sale;
-  static fromObject(source: EntitySource<Sale> | null | undefined): Sale | undefined;
-  static fromObject(source: EntitySource<Sale> | null | undefined): Sale | undefined {
-    return isNil(source) ? undefined : new Sale().fromObject(source);
-  }
+  static readonly fromObject: Reader<Sale> = copierOf(Sale);
 
   override __typename?: string = Sale.TYPENAME;
   saleLocation?: ReferentialRef | null = new ReferentialRef();

@@ -2,10 +2,12 @@ import { Dayjs } from 'dayjs';
 import { fromDateISOString, isNil, isNotNil, toDateISOString } from '@core/functions';
 import {
   AsObjectOptions,
+  copierOf,
   DataEntity,
   EntitySource,
   NOT_MINIFY_OPTIONS,
   PlainObject,
+  Reader,
   ReferentialRef,
 } from '@core/model';
 import { MeasurementValues, MeasurementValuesUtils } from '@data/model/measurement-values-utils';
@@ -22,17 +24,8 @@ export interface SampleOptions {
 export class Sample extends DataEntity {
   static readonly TYPENAME = 'SampleVO';
 
-  static fromObject(source: EntitySource<Sample>, options?: SampleOptions): Sample;
-  static fromObject(
-    source: EntitySource<Sample> | null | undefined,
-    options?: SampleOptions,
-  ): Sample | undefined;
-  static fromObject(
-    source: EntitySource<Sample> | null | undefined,
-    options?: SampleOptions,
-  ): Sample | undefined {
-    return isNil(source) ? undefined : new Sample().fromObject(source, options);
-  }
+  static readonly fromObject: Reader<Sample, EntitySource<Sample>, SampleOptions> =
+    copierOf(Sample);
 
   /** Takes plain records too: tables hold the values of their forms. */
   static equals(

@@ -2,10 +2,12 @@ import { Dayjs } from 'dayjs';
 import { fromDateISOString, isNil, isNotNil, toDateISOString } from '@core/functions';
 import {
   AsObjectOptions,
+  copierOf,
   EntitySource,
   NOT_MINIFY_OPTIONS,
   Person,
   PlainObject,
+  Reader,
   ReferentialRef,
 } from '@core/model';
 import { DataRootVesselEntity } from '@data/model/data-root-vessel-entity';
@@ -23,11 +25,7 @@ import { Sale } from './sale';
 export class Trip extends DataRootVesselEntity {
   static readonly TYPENAME = 'TripVO';
 
-  static fromObject(source: EntitySource<Trip>): Trip;
-  static fromObject(source: EntitySource<Trip> | null | undefined): Trip | undefined;
-  static fromObject(source: EntitySource<Trip> | null | undefined): Trip | undefined {
-    return isNil(source) ? undefined : new Trip().fromObject(source);
-  }
+  static readonly fromObject: Reader<Trip> = copierOf(Trip);
 
   override __typename?: string = Trip.TYPENAME;
   departureDateTime?: Dayjs;

@@ -8,6 +8,8 @@ import {
   NOT_MINIFY_OPTIONS,
   Person,
   PlainObject,
+  Reader,
+  readerOf,
   ReferentialRef,
 } from '@core/model';
 
@@ -15,16 +17,7 @@ import {
 export class VesselFeatures extends Entity {
   static readonly TYPENAME = 'VesselFeaturesVO';
 
-  static fromObject(source: EntitySource<VesselFeatures>): VesselFeatures;
-  static fromObject(
-    source: EntitySource<VesselFeatures> | null | undefined,
-  ): VesselFeatures | undefined;
-  static fromObject(
-    source: EntitySource<VesselFeatures> | null | undefined,
-  ): VesselFeatures | undefined {
-    if (isNil(source)) return undefined;
-    return source instanceof VesselFeatures ? source : new VesselFeatures().fromObject(source);
-  }
+  static readonly fromObject: Reader<VesselFeatures> = readerOf(VesselFeatures);
 
   override __typename?: string = VesselFeatures.TYPENAME;
   vesselId?: number;

@@ -6,6 +6,8 @@ import {
   EntitySource,
   NOT_MINIFY_OPTIONS,
   PlainObject,
+  Reader,
+  readerOf,
   ReferentialRef,
 } from '@core/model';
 
@@ -13,18 +15,7 @@ import {
 export class VesselRegistration extends Entity {
   static readonly TYPENAME = 'VesselRegistrationVO';
 
-  static fromObject(source: EntitySource<VesselRegistration>): VesselRegistration;
-  static fromObject(
-    source: EntitySource<VesselRegistration> | null | undefined,
-  ): VesselRegistration | undefined;
-  static fromObject(
-    source: EntitySource<VesselRegistration> | null | undefined,
-  ): VesselRegistration | undefined {
-    if (isNil(source)) return undefined;
-    return source instanceof VesselRegistration
-      ? source
-      : new VesselRegistration().fromObject(source);
-  }
+  static readonly fromObject: Reader<VesselRegistration> = readerOf(VesselRegistration);
 
   override __typename?: string = VesselRegistration.TYPENAME;
   vesselId?: number;

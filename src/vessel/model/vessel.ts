@@ -4,6 +4,8 @@ import {
   EntitySource,
   NOT_MINIFY_OPTIONS,
   PlainObject,
+  Reader,
+  readerOf,
   ReferentialRef,
 } from '@core/model';
 import { RootDataEntity } from '@data/model/root-data-entity';
@@ -17,12 +19,7 @@ export const VESSEL_FEATURE_NAME = 'vessel';
 export class Vessel extends RootDataEntity {
   static readonly TYPENAME = 'VesselVO';
 
-  static fromObject(source: EntitySource<Vessel>): Vessel;
-  static fromObject(source: EntitySource<Vessel> | null | undefined): Vessel | undefined;
-  static fromObject(source: EntitySource<Vessel> | null | undefined): Vessel | undefined {
-    if (isNil(source)) return undefined;
-    return source instanceof Vessel ? source : new Vessel().fromObject(source);
-  }
+  static readonly fromObject: Reader<Vessel> = readerOf(Vessel);
 
   override __typename?: string = Vessel.TYPENAME;
   statusId?: number;
