@@ -146,15 +146,15 @@ function entriesOfChild(
   match: Match | undefined,
 ): Waiting[] {
   if (!match) return now ? [{ ...left, record: now, saves: 1 }] : [];
-  const known = { ...left, note: undefined, sent: match.stored };
   // Under the number that it has there: this device knows it for its own, and would not find it again.
   if (!now) return [{ ...left, record: { ...left.record, id: match.stored.id }, deleted: true }];
-  // An open page learns its number, and that it shows an older state.
-  if (isUnchanged(left.record, now)) return match.isCorrected ? [] : [known];
+  // Where others have corrected it, an open page learns only its number: with the date, it would overwrite them.
+  const known = match.isCorrected ? [] : [{ ...left, note: undefined, sent: match.stored }];
+  if (isUnchanged(left.record, now)) return known;
   const change = toChange({ ...left, record: now, saves: 1 }, match.stored, courier);
-  // Over what others have corrected, only its user can send it.
+  // Only its user can send it over a correction.
   const outdated = { ...change.record, updateDate: UNKNOWN_DATE };
-  return [known, match.isCorrected ? { ...change, record: outdated } : change];
+  return [...known, match.isCorrected ? { ...change, record: outdated } : change];
 }
 
 /** Which record of the server each child is, by its number here. */

@@ -1,5 +1,5 @@
 import { inject, Injectable } from '@angular/core';
-import { AppError, ErrorCodes, isNotNil, ServerErrorCodes } from '@core/functions';
+import { AppError, ErrorCodes, isNotNil } from '@core/functions';
 import { createAppErrorByCode } from '@core/graphql/error-mapping';
 import { GraphqlTransport } from '@core/graphql/graphql-transport';
 import { NetworkService } from '@core/network/network.service';
@@ -7,6 +7,7 @@ import { Courier } from './outbox-couriers';
 import { DeviceRecords, isAllAsSent, isUnchanged } from './device-records';
 import { OutboxStore } from './outbox-store';
 import { Saved, SendingNote, toPlain, Waiting } from './outbox-waiting';
+import { hasFailed, refusalOf } from './refusal';
 import { BUSY_MS, isUnanswered, SendingJournal } from './sending-journal';
 
 /** How long the next record waits while something is read for this one. The message itself may take longer. */
@@ -122,15 +123,13 @@ export class OutboxSender {
   }
 
   private async findDespite(error: AppError, courier: Courier, entry: Waiting): Promise<Saved> {
-    const { code, serverCode = code } = error;
     const note = entry.note!;
-    const hasFailed = serverCode === ServerErrorCodes.INTERNAL_SERVER_ERROR;
-    const isOpen = isUnanswered(error) || hasFailed;
+    const isOpen = isUnanswered(error) || hasFailed(error);
     // The browser may have sent a change twice: the first time has made the second one out of date.
-    const isOutOfDate = serverCode === ServerErrorCodes.BAD_UPDATE_DATE;
+    const isOutOfDate = refusalOf(error) === 'changed';
     const { answer } = isOutOfDate ? await this.look(courier, entry, note) : {};
     if (answer) return answer;
-    const ended = hasFailed ? 0 : Date.now();
+    const ended = hasFailed(error) ? 0 : Date.now();
     await this.store.setNote(entry, isOpen ? { ...note, ended } : undefined);
     throw error;
   }

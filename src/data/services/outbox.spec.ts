@@ -338,6 +338,62 @@ describe('Outbox', () => {
     expect(server.content).toEqual(['Albatros one', 'Albatros three']);
   });
 
+  describe('in a second tab', () => {
+    const form = {};
+    const saveForm = (comments: string, record: Landing = landing('Albatros')) =>
+      outbox().save<Landing>(TYPE, { ...record, comments }, form);
+    const nothingYet = { message: 'ERROR.NOTHING_SAVED_YET' };
+
+    beforeEach(async () => {
+      const locks = new FakeLocks();
+      await device.start('jane', locks);
+      await TestBed.inject(EntitiesStorage).ready();
+      await device.start('jane', locks);
+    });
+
+    it('has a new record once when what was typed after a lost answer is refused', async () => {
+      server.lostAnswers = 1;
+      await expect(saveForm('one')).rejects.toMatchObject(nothingYet);
+      server.refusal = { code: 400, message: 'Too late' };
+      await expect(saveForm('two')).rejects.toMatchObject({ details: 'Too late' });
+      server.refusal = undefined;
+      await saveForm('three');
+      expect(server.content).toEqual(['Albatros three']);
+    });
+
+    it('knows a record by an answer that came late, and overwrites no correction', async () => {
+      vi.useFakeTimers();
+      let release = () => undefined as void;
+      device.connection.answer = async (request) => {
+        const answer = server.answer(request);
+        if (request.operationName === 'SaveLanding')
+          await new Promise<void>((resolve) => (release = resolve));
+        return answer;
+      };
+      const saving = expect(saveForm('one')).rejects.toMatchObject(nothingYet);
+      await vi.advanceTimersByTimeAsync(11_000);
+      await saving;
+      device.connection.answer = server.answer;
+      release();
+      await vi.advanceTimersByTimeAsync(100);
+      Object.assign(server.records[0], { comments: 'of a desk', updateDate: '2028' });
+      await expect(saveForm('two')).rejects.toMatchObject({ code: 521 });
+      expect(server.content).toEqual(['Albatros of a desk']);
+    });
+
+    it('takes an earlier change of its own form for no conflict', async () => {
+      const saved = await saveForm('one');
+      server.isBusy = true;
+      await expect(saveForm('two', saved)).rejects.toMatchObject(nothingYet);
+      device.connection.answer = (request) => {
+        if (request.operationName === 'SaveLanding') server.saveLate!();
+        return server.answer(request);
+      };
+      await saveForm('three', saved);
+      expect(server.content).toEqual(['Albatros three']);
+    });
+  });
+
   it('brings nothing back that was deleted here when its page is still open', async () => {
     await device.start();
     device.goOffline();

@@ -1,9 +1,10 @@
 import { inject, Injectable } from '@angular/core';
-import { appError, isNotNil } from '@core/functions';
+import { AppError, appError, isNotNil } from '@core/functions';
 import { GraphqlTransport } from '@core/graphql/graphql-transport';
 import { FormPatience } from './form-patience';
 import { Courier } from './outbox-couriers';
 import { numberOf, Saved, toPlain } from './outbox-waiting';
+import { hasFailed, refusalOf } from './refusal';
 import { BUSY_MS, isUnanswered } from './sending-journal';
 
 const NOTHING_SAVED_YET = appError('UNKNOWN_NETWORK_ERROR', 'ERROR.NOTHING_SAVED_YET');
@@ -15,6 +16,8 @@ interface OpenTries {
   before: number[];
   /** When the last one ended here; nothing while it is on its way. */
   ended?: number;
+  /** Came when the form no longer waited. */
+  answer?: object;
 }
 
 /**
@@ -37,23 +40,43 @@ export class UnkeptForms {
   async send(courier: Courier, record: object, form: object = {}): Promise<Saved> {
     const prepared = toPlain((await courier.prepare?.(record)) ?? record);
     const last = this.tries.get(form);
-    const left = last && (await this.findLeft(courier, numberOf(record), last));
+    const left = last && (last.answer ?? (await this.findLeft(courier, prepared, last)));
     if (left && courier.isSame(prepared, left)) return this.close(form, left);
     const isNew = numberOf(record) === undefined;
     if (last && isNew && !left && this.isBusy(last)) throw NOTHING_SAVED_YET;
-    const before = last?.before ?? (isNew ? await courier.findAlike!(prepared) : []);
-    const open: OpenTries = { before, sent: [...(last?.sent ?? []), prepared] };
+    const open = last ?? { sent: [], before: isNew ? await courier.findAlike!(prepared) : [] };
+    Object.assign(open, { sent: [...open.sent, prepared], ended: undefined });
     this.tries.set(form, open);
     const current = left ? courier.takeNumbers(prepared, left) : prepared;
-    const sending = courier.send(current, this.transport.owner()).catch((error) => {
-      open.ended = Date.now();
-      if (isUnanswered(error)) return undefined;
-      this.tries.delete(form);
-      throw error;
-    });
+    const sending = this.deliver(courier, current, open).then(
+      (answer) => (open.answer = answer),
+      (error) => {
+        open.ended = isUnanswered(error) ? Date.now() : 0;
+        // What an earlier try has left there is still this record.
+        const isRefused = !isUnanswered(error) && !hasFailed(error);
+        if (isRefused) open.sent = open.sent.filter((each) => each !== prepared);
+        if (!open.sent.length) this.tries.delete(form);
+        if (!isUnanswered(error)) throw error;
+      },
+    );
     const saved = await this.patience.waitFor(sending);
     if (!saved) throw NOTHING_SAVED_YET;
     return this.close(form, saved);
+  }
+
+  private async deliver(courier: Courier, record: object, open: OpenTries): Promise<object> {
+    const owner = this.transport.owner();
+    try {
+      return await courier.send(record, owner);
+    } catch (error) {
+      // An earlier change of this form may have arrived at last.
+      const isOutOfDate = refusalOf(error as AppError) === 'changed';
+      const left = isOutOfDate && (await this.findLeft(courier, record, open));
+      if (!left) throw error;
+      return courier.isSame(record, left)
+        ? left
+        : courier.send(courier.takeNumbers(record, left), owner);
+    }
   }
 
   private close(form: object, saved: object): Saved {
@@ -67,9 +90,10 @@ export class UnkeptForms {
 
   private async findLeft(
     courier: Courier,
-    id: number | undefined,
+    record: object,
     { sent, before }: OpenTries,
   ): Promise<object | undefined> {
+    const id = numberOf(record);
     const alike =
       id === undefined ? await Promise.all(sent.map((each) => courier.findAlike!(each))) : [[id]];
     const ids = [...new Set(alike.flat())].filter((other) => !before.includes(other));

@@ -176,6 +176,20 @@ describe('TripService', () => {
       expect(await commentsOnServer()).toEqual(['trip', 'desk']);
     }, 60_000);
 
+    it('overwrites no correction with what its page types before and after it arrives', async () => {
+      const load = async (tripId?: number) =>
+        (await operations.loadAllByTrip({ tripId }, { fullLoad: true })).data[0];
+      const opened = await load(trip.id);
+      const corrected = await load((await asDesk()).id);
+      await operations.save(Object.assign(corrected, { comments: 'desk' }));
+      for (const comments of ['before', 'after']) {
+        await operations.save(Object.assign(opened, { comments }));
+        await TestBed.inject(Outbox).sendAll();
+        expect(await commentsOnServer()).toEqual(['trip', 'desk']);
+      }
+      expect((await operations.load(corrected.id!))!.comments).toBe('after');
+    }, 60_000);
+
     it('asks whether it is the one that a desk has corrected, and overwrites nothing', async () => {
       const stored = await asDesk();
       const owner = TestBed.inject(GraphqlTransport).owner();
