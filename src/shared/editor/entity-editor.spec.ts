@@ -437,8 +437,10 @@ describe('AppEntityEditor', () => {
     'loads what could not be loaded when the user asks for it, and once %s',
     async (_, becomeReadable) => {
       const load = vi.spyOn(service, 'load').mockRejectedValueOnce('ERROR.NETWORK_REQUIRED');
-      const page = await open('/trips/5');
-      expect(page).toMatchObject({ canReset: true, error: 'ERROR.NETWORK_REQUIRED' });
+      const page = await open('/trips/5?tab=1');
+      // The first tab tells why.
+      const shown = { error: 'ERROR.NETWORK_REQUIRED', selectedTabIndex: 0 };
+      expect(page).toMatchObject({ canReset: true, ...shown });
       load.mockRejectedValueOnce('ERROR.NETWORK_REQUIRED');
       await page.cancel();
       expect(page).toMatchObject({ canReset: true, data: null });

@@ -113,7 +113,7 @@ export abstract class AppEntityEditor<T extends Entity>
   private readParent?: () => Promise<void>;
   private nextAttempt?: Subscription;
   private markAsDrawn!: () => void;
-  /** Only then can the forms take a record. */
+  /** Only then can the forms take a record, or the page show why there is none. */
   private readonly drawn = new Promise<void>((resolve) => (this.markAsDrawn = resolve));
   /** Those under way, from the user's wish to the new title of the page. */
   private readonly saves = new Set<Promise<boolean>>();
@@ -662,8 +662,8 @@ export abstract class AppEntityEditor<T extends Entity>
   }
 
   private async fetch(id: number, options?: DataServiceOptions): Promise<T> {
-    const data = await this.requireService().load(id, options);
-    await this.drawn;
+    const loading = this.requireService().load(id, options);
+    const data = await loading.finally(() => this.drawn);
     if (!data) {
       throw appError('DATA_NOT_FOUND_ERROR', 'ERROR.DATA_NO_FOUND');
     }
