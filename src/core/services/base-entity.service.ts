@@ -184,10 +184,7 @@ export abstract class BaseEntityService<
       arrayFieldName: 'data',
       totalFieldName: withTotal ? 'total' : undefined,
       insertFilterFn: this.filterFnFactory(filter),
-      variables: {
-        ...this.listVariables(offset, size, sortBy, sortDirection, filter),
-        ...options?.variables,
-      },
+      variables: this.listVariables(offset, size, sortBy, sortDirection, filter, options),
       fetchPolicy: options?.fetchPolicy ?? 'network-only',
       error: this.errors.loadAll,
     }).pipe(map((result) => this.convertList(result, options)));
@@ -204,7 +201,7 @@ export abstract class BaseEntityService<
     const startTime = Date.now();
     const result = await this.graphql.query<ListResult<EntitySource<T>>>({
       query: this.listQuery(options?.withTotal !== false, options),
-      variables: this.listVariables(offset, size, sortBy, sortDirection, filter),
+      variables: this.listVariables(offset, size, sortBy, sortDirection, filter, options),
       fetchPolicy: options?.fetchPolicy ?? 'network-only',
       error: this.errors.loadAll,
     });
@@ -355,6 +352,7 @@ export abstract class BaseEntityService<
     sortBy: string | null | undefined,
     sortDirection: SortDirection | null | undefined,
     filter: F | null | undefined,
+    options: EntityListOptions | undefined,
   ): OperationVariables {
     return {
       offset: offset || 0,
@@ -362,6 +360,7 @@ export abstract class BaseEntityService<
       sortBy: sortBy || 'id',
       sortDirection: sortDirection || 'asc',
       filter: this.filterAsObjectFn(filter),
+      ...options?.variables,
     };
   }
 
