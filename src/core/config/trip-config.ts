@@ -50,6 +50,8 @@ export const TripSettingsOptions = defineOptions({
 
 export const TRIP_GRAPHQL_TYPE_POLICIES: TypePolicies = {
   VesselFeaturesVO: { fields: { qualityFlagId: ADDED_FIELD } },
+  // A list of operations reads none: one that a desk has added must not close its operation at sea.
+  VesselPositionVO: { fields: { recorderDepartment: ADDED_FIELD } },
   MeasurementVO: { keyFields: ['entityName', 'id'] },
   // The vessel as it was at the time of each trip: with a key, all trips would show the name that was read last.
   VesselSnapshotVO: { keyFields: false },

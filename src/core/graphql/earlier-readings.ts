@@ -28,8 +28,8 @@ export class EarlierReadings {
 
   /** When there is no network. */
   recall(): void {
-    if (this.isEmpty) return;
     this.cache.acceptsOlderRecords = true;
+    if (this.isEmpty) return;
     this.cache.restore(layOver(this.earlier, this.cache.extract()));
     this.earlier = {};
   }

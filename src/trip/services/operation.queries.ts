@@ -36,6 +36,8 @@ export const OperationFragments = {
         dateTime
         latitude
         longitude
+        updateDate
+        qualityFlagId
         __typename
       }
     }

@@ -2,8 +2,12 @@ import { Provider } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { firstValueFrom } from 'rxjs';
 import { ENVIRONMENT } from '@core/config/environment';
+import { GRAPHQL_TYPE_POLICIES } from '@core/config/graphql-type-policies';
+import { TRIP_GRAPHQL_TYPE_POLICIES } from '@core/config/trip-config';
 import { EntitySource, ReferentialRef } from '@core/model';
 import { PmfmIds } from '@core/model/model-constants';
+import { gql } from '@core/graphql/gql';
+import { GraphqlService } from '@core/graphql/graphql.service';
 import { GraphqlTransport } from '@core/graphql/graphql-transport';
 import { NetworkService } from '@core/network/network.service';
 import { EntitiesStorage } from '@core/storage/entities-storage';
@@ -265,6 +269,33 @@ describe('TripService', () => {
     await start();
     await TestBed.inject(Outbox).sendAll();
     expect((await onServer('2026-10-03')).map(({ comments }) => comments)).toEqual(['at sea']);
+  }, 60_000);
+
+  it('opens an operation at sea to which a desk has added a position since, when only its list was read', async () => {
+    const trip = await trips.save(newTrip('2026-10-13'));
+    const positionAt = (hour: number) => {
+      const dateTime = trip.departureDateTime!.add(hour, 'hour');
+      return Object.assign(new VesselPosition(), { dateTime, latitude: hour, longitude: hour });
+    };
+    const atStart = Object.assign(newOperation(trip, 1), { startPosition: positionAt(1) });
+    const { id } = await operations.save(atStart);
+    await start([{ provide: GRAPHQL_TYPE_POLICIES, useValue: TRIP_GRAPHQL_TYPE_POLICIES }]);
+    const desk = (await operations.load(id!))!;
+    desk.endPosition = positionAt(2);
+    const mutation = gql`
+      mutation SaveOperations($data: [OperationVOInput]!) {
+        saveOperations(operations: $data) {
+          id
+        }
+      }
+    `;
+    const variables = { data: [operations.asObject(desk)] };
+    await TestBed.inject(GraphqlService).mutate({ mutation, variables });
+    await firstValueFrom(operations.watchAllByTrip({ tripId: trip.id }));
+    await setOffline(true);
+    await peer.takeLog();
+    expect((await operations.load(id!))!.endPosition!.latitude).toBe(2);
+    expect(await peer.takeLog()).toEqual([]);
   }, 60_000);
 
   it('shows at sea what was sent last, though the phone died before it had kept the answers', async () => {
