@@ -27,18 +27,17 @@ export function parentField(
   };
 }
 
-/** A row that is opened without one gets the effort on show, and a new one the only effort that there is. */
+/** A new row gets the effort on show, or the only one that there is. */
 export function fillParent<T>(
-  { id, validator }: TableElement<T>,
+  { validator }: TableElement<T>,
   filter: { parent?: Entity | null } | null | undefined,
   parents: Parents | undefined,
 ): void {
   const control = validator?.controls['parent'];
-  if (!control || control.value) return;
-  if (filter?.parent) control.setValue(filter.parent);
-  else if (id === NEW_ROW_ID) {
+  if (filter?.parent) control?.setValue(filter.parent);
+  else {
     parents?.pipe(take(1)).subscribe((groups) => {
-      if (groups?.length === 1) control.setValue(groups[0]);
+      if (groups?.length === 1) control?.setValue(groups[0]);
     });
   }
 }

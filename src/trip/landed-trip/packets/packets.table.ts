@@ -92,9 +92,6 @@ export class PacketsTable extends AppInMemoryTable<Packet, PacketFilter> impleme
   override ngOnInit(): void {
     super.ngOnInit();
     this.registerAutocompleteField('parent', parentField(this.$parents, this.parentAttributes));
-    this.registerSubscription(
-      this.onStartEditingRow.subscribe((row) => fillParent(row, this.filter, this.$parents)),
-    );
   }
 
   getComposition(row: Row): string {
@@ -149,10 +146,11 @@ export class PacketsTable extends AppInMemoryTable<Packet, PacketFilter> impleme
   }
 
   /** Behind the packets of other efforts, too. */
-  private onRowCreated({ validator }: Row): void {
+  private onRowCreated(row: Row): void {
+    fillParent(row, this.filter, this.$parents);
     const shown = this.dataSource!.rows.map(({ currentData }) => currentData);
     const rankOrder = getMaxRankOrder([...shown, ...(this.value ?? [])]) + 1;
-    validator?.patchValue({ rankOrder });
+    row.validator?.patchValue({ rankOrder });
   }
 
   /** Its sales follow what packets hold now; what was typed of them stays. */

@@ -98,6 +98,7 @@ export class ProductsTable
         reservedStartColumns: ['parent', 'taxonGroup', 'weight', 'individualCount'],
         // There is no room for them on a phone; their values stay.
         mapPmfms: (pmfms) => (mobile ? [] : pmfms),
+        onRowCreated: (row) => fillParent(row, this.filter, this.$parents),
       },
     );
     this.i18nColumnPrefix = 'TRIP.PRODUCT.LIST.';
@@ -126,9 +127,6 @@ export class ProductsTable
       suggestFn: (value, options?: TaxonGroupSearch) => this.suggestTaxonGroups(value, options),
       class: 'min-width-large',
     });
-    this.registerSubscription(
-      this.onStartEditingRow.subscribe((row) => fillParent(row, this.filter, this.$parents)),
-    );
   }
 
   suggestTaxonGroups(
