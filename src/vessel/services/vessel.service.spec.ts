@@ -2,12 +2,12 @@ import { TestBed } from '@angular/core/testing';
 import dayjs from 'dayjs';
 import { firstValueFrom } from 'rxjs';
 import { GraphqlService } from '@core/graphql/graphql.service';
-import { EntitySource } from '@core/model';
+import { EntitySource, PlainObject } from '@core/model';
 import { NetworkService } from '@core/network/network.service';
 import { EntitiesStorage } from '@core/storage/entities-storage';
 import { FakeStorage } from '@core/storage/fake-storage';
 import { OutboxMessages } from '@data/services/outbox-messages';
-import { SendingJournal } from '@data/services/sending-journal';
+import { Note, SendingJournal } from '@data/services/sending-journal';
 import { PeerFixture } from '@referential/services/peer-fixture';
 import { Vessel } from '@vessel/model/vessel';
 import {
@@ -165,6 +165,24 @@ describe('VesselService', () => {
     expect((await find()).features).toMatchObject(together);
     expect(vessel.features).toMatchObject(together);
     expect(tell).toHaveBeenCalledWith('GV Lostig - of a phone', ['of a phone']);
+  });
+
+  it('leaves the correction of a desk after a lost answer of which an earlier version has noted little', async () => {
+    const storage = new FakeStorage();
+    await open(storage);
+    vi.spyOn(TestBed.inject(OutboxMessages), 'gaveWay').mockReturnValue();
+    const vessel = newVessel('Kozh');
+    await peer.set({ lostAnswers: ['SaveVessels'] });
+    await expect(vessels.save(vessel)).rejects.toMatchObject({ code: 5 });
+    await peer.set({ lostAnswers: [] });
+    const notes = storage.content.get('sendingJournal') as Record<string, Note>;
+    for (const note of Object.values(notes)) delete (note.content as PlainObject)['record'];
+    const [atDesk] = (await vessels.loadAll(0, 1, 'id', 'asc', { searchText: 'FR-Kozh' })).data;
+    atDesk.features!.name = 'of a desk';
+    await vessels.save(atDesk);
+    vessel.features!.comments = 'blue hull';
+    await vessels.save(vessel);
+    expect(vessel.features).toMatchObject({ name: 'of a desk', comments: 'blue hull' });
   });
 
   it('finds the vessel of a lost answer also behind a hundred that the search for its code gives', async () => {

@@ -300,8 +300,8 @@ export class VesselService extends RootDataSynchroService<Vessel, VesselFilter> 
     const theirs = this.contentOf(stored);
     const mine = this.contentOf(vessel);
     const merged = vessel.clone();
-    // An earlier version has noted only what identifies the vessel.
-    const sent = earlier.map(({ record }) => record ?? theirs);
+    // An earlier version has noted only what identifies the vessel: what stands there may be a correction.
+    const sent = earlier.map(({ record }) => record ?? {});
     const lost = takeCorrections(merged, stored, { sent, mine, theirs });
     if (lost.length) this.messages.gaveWay(labelOf(vessel), lost);
     const isSame = hashOf(this.contentOf(merged)) === hashOf(theirs);
