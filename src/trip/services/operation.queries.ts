@@ -28,9 +28,6 @@ export const OperationFragments = {
       metier {
         ...MetierFragment
       }
-      recorderDepartment {
-        ...LightDepartmentFragment
-      }
       positions {
         id
         dateTime
@@ -41,7 +38,6 @@ export const OperationFragments = {
         __typename
       }
     }
-    ${lightDepartment}
     ${metier}
     ${referential}
   `,
