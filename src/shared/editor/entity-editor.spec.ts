@@ -2,7 +2,7 @@ import { Location } from '@angular/common';
 import { ChangeDetectionStrategy, Component, inject, Injectable } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { FormControl, FormGroup, Validators } from '@angular/forms';
-import { MatTab, MatTabGroup } from '@angular/material/tabs';
+import { MatTab, MatTabChangeEvent, MatTabGroup } from '@angular/material/tabs';
 import { RouterTestingHarness } from '@angular/router/testing';
 import { AlertController, AlertOptions } from '@ionic/angular';
 import { provideTranslateService, TranslateService } from '@ngx-translate/core';
@@ -325,6 +325,15 @@ describe('AppEntityEditor', () => {
     service.trips.set(6, trip(6, 'Without gears'));
     const page = await open('/trips/6?tab=1');
     await vi.waitFor(() => expect(url()).toBe('/trips/6?tab=0'));
+    expect(page.selectedTabIndex).toBe(0);
+  });
+
+  it('stays on the tab that a refused save has opened, though the address names the other one later', async () => {
+    const page = await open('/trips/5');
+    page.selectedTabIndex = 1;
+    page.onTabChange({ index: 1 } as MatTabChangeEvent);
+    page.selectedTabIndex = 0;
+    await vi.waitFor(() => expect(url()).toBe('/trips/5?tab=1'));
     expect(page.selectedTabIndex).toBe(0);
   });
 

@@ -50,6 +50,8 @@ const ANSWER_BUTTONS: Record<Answer, { key: string; cssClass?: string }> = {
 
 const BACK_DELAY = 300;
 const INK_BAR_DELAY = 500;
+/** Goes with the navigation that writes the selected tab into the address. */
+const TAB_SHOWN = Symbol();
 
 /**
  * Base of pages and components made of tabs. Mirrors the selected tab in the address, and asks before unsaved changes are
@@ -146,6 +148,7 @@ export abstract class AppTabEditor extends CompositeForm implements LeavablePage
       relativeTo: this.route,
       queryParams: this.queryParams,
       replaceUrl: true,
+      info: TAB_SHOWN,
     });
     return true;
   }
@@ -302,7 +305,9 @@ export abstract class AppTabEditor extends CompositeForm implements LeavablePage
       // 0 is the initial tab: it leaves the selected one as it is.
       const index = toInt(params[name]) || undefined;
       this.queryParams[name] = index;
-      if (index !== undefined) {
+      // The address comes after the tab: meanwhile, another one may have been selected.
+      const isLate = this.router.getCurrentNavigation()?.extras.info === TAB_SHOWN;
+      if (index !== undefined && !isLate) {
         this.selectedTabIndex = index;
         this.markForCheck();
         if (!this.loading) this.leaveDisabledTab();
