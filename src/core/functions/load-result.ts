@@ -7,3 +7,13 @@ export interface LoadResult<T> {
 }
 
 export type SortDirection = 'asc' | 'desc' | '';
+
+/** Which page of a list is asked for, in which order, what of it, and how. */
+export type ListArguments<F = unknown, O = unknown> = [
+  offset: number,
+  size: number,
+  sortBy?: string | null,
+  sortDirection?: SortDirection | null,
+  filter?: F | null,
+  options?: O,
+];

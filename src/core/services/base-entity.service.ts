@@ -2,7 +2,7 @@ import { Directive, inject, Type } from '@angular/core';
 import type { ApolloCache, OperationVariables } from '@apollo/client/core';
 import type { DocumentNode } from 'graphql';
 import { map, Observable } from 'rxjs';
-import { AppError, isNil, isNotNil, LoadResult, SortDirection } from '@core/functions';
+import { AppError, isNil, isNotNil, ListArguments, LoadResult } from '@core/functions';
 import { BaseGraphqlService } from '@core/graphql/base-graphql.service';
 import { CachedItem } from '@core/graphql/cached-lists';
 import { FetchPolicy, GraphqlMutateOptions, MutationUpdate } from '@core/graphql/graphql-options';
@@ -170,12 +170,7 @@ export abstract class BaseEntityService<
   }
 
   watchAll(
-    offset: number,
-    size: number,
-    sortBy?: string | null,
-    sortDirection?: SortDirection | null,
-    filter?: F | null,
-    options?: EntityListOptions,
+    ...[offset, size, sortBy, sortDirection, filter, options]: ListArguments<F, EntityListOptions>
   ): Observable<LoadResult<T>> {
     const withTotal = options?.withTotal !== false;
     return this.mutableWatchQuery<ListResult<EntitySource<T>>, OperationVariables, T>({
@@ -191,12 +186,7 @@ export abstract class BaseEntityService<
   }
 
   async loadAll(
-    offset: number,
-    size: number,
-    sortBy?: string | null,
-    sortDirection?: SortDirection | null,
-    filter?: F | null,
-    options?: EntityListOptions,
+    ...[offset, size, sortBy, sortDirection, filter, options]: ListArguments<F, EntityListOptions>
   ): Promise<LoadResult<T>> {
     const startTime = Date.now();
     const result = await this.graphql.query<ListResult<EntitySource<T>>>({
@@ -347,12 +337,7 @@ export abstract class BaseEntityService<
   }
 
   private listVariables(
-    offset: number,
-    size: number,
-    sortBy: string | null | undefined,
-    sortDirection: SortDirection | null | undefined,
-    filter: F | null | undefined,
-    options: EntityListOptions | undefined,
+    ...[offset, size, sortBy, sortDirection, filter, options]: ListArguments<F, EntityListOptions>
   ): OperationVariables {
     return {
       offset: offset || 0,

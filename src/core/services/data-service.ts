@@ -1,5 +1,5 @@
 import { Observable } from 'rxjs';
-import { LoadResult, SortDirection } from '@core/functions/load-result';
+import { ListArguments, LoadResult } from '@core/functions/load-result';
 import type { FetchPolicy } from '@core/graphql/graphql-options';
 
 /** Options that a screen hands through to its service; services add their own keys. */
@@ -12,28 +12,14 @@ export interface DataServiceOptions {
 
 /** What a table asks of the service behind it, wherever the records are kept. */
 export interface TableDataService<T, F = unknown> {
-  watchAll(
-    offset: number,
-    size: number,
-    sortBy?: string | null,
-    sortDirection?: SortDirection | null,
-    filter?: F | null,
-    options?: DataServiceOptions,
-  ): Observable<LoadResult<T>>;
+  watchAll(...args: ListArguments<F, DataServiceOptions>): Observable<LoadResult<T>>;
   saveAll(entities: T[], options?: DataServiceOptions): Promise<T[]>;
   deleteAll(entities: T[], options?: DataServiceOptions): Promise<unknown>;
 }
 
 /** A service whose lists can also be read once. */
 export interface ListDataService<T, F = unknown> {
-  loadAll(
-    offset: number,
-    size: number,
-    sortBy?: string | null,
-    sortDirection?: SortDirection | null,
-    filter?: F | null,
-    options?: DataServiceOptions,
-  ): Promise<LoadResult<T>>;
+  loadAll(...args: ListArguments<F, DataServiceOptions>): Promise<LoadResult<T>>;
 }
 
 /** What an entity editor asks of its service. */

@@ -8,6 +8,7 @@ import {
   escapeHtml,
   isNil,
   isNilOrBlank,
+  ListArguments,
   LoadResult,
   SortDirection,
 } from '@core/functions';
@@ -93,13 +94,9 @@ export class UserEventService
   private readonly actions = signal<UserEventAction[]>([]);
 
   watchAll(
-    offset: number,
-    size: number,
-    sortBy?: string | null,
-    sortDirection?: SortDirection | null,
-    filter?: UserEventFilter | null,
-    options?: UserEventWatchOptions,
+    ...args: ListArguments<UserEventFilter, UserEventWatchOptions>
   ): Observable<LoadResult<UserEvent>> {
+    const [offset, size, sortBy, sortDirection, filter, options] = args;
     return this.watchPage({ offset, size, sortBy, sortDirection }, filter, options);
   }
 

@@ -1,6 +1,6 @@
 import { BehaviorSubject, map, Observable } from 'rxjs';
 import { isNil, isNotNil } from '@core/functions';
-import { LoadResult, SortDirection } from '@core/functions/load-result';
+import { ListArguments, LoadResult, SortDirection } from '@core/functions/load-result';
 import { Entity, EntityUtils } from '@core/model';
 import { DataServiceOptions } from '@core/services/data-service';
 import {
@@ -46,12 +46,7 @@ export class MeasurementsDataService<
   }
 
   watchAll(
-    offset: number,
-    size: number,
-    sortBy?: string | null,
-    sortDirection?: SortDirection | null,
-    filter?: F | null,
-    options?: DataServiceOptions,
+    ...[offset, size, sortBy, sortDirection, filter, options]: ListArguments<F, DataServiceOptions>
   ): Observable<LoadResult<T>> {
     const { pmfms, delegate } = this;
     const sorted = pmfms.find(({ id }) => String(id) === sortBy);

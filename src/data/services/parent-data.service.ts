@@ -5,8 +5,8 @@ import {
   fromDateISOString,
   isNil,
   isNotNil,
+  ListArguments,
   LoadResult,
-  SortDirection,
 } from '@core/functions';
 import { EntitySource, PlainObject } from '@core/model';
 import { requireOnline } from '@core/network/require-online';
@@ -65,12 +65,7 @@ export abstract class ParentDataService<
   protected abstract readonly sendingFailure: AppError;
 
   override watchAll(
-    offset: number,
-    size: number,
-    sortBy?: string | null,
-    sortDirection?: SortDirection | null,
-    filter?: F | null,
-    options?: ParentListOptions,
+    ...[offset, size, sortBy, sortDirection, filter, options]: ListArguments<F, ParentListOptions>
   ): Observable<LoadResult<T>> {
     const status = filter?.synchronizationStatus;
     if (this.network.offline || (status && status !== 'SYNC')) {
@@ -95,12 +90,7 @@ export abstract class ParentDataService<
 
   /** What the device has. Without network, first those of the server beneath which something waits. */
   watchAllLocally(
-    offset: number,
-    size: number,
-    sortBy?: string | null,
-    sortDirection?: SortDirection | null,
-    filter?: F | null,
-    options?: ParentListOptions,
+    ...[offset, size, sortBy, sortDirection, filter, options]: ListArguments<F, ParentListOptions>
   ): Observable<LoadResult<T>> {
     const trash = !!options?.trash;
     const local$ = this.entities.watchAll<T>(this.typeName, {

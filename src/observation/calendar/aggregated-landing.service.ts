@@ -1,6 +1,6 @@
 import { inject, Injectable } from '@angular/core';
 import { defer, map, Observable } from 'rxjs';
-import { isNil, LoadResult, SortDirection, toDateISOString } from '@core/functions';
+import { isNil, ListArguments, LoadResult, toDateISOString } from '@core/functions';
 import { BaseGraphqlService } from '@core/graphql/base-graphql.service';
 import { EntitySource, EntityUtils, PlainObject } from '@core/model';
 import { NetworkService } from '@core/network/network.service';
@@ -35,11 +35,7 @@ export class AggregatedLandingService extends BaseGraphqlService {
 
   /** All vessels, whatever the page. */
   watchAll(
-    _offset: number,
-    _size: number,
-    sortBy?: string | null,
-    sortDirection?: SortDirection | null,
-    filter?: AggregatedLandingFilter | null,
+    ...[_offset, _size, sortBy, sortDirection, filter]: ListArguments<AggregatedLandingFilter>
   ): Observable<LoadResult<AggregatedLanding>> {
     return defer(() => this.loadAll(filter)).pipe(
       map((vessels) => ({

@@ -1,5 +1,5 @@
 import { map, Observable, tap } from 'rxjs';
-import { LoadResult, SortDirection } from '@core/functions';
+import { ListArguments, LoadResult } from '@core/functions';
 import { TableDataService } from '@core/services/data-service';
 import { AggregatedLandingService } from './aggregated-landing.service';
 import { ChangedDay } from './calendar-changes';
@@ -17,11 +17,7 @@ export class CalendarRows implements TableDataService<AggregatedLanding, Aggrega
   constructor(private readonly service: AggregatedLandingService) {}
 
   watchAll(
-    offset: number,
-    size: number,
-    sortBy?: string | null,
-    sortDirection?: SortDirection | null,
-    filter?: AggregatedLandingFilter | null,
+    ...[offset, size, sortBy, sortDirection, filter]: ListArguments<AggregatedLandingFilter>
   ): Observable<LoadResult<AggregatedLanding>> {
     if (filter?.observedLocationId !== this.shown?.observedLocationId) this.idle = [];
     this.shown = undefined;

@@ -1,5 +1,5 @@
 import { map, Observable } from 'rxjs';
-import { isNotNil, LoadResult, SortDirection } from '@core/functions';
+import { isNotNil, ListArguments, LoadResult } from '@core/functions';
 import { TableDataService } from '@core/services/data-service';
 import { Landing } from '@trip/model/landing';
 import { LandingFilter } from '@trip/model/landing-filter';
@@ -13,13 +13,9 @@ export class ListedLandings implements TableDataService<Landing, LandingFilter> 
   constructor(private readonly landings: LandingService) {}
 
   watchAll(
-    offset: number,
-    size: number,
-    sortBy?: string | null,
-    sortDirection?: SortDirection | null,
-    filter?: LandingFilter | null,
-    options?: LandingListOptions,
+    ...args: ListArguments<LandingFilter, LandingListOptions>
   ): Observable<LoadResult<Landing>> {
+    const [offset, size, sortBy, sortDirection, filter, options] = args;
     const reading = { ...options, computeRankOrder: false };
     return this.landings.watchAll(offset, size, sortBy, sortDirection, filter, reading).pipe(
       map(({ data, total = data.length }) => {

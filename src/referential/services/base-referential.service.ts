@@ -1,7 +1,7 @@
 import { Directive, Type } from '@angular/core';
 import type { ApolloCache } from '@apollo/client/core';
 import { Observable } from 'rxjs';
-import { isNilOrBlank, isNotNil, LoadResult, SortDirection } from '@core/functions';
+import { isNilOrBlank, isNotNil, ListArguments, LoadResult } from '@core/functions';
 import { EntitySource, Referential } from '@core/model';
 import {
   BaseEntityMutations,
@@ -30,24 +30,14 @@ export abstract class BaseReferentialService<
   }
 
   override watchAll(
-    offset: number,
-    size: number,
-    sortBy?: string | null,
-    sortDirection?: SortDirection | null,
-    filter?: F | null,
-    options?: EntityListOptions,
+    ...[offset, size, sortBy, sortDirection, filter, options]: ListArguments<F, EntityListOptions>
   ): Observable<LoadResult<T>> {
     const sort = sortBy || filter?.searchAttribute;
     return super.watchAll(offset, size, sort, sortDirection, filter, options);
   }
 
   override loadAll(
-    offset: number,
-    size: number,
-    sortBy?: string | null,
-    sortDirection?: SortDirection | null,
-    filter?: F | null,
-    options?: EntityListOptions,
+    ...[offset, size, sortBy, sortDirection, filter, options]: ListArguments<F, EntityListOptions>
   ): Promise<LoadResult<T>> {
     const sort = sortBy || filter?.searchAttribute;
     return super.loadAll(offset, size, sort, sortDirection, filter, options);

@@ -1,7 +1,7 @@
 import { inject, Injectable } from '@angular/core';
 import { gql } from '@core/graphql/gql';
 import { PAGE_ARGUMENTS, PAGE_PARAMETERS } from '@core/graphql/page-parameters';
-import { isNil, LoadResult, SortDirection, toDateISOString } from '@core/functions';
+import { isNil, ListArguments, LoadResult, toDateISOString } from '@core/functions';
 import { DateValue } from '@core/functions/dates';
 import { BaseGraphqlService } from '@core/graphql/base-graphql.service';
 import { FetchPolicy } from '@core/graphql/graphql-options';
@@ -81,13 +81,9 @@ export class MetierRefService
   }
 
   async loadAll(
-    offset: number,
-    size: number,
-    sortBy?: string | null,
-    sortDirection?: SortDirection | null,
-    filter?: MetierFilter | null,
-    options?: MetierListOptions,
+    ...args: ListArguments<MetierFilter, MetierListOptions>
   ): Promise<LoadResult<Metier>> {
+    const [offset, size, sortBy, sortDirection, filter, options] = args;
     if (!filter) {
       console.error(`${this._logPrefix} Missing filter`);
       throw referentialError('LOAD_REFERENTIAL_ERROR');

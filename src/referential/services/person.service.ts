@@ -7,9 +7,9 @@ import {
   isNotNil,
   JobOptions,
   JobUtils,
+  ListArguments,
   LoadResult,
   ServerErrorCodes,
-  SortDirection,
 } from '@core/functions';
 import { BaseGraphqlService } from '@core/graphql/base-graphql.service';
 import {
@@ -52,13 +52,9 @@ export class PersonService
   private readonly entities = inject(EntitiesStorage);
 
   watchAll(
-    offset: number,
-    size: number,
-    sortBy?: string | null,
-    sortDirection?: SortDirection | null,
-    filter?: PersonFilter | null,
-    options?: ReferentialReadOptions,
+    ...args: ListArguments<PersonFilter, ReferentialReadOptions>
   ): Observable<LoadResult<Person>> {
+    const [offset, size, sortBy, sortDirection, filter, options] = args;
     const withTotal = options?.withTotal !== false;
     return this.mutableWatchQuery<ListResult>({
       ...listQuery(offset, size, sortBy, sortDirection, filter, options),
@@ -70,13 +66,9 @@ export class PersonService
   }
 
   async loadAll(
-    offset: number,
-    size: number,
-    sortBy?: string | null,
-    sortDirection?: SortDirection | null,
-    filter?: PersonFilter | null,
-    options?: ReferentialReadOptions,
+    ...args: ListArguments<PersonFilter, ReferentialReadOptions>
   ): Promise<LoadResult<Person>> {
+    const [offset, size, sortBy, sortDirection, filter, options] = args;
     if (this.network.offline && options?.fetchPolicy !== 'network-only') {
       return this.loadAllLocally(offset, size, sortBy, sortDirection, filter, options);
     }
@@ -87,13 +79,9 @@ export class PersonService
   }
 
   async loadAllLocally(
-    offset: number,
-    size: number,
-    sortBy?: string | null,
-    sortDirection?: SortDirection | null,
-    filter?: PersonFilter | null,
-    options?: ReferentialReadOptions,
+    ...args: ListArguments<PersonFilter, ReferentialReadOptions>
   ): Promise<LoadResult<Person>> {
+    const [offset, size, sortBy, sortDirection, filter, options] = args;
     const result = await this.entities.loadAll<Source>(Person.TYPENAME, {
       ...listQueryVariables(offset, size, sortBy || 'lastName', sortDirection),
       filter: PersonFilter.searchFilter(filter),
@@ -169,14 +157,8 @@ export class PersonService
   }
 }
 
-function listQuery(
-  offset: number,
-  size: number,
-  sortBy: string | null | undefined,
-  sortDirection: SortDirection | null | undefined,
-  filter: PersonFilter | null | undefined,
-  options: ReferentialReadOptions | undefined,
-) {
+function listQuery(...args: ListArguments<PersonFilter, ReferentialReadOptions>) {
+  const [offset, size, sortBy, sortDirection, filter, options] = args;
   const { loadAll, loadAllWithTotal } = PersonQueries;
   return {
     query: options?.withTotal === false ? loadAll : loadAllWithTotal,

@@ -2,7 +2,7 @@ import { inject, Injectable } from '@angular/core';
 import type { DocumentNode } from 'graphql';
 import { EMPTY, map, Observable } from 'rxjs';
 import { CryptoService } from '@core/account/crypto.service';
-import { isNilOrBlank, isNotNil, LoadResult, SortDirection } from '@core/functions';
+import { isNilOrBlank, isNotNil, ListArguments, LoadResult, SortDirection } from '@core/functions';
 import { BaseGraphqlService } from '@core/graphql/base-graphql.service';
 import { FetchPolicy } from '@core/graphql/graphql-options';
 import {
@@ -85,27 +85,15 @@ export class PmfmService
     return Pmfm.fromObject(data);
   }
 
-  watchAll(
-    offset: number,
-    size: number,
-    sortBy?: string | null,
-    sortDirection?: SortDirection | null,
-    filter?: PmfmFilter | null,
-    options?: PmfmListOptions,
-  ): Observable<LoadResult<Pmfm>> {
+  watchAll(...args: ListArguments<PmfmFilter, PmfmListOptions>): Observable<LoadResult<Pmfm>> {
+    const [offset, size, sortBy, sortDirection, filter, options] = args;
     return this.graphql
       .watchQuery<ListResult>(listQuery(offset, size, sortBy, sortDirection, filter, options))
       .pipe(map((result) => modelsOrPlain(Pmfm, result)));
   }
 
-  async loadAll(
-    offset: number,
-    size: number,
-    sortBy?: string | null,
-    sortDirection?: SortDirection | null,
-    filter?: PmfmFilter | null,
-    options?: PmfmListOptions,
-  ): Promise<LoadResult<Pmfm>> {
+  async loadAll(...args: ListArguments<PmfmFilter, PmfmListOptions>): Promise<LoadResult<Pmfm>> {
+    const [offset, size, sortBy, sortDirection, filter, options] = args;
     const result = await this.graphql.query<ListResult>(
       listQuery(offset, size, sortBy, sortDirection, filter, options),
     );
@@ -219,14 +207,8 @@ export class PmfmService
   }
 }
 
-function listQuery(
-  offset: number,
-  size: number,
-  sortBy: string | null | undefined,
-  sortDirection: SortDirection | null | undefined,
-  filter: PmfmFilter | null | undefined,
-  options: PmfmListOptions | undefined,
-) {
+function listQuery(...args: ListArguments<PmfmFilter, PmfmListOptions>) {
+  const [offset, size, sortBy, sortDirection, filter, options] = args;
   return {
     query: options?.query ?? documentOf(options),
     variables: {

@@ -1,6 +1,6 @@
 import { inject, Injectable } from '@angular/core';
 import { Observable } from 'rxjs';
-import { isNil, LoadResult, SortDirection } from '@core/functions';
+import { isNil, ListArguments, LoadResult } from '@core/functions';
 import {
   AsObjectOptions,
   EntitySource,
@@ -42,25 +42,17 @@ export class ProgramService extends BaseReferentialService<Program, ProgramFilte
   }
 
   override watchAll(
-    offset: number,
-    size: number,
-    sortBy?: string | null,
-    sortDirection?: SortDirection | null,
-    filter?: ProgramFilter | null,
-    options?: EntityListOptions,
+    ...args: ListArguments<ProgramFilter, EntityListOptions>
   ): Observable<LoadResult<Program>> {
+    const [offset, size, sortBy, sortDirection, filter, options] = args;
     return super.watchAll(offset, size, sortBy || 'label', sortDirection, filter, options);
   }
 
   /** Without the total, unless it is asked for. Offline, the programs of this device. */
   override async loadAll(
-    offset: number,
-    size: number,
-    sortBy?: string | null,
-    sortDirection?: SortDirection | null,
-    filter?: ProgramFilter | null,
-    options?: EntityListOptions,
+    ...args: ListArguments<ProgramFilter, EntityListOptions>
   ): Promise<LoadResult<Program>> {
+    const [offset, size, sortBy, sortDirection, filter, options] = args;
     const sort = sortBy || 'label';
     if (this.network.offline && options?.fetchPolicy !== 'network-only') {
       const { data } = await this.entities.loadAll<ProgramSource>(Program.TYPENAME, {

@@ -6,6 +6,7 @@ import {
   fromDateISOString,
   JobOptions,
   JobUtils,
+  ListArguments,
   LoadResult,
   SortDirection,
 } from '@core/functions';
@@ -71,13 +72,9 @@ export class ReferentialRefService
   private readonly entities = inject(EntitiesStorage);
 
   watchAll(
-    offset: number,
-    size: number,
-    sortBy?: string | null,
-    sortDirection?: SortDirection | null,
-    filter?: ReferentialRefFilter | null,
-    options?: ReferentialReadOptions,
+    ...args: ListArguments<ReferentialRefFilter, ReferentialReadOptions>
   ): Observable<LoadResult<ReferentialRef>> {
+    const [offset, size, sortBy, sortDirection, filter, options] = args;
     this.checkFilter(filter);
     const page = listQueryVariables(offset, size, sortBy || filter.searchAttribute, sortDirection);
     const results: Observable<ListResult<RefSource>> = this.readsLocally(options)
@@ -87,13 +84,9 @@ export class ReferentialRefService
   }
 
   async loadAll(
-    offset: number,
-    size: number,
-    sortBy?: string | null,
-    sortDirection?: SortDirection | null,
-    filter?: ReferentialRefFilter | null,
-    options?: ReferentialReadOptions,
+    ...args: ListArguments<ReferentialRefFilter, ReferentialReadOptions>
   ): Promise<LoadResult<ReferentialRef>> {
+    const [offset, size, sortBy, sortDirection, filter, options] = args;
     if (this.readsLocally(options)) {
       return this.loadAllLocally(offset, size, sortBy, sortDirection, filter, options);
     }
@@ -107,13 +100,9 @@ export class ReferentialRefService
 
   /** A table that was never imported is empty. */
   async loadAllLocally(
-    offset: number,
-    size: number,
-    sortBy?: string | null,
-    sortDirection?: SortDirection | null,
-    filter?: ReferentialRefFilter | null,
-    options?: ReferentialReadOptions,
+    ...args: ListArguments<ReferentialRefFilter, ReferentialReadOptions>
   ): Promise<LoadResult<ReferentialRef>> {
+    const [offset, size, sortBy, sortDirection, filter, options] = args;
     this.checkFilter(filter);
     const page = listQueryVariables(offset, size, sortBy || defaultSort(filter), sortDirection);
     const result = await this.entities.loadAll<RefSource>(
@@ -147,13 +136,9 @@ export class ReferentialRefService
 
   /** Species and subspecies, unless the filter says otherwise. */
   async loadAllTaxonNames(
-    offset: number,
-    size: number,
-    sortBy?: string | null,
-    sortDirection?: SortDirection | null,
-    filter?: TaxonNameRefFilter | null,
-    options?: ReferentialReadOptions,
+    ...args: ListArguments<TaxonNameRefFilter, ReferentialReadOptions>
   ): Promise<LoadResult<TaxonName>> {
+    const [offset, size, sortBy, sortDirection, filter, options] = args;
     if (!filter) this.fail('Missing filter');
     const page = listQueryVariables(offset, size, sortBy || filter.searchAttribute, sortDirection);
     const result: ListResult<EntitySource<TaxonName>> = this.readsLocally(options)

@@ -1,7 +1,7 @@
 import { inject, Injectable } from '@angular/core';
 import type { ApolloCache } from '@apollo/client/core';
 import { map, Observable } from 'rxjs';
-import { isNil, isNotNil, LoadResult, SortDirection } from '@core/functions';
+import { isNil, isNotNil, ListArguments, LoadResult, SortDirection } from '@core/functions';
 import { BaseGraphqlService } from '@core/graphql/base-graphql.service';
 import { FetchPolicy } from '@core/graphql/graphql-options';
 import { EntitySource, EntityUtils, Referential, ReferentialUtils, StatusIds } from '@core/model';
@@ -53,13 +53,9 @@ export class ReferentialService
   private readonly responseCache = inject(ResponseCache);
 
   watchAll(
-    offset: number,
-    size: number,
-    sortBy?: string | null,
-    sortDirection?: SortDirection | null,
-    filter?: ReferentialFilter | null,
-    options?: ReferentialReadOptions,
+    ...args: ListArguments<ReferentialFilter, ReferentialReadOptions>
   ): Observable<LoadResult<Referential>> {
+    const [offset, size, sortBy, sortDirection, filter, options] = args;
     const query = this.listQuery(offset, size, sortBy || 'label', sortDirection, filter, options);
     return this.graphql
       .watchQuery<ListResult>(query)
@@ -67,13 +63,9 @@ export class ReferentialService
   }
 
   async loadAll(
-    offset: number,
-    size: number,
-    sortBy?: string | null,
-    sortDirection?: SortDirection | null,
-    filter?: ReferentialFilter | null,
-    options?: ReferentialReadOptions,
+    ...args: ListArguments<ReferentialFilter, ReferentialReadOptions>
   ): Promise<LoadResult<Referential>> {
+    const [offset, size, sortBy, sortDirection, filter, options] = args;
     const sort = sortBy || filter?.searchAttribute || 'label';
     const startTime = Date.now();
     const result = await this.graphql.query<ListResult>(

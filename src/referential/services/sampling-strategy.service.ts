@@ -8,8 +8,8 @@ import {
   fromDateISOString,
   isNil,
   isNotNil,
+  ListArguments,
   LoadResult,
-  SortDirection,
   toShownDay,
 } from '@core/functions';
 import { FetchPolicy } from '@core/graphql/graphql-options';
@@ -65,26 +65,18 @@ export class SamplingStrategyService extends BaseReferentialService<
   }
 
   override watchAll(
-    offset: number,
-    size: number,
-    sortBy?: string | null,
-    sortDirection?: SortDirection | null,
-    filter?: StrategyFilter | null,
-    options?: SamplingStrategyListOptions,
+    ...args: ListArguments<StrategyFilter, SamplingStrategyListOptions>
   ): Observable<SamplingStrategyResult> {
+    const [offset, size, sortBy, sortDirection, filter, options] = args;
     return super
       .watchAll(offset, size, sortBy, sortDirection, filter, options)
       .pipe(switchMap((result) => this.fillEntities(result, options)));
   }
 
   override async loadAll(
-    offset: number,
-    size: number,
-    sortBy?: string | null,
-    sortDirection?: SortDirection | null,
-    filter?: StrategyFilter | null,
-    options?: SamplingStrategyListOptions,
+    ...args: ListArguments<StrategyFilter, SamplingStrategyListOptions>
   ): Promise<SamplingStrategyResult> {
+    const [offset, size, sortBy, sortDirection, filter, options] = args;
     const result = await super.loadAll(offset, size, sortBy, sortDirection, filter, options);
     return this.fillEntities(result, options);
   }

@@ -2,7 +2,7 @@ import { inject, Injectable } from '@angular/core';
 import type { ApolloCache } from '@apollo/client/core';
 import { Observable } from 'rxjs';
 import { AccountService } from '@core/account/account.service';
-import { isNil, isNilOrBlank, LoadResult, SortDirection } from '@core/functions';
+import { isNil, isNilOrBlank, ListArguments, LoadResult, SortDirection } from '@core/functions';
 import { FetchPolicy } from '@core/graphql/graphql-options';
 import { AsObjectOptions, EntitySource, PlainObject, ReferentialRef } from '@core/model';
 import { EntityListenOptions, EntitySaveOptions } from '@core/services/base-entity.service';
@@ -81,11 +81,7 @@ export class StrategyService extends BaseReferentialService<Strategy, StrategyFi
   }
 
   async loadAllAnalyticReferences(
-    offset: number,
-    size: number,
-    sortBy?: string | null,
-    sortDirection?: SortDirection | null,
-    filter?: ReferentialFilter | null,
+    ...[offset, size, sortBy, sortDirection, filter]: ListArguments<ReferentialFilter>
   ): Promise<LoadResult<ReferentialRef>> {
     const { data } = await this.graphql.query<{ data?: EntitySource<ReferentialRef>[] | null }>({
       query: StrategyQueries.analyticReferences,

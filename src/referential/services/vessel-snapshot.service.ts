@@ -1,6 +1,6 @@
 import { inject, Injectable } from '@angular/core';
 import { BehaviorSubject } from 'rxjs';
-import { JobOptions, JobUtils, LoadResult, SortDirection } from '@core/functions';
+import { JobOptions, JobUtils, ListArguments, LoadResult } from '@core/functions';
 import { BaseGraphqlService } from '@core/graphql/base-graphql.service';
 import { EntitySource, EntityUtils, StatusIds } from '@core/model';
 import { NetworkService } from '@core/network/network.service';
@@ -31,13 +31,9 @@ export class VesselSnapshotService
   private readonly entities = inject(EntitiesStorage);
 
   async loadAll(
-    offset: number,
-    size: number,
-    sortBy?: string | null,
-    sortDirection?: SortDirection | null,
-    filter?: VesselSnapshotFilter | null,
-    options?: ReferentialReadOptions,
+    ...args: ListArguments<VesselSnapshotFilter, ReferentialReadOptions>
   ): Promise<LoadResult<VesselSnapshot>> {
+    const [offset, size, sortBy, sortDirection, filter, options] = args;
     const page = listQueryVariables(offset, size, sortBy || 'exteriorMarking', sortDirection);
     const result = this.readsLocally(options)
       ? await this.loadAllLocally(page, VesselSnapshotFilter.searchFilter(filter))

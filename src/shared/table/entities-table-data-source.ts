@@ -18,7 +18,7 @@ import {
 } from 'rxjs';
 import { AppFormUtils } from '@core/form/app-form-utils';
 import { AppError, appError, ErrorCodes, isAppError, isNotNil, sleep } from '@core/functions';
-import { LoadResult, SortDirection } from '@core/functions/load-result';
+import { ListArguments, LoadResult } from '@core/functions/load-result';
 import { Entity } from '@core/model';
 import { DataServiceOptions, TableDataService } from '@core/services/data-service';
 import { overlayForm } from '@shared/forms/overlay-form';
@@ -125,11 +125,7 @@ export class EntitiesTableDataSource<T extends Entity, F = unknown> extends Tabl
 
   /** Ends the load followed before, and follows this one. */
   watchAll(
-    offset: number,
-    size: number,
-    sortBy?: string | null,
-    sortDirection?: SortDirection | null,
-    filter?: F | null,
+    ...[offset, size, sortBy, sortDirection, filter]: ListArguments<F>
   ): Observable<LoadResult<T>> {
     this.stop$.next();
     this.editedRows.clear();

@@ -1,6 +1,6 @@
 import { BehaviorSubject, from, map, Observable, of, switchMap, tap } from 'rxjs';
 import { filterNotNil, isNotNil } from '@core/functions';
-import { LoadResult, SortDirection } from '@core/functions/load-result';
+import { ListArguments, LoadResult, SortDirection } from '@core/functions/load-result';
 import { Entity, EntityUtils } from '@core/model';
 import { DataServiceOptions, TableDataService } from '@core/services/data-service';
 
@@ -71,12 +71,7 @@ export class InMemoryEntitiesService<T extends Entity, F = unknown> implements T
 
   /** There are no pages: offset and size have no effect. */
   watchAll(
-    _offset: number,
-    _size: number,
-    sortBy?: string | null,
-    sortDirection?: SortDirection | null,
-    filter?: F | null,
-    _options?: DataServiceOptions,
+    ...[_offset, _size, sortBy, sortDirection, filter]: ListArguments<F, DataServiceOptions>
   ): Observable<LoadResult<T>> {
     if (this.written) {
       this.list = this.list && [...this.list];

@@ -16,7 +16,7 @@ import {
   switchMap,
   throwError,
 } from 'rxjs';
-import { isNil, isNotNil, JobOptions, JobUtils, LoadResult, SortDirection } from '@core/functions';
+import { isNil, isNotNil, JobOptions, JobUtils, ListArguments, LoadResult } from '@core/functions';
 import {
   EntitySource,
   EntityUtils,
@@ -112,13 +112,9 @@ export class LandingService extends BaseRootDataService<Landing, LandingFilter> 
   // ---- Reading
 
   override watchAll(
-    offset: number,
-    size: number,
-    sortBy?: string | null,
-    sortDirection?: SortDirection | null,
-    filter?: LandingFilter | null,
-    options?: LandingListOptions,
+    ...args: ListArguments<LandingFilter, LandingListOptions>
   ): Observable<LoadResult<Landing>> {
+    const [offset, size, sortBy, sortDirection, filter, options] = args;
     const parentId = parentOf(filter);
     if (this.isListOnDevice(filter)) {
       return this.watchAllLocally(offset, size, sortBy, sortDirection, filter, options);
@@ -161,13 +157,9 @@ export class LandingService extends BaseRootDataService<Landing, LandingFilter> 
   }
 
   override async loadAll(
-    offset: number,
-    size: number,
-    sortBy?: string | null,
-    sortDirection?: SortDirection | null,
-    filter?: LandingFilter | null,
-    options?: LandingListOptions,
+    ...args: ListArguments<LandingFilter, LandingListOptions>
   ): Promise<LoadResult<Landing>> {
+    const [offset, size, sortBy, sortDirection, filter, options] = args;
     if (this.isListOnDevice(filter)) {
       const { data, total } = await this.entities.loadAll<Landing>(
         storeOf(filter),
@@ -218,13 +210,9 @@ export class LandingService extends BaseRootDataService<Landing, LandingFilter> 
   }
 
   watchAllLocally(
-    offset: number,
-    size: number,
-    sortBy?: string | null,
-    sortDirection?: SortDirection | null,
-    filter?: LandingFilter | null,
-    options?: LandingListOptions,
+    ...args: ListArguments<LandingFilter, LandingListOptions>
   ): Observable<LoadResult<Landing>> {
+    const [offset, size, sortBy, sortDirection, filter, options] = args;
     if (LandingFilter.isEmpty(filter)) {
       console.warn(`${this._logPrefix} Trying to watch landings without 'filter': skipping.`);
       return EMPTY;

@@ -13,7 +13,14 @@ import {
   switchMap,
 } from 'rxjs';
 import { AccountService } from '@core/account/account.service';
-import { isNil, isNilOrBlank, isNotNil, LoadResult, SortDirection } from '@core/functions';
+import {
+  isNil,
+  isNilOrBlank,
+  isNotNil,
+  ListArguments,
+  LoadResult,
+  SortDirection,
+} from '@core/functions';
 import { BaseGraphqlService } from '@core/graphql/base-graphql.service';
 import { CachedItem } from '@core/graphql/cached-lists';
 import { FetchPolicy } from '@core/graphql/graphql-options';
@@ -133,13 +140,9 @@ export class OperationService
   }
 
   watchAll(
-    offset: number,
-    size: number,
-    sortBy?: string | null,
-    sortDirection?: SortDirection | null,
-    filter?: OperationFilter | null,
-    options?: OperationListOptions,
+    ...args: ListArguments<OperationFilter, OperationListOptions>
   ): Observable<LoadResult<Operation>> {
+    const [offset, size, sortBy, sortDirection, filter, options] = args;
     if (isNil(filter?.tripId)) {
       console.warn(
         `${this._logPrefix} Trying to load operations without 'filter.tripId'. Skipping.`,

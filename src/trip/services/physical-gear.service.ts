@@ -6,8 +6,8 @@ import { asyncScheduler, EMPTY, map, Observable, throttleTime } from 'rxjs';
 import {
   fromDateISOString,
   isNil,
+  ListArguments,
   LoadResult,
-  SortDirection,
   toDateISOString,
 } from '@core/functions';
 import { BaseGraphqlService } from '@core/graphql/base-graphql.service';
@@ -52,13 +52,9 @@ export class PhysicalGearService
   private readonly entities = inject(EntitiesStorage);
 
   watchAll(
-    offset: number,
-    size: number,
-    sortBy?: string | null,
-    sortDirection?: SortDirection | null,
-    filter?: PhysicalGearFilter | null,
-    options?: DataServiceOptions,
+    ...args: ListArguments<PhysicalGearFilter, DataServiceOptions>
   ): Observable<LoadResult<PhysicalGear>> {
+    const [offset, size, sortBy, sortDirection, filter, options] = args;
     if (isNil(filter?.vesselId)) {
       console.warn(`${this._logPrefix} Trying to load gears without 'filter.vesselId'. Skipping.`);
       return EMPTY;

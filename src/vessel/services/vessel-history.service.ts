@@ -1,7 +1,7 @@
 import { inject, Injectable } from '@angular/core';
 import type { DocumentNode } from 'graphql';
 import { from, map, Observable } from 'rxjs';
-import { isNil, isNotNil, LoadResult, SortDirection } from '@core/functions';
+import { isNil, isNotNil, ListArguments, LoadResult } from '@core/functions';
 import { BaseGraphqlService } from '@core/graphql/base-graphql.service';
 import { EntitySource } from '@core/model';
 import { TableDataService } from '@core/services/data-service';
@@ -33,11 +33,7 @@ abstract class VesselHistoryService<T extends VesselFeatures | VesselRegistratio
   }
 
   watchAll(
-    offset: number,
-    size: number,
-    sortBy?: string | null,
-    sortDirection?: SortDirection | null,
-    filter?: VesselHistoryFilter | null,
+    ...[offset, size, sortBy, sortDirection, filter]: ListArguments<VesselHistoryFilter>
   ): Observable<LoadResult<T>> {
     const vesselId = filter?.vesselId;
     if (isNil(vesselId)) throw new Error("Missing argument 'filter.vesselId'");

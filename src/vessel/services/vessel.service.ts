@@ -1,7 +1,7 @@
 import { inject, Injectable } from '@angular/core';
 import type { ApolloCache } from '@apollo/client/core';
 import { map, Observable } from 'rxjs';
-import { AppError, isNil, isNotNil, LoadResult, SortDirection } from '@core/functions';
+import { AppError, isNil, isNotNil, ListArguments, LoadResult } from '@core/functions';
 import {
   EntitySource,
   EntityUtils,
@@ -78,12 +78,7 @@ export class VesselService extends RootDataSynchroService<Vessel, VesselFilter> 
   }
 
   override watchAll(
-    offset: number,
-    size: number,
-    sortBy?: string | null,
-    sortDirection?: SortDirection | null,
-    filter?: VesselFilter | null,
-    _options?: EntityListOptions,
+    ...[offset, size, sortBy, sortDirection, filter]: ListArguments<VesselFilter, EntityListOptions>
   ): Observable<LoadResult<Vessel>> {
     const status = filter?.synchronizationStatus;
     const isLocal = this.network.offline || (!!status && status !== 'SYNC');
@@ -94,11 +89,7 @@ export class VesselService extends RootDataSynchroService<Vessel, VesselFilter> 
   }
 
   watchAllLocally(
-    offset: number,
-    size: number,
-    sortBy?: string | null,
-    sortDirection?: SortDirection | null,
-    filter?: VesselFilter | null,
+    ...[offset, size, sortBy, sortDirection, filter]: ListArguments<VesselFilter>
   ): Observable<LoadResult<Vessel>> {
     const sort = sortBy || 'features.exteriorMarking';
     return this.entities
