@@ -1,6 +1,7 @@
 import { equalsOrNil, isNil, isNotNil } from '@core/functions';
 import { Entity, EntityUtils, ReferentialUtils } from '@core/model';
 import { AppliedStrategy } from '@referential/model/applied-strategy';
+import { matchParts } from '@referential/model/match-parts';
 import { PmfmStrategy } from '@referential/model/pmfm-strategy';
 
 type IsSame<T> = (saved: T, part: T) => boolean;
@@ -29,19 +30,13 @@ function matchSaved<T extends Entity>(
   testsOfNewParts: IsSame<T>[],
   copyMore?: (answer: T, part: T) => void,
 ): void {
-  const answers = [...saved];
   const tests: IsSame<T>[] = [
     (answer, part) => isNotNil(part.id) && answer.id === part.id,
     ...testsOfNewParts.map<IsSame<T>>((test) => (a, b) => isNil(b.id) && test(a, b)),
   ];
-  for (const test of tests) {
-    for (const part of parts) {
-      const index = answers.findIndex((answer) => test(answer, part));
-      if (index < 0) continue;
-      const [answer] = answers.splice(index, 1);
-      EntityUtils.copyIdAndUpdateDate(answer, part);
-      copyMore?.(answer, part);
-    }
+  for (const [part, answer] of matchParts(saved, parts, tests)) {
+    EntityUtils.copyIdAndUpdateDate(answer, part);
+    copyMore?.(answer, part);
   }
 }
 

@@ -15,7 +15,7 @@ import { DataQualityService } from '@data/quality/data-quality-service';
 import { contentHash } from '@data/services/content-hash';
 import { rename } from '@data/services/named-records';
 import { Courier } from '@data/services/outbox';
-import { identityOf as savedIdentityOf, Saved } from '@data/services/outbox-waiting';
+import { identityOf, Saved } from '@data/services/outbox-waiting';
 import {
   ParentDataService,
   ParentLoadOptions,
@@ -341,7 +341,7 @@ export class ObservedLocationService
         const stored = await this.read(id);
         return stored && this.asObject(stored, SAVE_LOCALLY_AS_OBJECT_OPTIONS);
       },
-      takeNumbers: (source, saved) => ({ ...source, ...savedIdentityOf(saved as Saved) }),
+      takeNumbers: (source, saved) => ({ ...source, ...identityOf(saved as Saved) }),
       send: async (source, owner) => ({ ...(await this.send(toRecord(source), owner)) }),
       findAlike: (source) => this.findAlike(toRecord(source)),
       delete: (id, owner) =>

@@ -3,7 +3,7 @@ import { EntitySource, ReferentialUtils } from '@core/model';
 import { AcquisitionLevelCodes, ParameterLabelGroups, PmfmIds } from '@core/model/model-constants';
 import { PmfmStrategy } from '@referential/model/pmfm-strategy';
 import { Strategy } from '@referential/model/strategy';
-import { matchParts } from './match-parts';
+import { matchParts } from '@referential/model/match-parts';
 import { SamplingChoices } from './sampling-choices';
 
 type PmfmKind = 'WEIGHT' | 'LENGTH' | 'SEX' | 'MATURITY' | 'AGE' | 'CALCIFIED_PART' | 'MORSE_CODE';

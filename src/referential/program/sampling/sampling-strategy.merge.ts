@@ -4,7 +4,7 @@ import { ProgramPrivilegeIds } from '@core/model/model-constants';
 import { AppliedStrategy, StrategyDepartment } from '@referential/model/applied-strategy';
 import { Strategy } from '@referential/model/strategy';
 import { TaxonNameStrategy } from '@referential/model/taxon-strategy';
-import { matchParts } from './match-parts';
+import { matchParts } from '@referential/model/match-parts';
 import { findShownPeriods, readEfforts, writeEfforts } from './quarterly-efforts';
 import { SamplingChoices } from './sampling-choices';
 import { kindOf, mergePmfms } from './sampling-pmfms';
