@@ -24,5 +24,9 @@ globalThis.ResizeObserver ??= class {
   disconnect(): void {}
 };
 
+// Those of the simulated browser stop for all later files when a test replaces the clock while one is due.
+globalThis.requestAnimationFrame = (draw) => Number(setTimeout(() => draw(performance.now()), 16));
+globalThis.cancelAnimationFrame = (frame) => clearTimeout(frame);
+
 // What the application notes of its steps. Warnings and errors stay: a test that provokes one takes it.
 console.debug = console.info = () => undefined;
