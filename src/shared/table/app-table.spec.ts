@@ -708,7 +708,7 @@ describe('AppTable', () => {
         }
       },
     );
-    const { table, rows, stable, click } = await show(({ service }) => {
+    const { table, service, rows, stable, click } = await show(({ service }) => {
       service.list = Array.from({ length: 60 }, (_, index) => gear(index + 1, `G${index}`));
     });
     await vi.waitFor(() => expect(rows()).toHaveLength(60));
@@ -731,6 +731,13 @@ describe('AppTable', () => {
     expect(target.querySelector('input:not([type=checkbox])')).not.toBeNull();
     await click(rows()[3]);
     expect(target.querySelector('input:not([type=checkbox])')).toBeNull();
+
+    // Who searches the page finds what the list has by now.
+    move([{ target, isIntersecting: false }]);
+    service.list.reverse();
+    table.onRefresh.emit();
+    await stable();
+    expect(target.textContent).toContain('G4');
     vi.unstubAllGlobals();
   });
 

@@ -13,10 +13,12 @@ type RowView = EmbeddedViewRef<RowContext>;
 
 /**
  * Keeps only those rows of a long table up to date that are in sight or near it: else each typed letter would cost a
- * check of every cell. The others are shown as they were, until they come near.
+ * check of every cell. The others are shown as they were, until they come near or get another record.
  */
 export class NearRows {
   private readonly views = new Map<Element, RowView>();
+  /** What each was drawn for. */
+  private readonly records = new WeakMap<RowView, unknown>();
   private observer?: IntersectionObserver;
 
   /** For the rows as they are drawn now. */
@@ -31,7 +33,17 @@ export class NearRows {
     for (const [element, view] of rows) {
       if (this.views.has(element)) continue;
       this.views.set(element, view);
+      this.records.set(view, view.context.$implicit);
       this.observer?.observe(element);
+    }
+  }
+
+  /** Before others are drawn: searches of the page, and screen readers, find them wherever they are. */
+  renew(): void {
+    for (const [element, view] of this.views) {
+      if (view.destroyed || view.context.$implicit === this.records.get(view)) continue;
+      this.forget(element);
+      view.reattach();
     }
   }
 

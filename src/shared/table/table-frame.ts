@@ -55,6 +55,7 @@ export abstract class TableFrame<T extends ShownTable> implements DoCheck, OnDes
     const drawn = [dataSource?.rows, displayedColumns, rowCount];
     if (drawn.some((part, index) => part !== this.drawn[index])) {
       this.drawn = drawn;
+      this.nearRows.renew();
       this.afterRender(() => {
         this.widths.measure();
         this.nearRows.follow(this.matTable);
