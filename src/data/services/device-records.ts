@@ -148,13 +148,12 @@ function entriesOfChild(
   if (!match) return now ? [{ ...left, record: now, saves: 1 }] : [];
   // Under the number that it has there: this device knows it for its own, and would not find it again.
   if (!now) return [{ ...left, record: { ...left.record, id: match.stored.id }, deleted: true }];
-  // Where others have corrected it, an open page learns only its number: with the date, it would overwrite them.
-  const known = match.isCorrected ? [] : [{ ...left, note: undefined, sent: match.stored }];
-  if (isUnchanged(left.record, now)) return known;
+  const known = { ...left, note: undefined, sent: match.stored, isCorrected: match.isCorrected };
+  if (isUnchanged(left.record, now)) return [known];
   const change = toChange({ ...left, record: now, saves: 1 }, match.stored, courier);
-  // Only its user can send it over a correction.
+  // Over what others have corrected, only its user can send it.
   const outdated = { ...change.record, updateDate: UNKNOWN_DATE };
-  return [...known, match.isCorrected ? { ...change, record: outdated } : change];
+  return [known, match.isCorrected ? { ...change, record: outdated } : change];
 }
 
 /** Which record of the server each child is, by its number here. */

@@ -361,6 +361,8 @@ export class OutboxStore {
     const dates = [dateOf(entry.record), ...(entry.formerDates ?? [])];
     if (id >= 0 && !dates.includes(dateOf(record))) return record;
     const current = { ...record, ...identityOf(entry.sent ?? entry.record) };
+    // With the date, the page would overwrite the correction.
+    if (entry.isCorrected) current.updateDate = UNKNOWN_DATE;
     return numberOf(current) === id ? current : this.catchUp(type, current);
   }
 

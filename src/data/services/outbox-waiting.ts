@@ -46,6 +46,8 @@ export interface Waiting<R extends object = object> {
   deleted?: true;
   /** As the server has saved it. The record keeps its former number and date. */
   sent?: Saved<R>;
+  /** By others, before this device had an answer: open pages show an older state. */
+  isCorrected?: boolean;
   /** Of what waits: as the server had it last. */
   known?: Saved<R>;
   /** Earlier dates of what was typed here: open pages may still have them. */

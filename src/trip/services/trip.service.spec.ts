@@ -191,7 +191,13 @@ describe('TripService', () => {
         await TestBed.inject(Outbox).sendAll();
         expect(await commentsOnServer()).toEqual(['trip', 'desk']);
       }
-      expect((await operations.load(corrected.id!))!.comments).toBe('after');
+      const { tripId } = corrected;
+      await start();
+      await setOffline(true);
+      // Its list was never read.
+      await peer.set({ failures: [{ operation: 'Operations' }] });
+      const { data } = await firstValueFrom(operations.watchAllByTrip({ tripId }));
+      expect(data.map(({ comments }) => comments)).toEqual(['after']);
     }, 60_000);
 
     it('asks whether it is the one that a desk has corrected, and overwrites nothing', async () => {
