@@ -92,6 +92,7 @@ export class ObservedLocationService
   private readonly validator = inject(ObservedLocationValidatorService);
   private readonly storage = inject(StorageService);
   private importFilter?: ObservedLocationOfflineFilter;
+  private lastNote: Promise<unknown> = Promise.resolve();
 
   constructor() {
     super(ObservedLocation, {
@@ -296,11 +297,16 @@ export class ObservedLocationService
     return (await this.storage.get<number[]>(MOVED_KEY)) ?? [];
   }
 
-  private async noteMove({ id }: ObservedLocation, isPending: boolean): Promise<void> {
-    const ids = await this.movedIds();
-    if (ids.includes(id!) === isPending) return;
-    const others = ids.filter((other) => other !== id);
-    await this.storage.set(MOVED_KEY, isPending ? [...others, id] : others);
+  /** One after the other: each writes the whole list. */
+  private noteMove({ id }: ObservedLocation, isPending: boolean): Promise<void> {
+    const note = this.lastNote.then(async () => {
+      const ids = await this.movedIds();
+      if (ids.includes(id!) === isPending) return;
+      const others = ids.filter((other) => other !== id);
+      await this.storage.set(MOVED_KEY, isPending ? [...others, id] : others);
+    });
+    this.lastNote = note.catch(() => undefined);
+    return note;
   }
 
   private async change(

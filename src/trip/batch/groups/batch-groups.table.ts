@@ -59,10 +59,8 @@ import { WeightMethods } from './weight-methods';
 
 type PmfmList = DenormalizedPmfmStrategy[];
 
-interface SubBatchesModalOptions {
-  /** The user can go on to another species. */
-  showParent?: boolean;
-}
+/** With `showParent`, the user can go on to another species. */
+type SubBatchesModalOptions = { showParent?: boolean };
 
 const START_COLUMNS = ['select', 'id', 'taxonGroup', 'taxonName'];
 const END_COLUMNS = ['comments', 'actions'];
