@@ -40,6 +40,7 @@ export abstract class TableFrame<T extends ShownTable> implements DoCheck, OnDes
   private readonly widths = new FixedColumns(this.element);
   private readonly nearRows = new NearRows();
   private drawn: unknown[] = [];
+  private rowCount = 0;
   private editedRow?: unknown;
 
   constructor() {
@@ -51,13 +52,17 @@ export abstract class TableFrame<T extends ShownTable> implements DoCheck, OnDes
 
   ngDoCheck(): void {
     const { dataSource, displayedColumns, editedRow } = this.table();
-    const rowCount = this.matTable?._rowOutlet?.viewContainer.length;
-    const drawn = [dataSource?.rows, displayedColumns, rowCount];
-    if (drawn.some((part, index) => part !== this.drawn[index])) {
+    const rowCount = this.matTable?._rowOutlet?.viewContainer.length ?? 0;
+    const difference = Math.abs(rowCount - this.rowCount);
+    const drawn = [dataSource?.rows, displayedColumns];
+    // Not for each row that is typed behind the others: that took a phone a tenth of a second.
+    const isOther = difference > 1 || drawn.some((part, index) => part !== this.drawn[index]);
+    if (isOther || difference) {
       this.drawn = drawn;
+      this.rowCount = rowCount;
       this.nearRows.renew();
       this.afterRender(() => {
-        this.widths.measure();
+        if (isOther) this.widths.measure();
         this.nearRows.follow(this.matTable);
       });
     }
