@@ -1,5 +1,6 @@
 import { inject } from '@angular/core';
 import { ActivatedRouteSnapshot, Routes } from '@angular/router';
+import { AccountService } from '@core/account/account.service';
 import { confirmUnsavedChanges } from '@shared/routing/unsaved-changes.guard';
 import { AuthGuardService } from './auth/auth-guard.service';
 import { HomePage } from './home/home.page';
@@ -81,6 +82,8 @@ export const AppRoutingModule: Routes = [
   },
   {
     path: 'testing',
+    // Open to everybody. Who is logged in has their rights from the first request on.
+    canActivate: [() => inject(AccountService).ready().then(() => true)],
     children: [
       { path: '', pathMatch: 'full', redirectTo: 'shared' },
       {
