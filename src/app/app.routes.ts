@@ -83,7 +83,12 @@ export const AppRoutingModule: Routes = [
   {
     path: 'testing',
     // Open to everybody. Who is logged in has their rights from the first request on.
-    canActivate: [() => inject(AccountService).ready().then(() => true)],
+    canActivate: [
+      () =>
+        inject(AccountService)
+          .ready()
+          .then(() => true),
+    ],
     children: [
       { path: '', pathMatch: 'full', redirectTo: 'shared' },
       {
