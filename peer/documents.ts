@@ -1,5 +1,5 @@
 import { readdirSync, readFileSync } from 'node:fs';
-import { join, relative } from 'node:path';
+import { join } from 'node:path';
 import {
   getNamedType,
   Kind,
@@ -26,20 +26,30 @@ interface Template {
 
 /** Every gql`…` of the application's code, tests and their fixtures left out. */
 function findTemplates(folder: string): Template[] {
-  return readdirSync(folder, { recursive: true, encoding: 'utf8' })
+  const sources = readdirSync(folder, { recursive: true, encoding: 'utf8' })
     .filter((file) => file.endsWith('.ts') && !/[.-](spec|fixture)\.ts$/.test(file))
-    .map((file) => join(folder, file))
-    .filter((file) => readFileSync(file, 'utf8').includes('gql`'))
-    .flatMap((file) => templatesOf(file, relative(folder, file)));
+    .map((file) => ({ file, text: readFileSync(join(folder, file), 'utf8') }));
+  const shared = sources.flatMap(({ text }) => textsOf(text, 'export const'));
+  return sources
+    .filter(({ text }) => text.includes('gql`'))
+    .flatMap(({ file, text }) =>
+      templatesOf(file, withTexts(text, new Map([...shared, ...textsOf(text, 'const')]))),
+    );
 }
 
-function templatesOf(path: string, file: string): Template[] {
-  const source = ts.createSourceFile(
-    path,
-    readFileSync(path, 'utf8'),
-    ts.ScriptTarget.Latest,
-    true,
-  );
+/** Constants with a text that stands in several templates. */
+function textsOf(source: string, begin: string): [string, string][] {
+  const constants = new RegExp(`^${begin} ([A-Z_]+) =\\s*(['\`])([^'\`]*)\\2;`, 'gm');
+  return [...source.matchAll(constants)].map(([, name, , text]) => [name, text]);
+}
+
+function withTexts(source: string, texts: Map<string, string>): string {
+  const whole = source.replace(/\$\{([A-Z_]+)\}/g, (part, name) => texts.get(name) ?? part);
+  return whole === source ? source : withTexts(whole, texts);
+}
+
+function templatesOf(file: string, text: string): Template[] {
+  const source = ts.createSourceFile(file, text, ts.ScriptTarget.Latest, true);
   const found: Template[] = [];
   const search = (node: ts.Node): void => {
     if (ts.isTaggedTemplateExpression(node) && node.tag.getText() === 'gql') {
