@@ -195,12 +195,16 @@ export class MatAutocompleteField extends SuggestingFieldBase<unknown> implement
     if (isOpen && !this.listedItems().length) this.reload.next(EVERYTHING);
   }
 
-  /** A panel that is open already has found its place for fewer items. */
+  /** A panel that is open already has found its place for fewer items, and marked one that may be gone. */
   private showList(items: unknown[]): void {
     this.listedItems.set(items);
     const select = this.select();
     if (!select?.panelOpen) return;
-    const write = () => select['_overlayDir'].overlayRef.updatePosition();
+    const write = () => {
+      select['_overlayDir'].overlayRef.updatePosition();
+      const { _keyManager: keys, options } = select;
+      if (!options.some((option) => option === keys.activeItem)) keys.setFirstItemActive();
+    };
     afterNextRender({ write }, { injector: this.injector });
   }
 
