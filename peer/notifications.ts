@@ -42,3 +42,17 @@ export function changes<T>(
     },
   };
 }
+
+/** The record under the name of the subscription, at each of its changes. */
+export function changesOf(
+  store: Store,
+  subscription: string,
+  kind: string,
+  id: number | undefined,
+) {
+  return changes(
+    store,
+    (change) => change.kind === kind && change.id === id,
+    () => ({ [subscription]: store.get(kind, id) }),
+  );
+}

@@ -16,6 +16,12 @@ export function checkUpdateDate(
   }
 }
 
+/** The operation that reads one record of a kind. */
+export const byIdOrLabel =
+  (kind: string) =>
+  ({ id, label }: { id?: number; label?: string }, { store }: Context): Doc | undefined =>
+    id == null ? store.find(kind, (doc) => doc.label === label) : store.get(kind, id);
+
 /** Inserts or updates a record, with new dates. */
 export function save<T extends Doc = Doc>({ store }: Context, kind: string, input: Input): T {
   const isNew = input.id == null || input.id < 0;

@@ -1,11 +1,7 @@
 import type { Context } from './context';
 import { Codes, codedError } from './errors';
 import { save, type Input } from './records';
-import type { Doc } from './store';
-
-interface Reference {
-  id: number;
-}
+import type { Doc, Reference } from './store';
 
 /** What vessels, trips, landings and observed locations share: who recorded them, and how far they were checked. */
 export interface RootDoc extends Doc {

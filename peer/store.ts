@@ -15,6 +15,11 @@ export interface Doc {
   [field: string]: unknown;
 }
 
+/** To another record. */
+export interface Reference {
+  id: number;
+}
+
 export interface Change {
   kind: string;
   id: number;

@@ -1,14 +1,10 @@
 import { requireRecord } from '../children';
 import type { Context } from '../context';
 import { Codes, codedError } from '../errors';
-import type { Input } from '../records';
 import { refuseLocalNumbers, requireOpen, requireWriter } from '../root-data';
+import type { Reference } from '../store';
 import { deleteLanding, saveLanding, type Landing } from './landings';
 import { landingsOf, type ObservedLocation } from './observed-locations';
-
-interface Reference {
-  id: number;
-}
 
 interface CalendarFilter {
   programLabel?: string | null;
@@ -90,7 +86,7 @@ function saveActivity(
     program: { id: programId },
     vesselSnapshot: vessel,
   };
-  return saveLanding(landing as unknown as Input, context).id;
+  return saveLanding(landing, context).id;
 }
 
 export const aggregatedLandingOperations = {

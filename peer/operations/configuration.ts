@@ -1,5 +1,5 @@
 import type { Context } from '../context';
-import { requireFreeLabel, save, type Input } from '../records';
+import { byIdOrLabel, requireFreeLabel, save, type Input } from '../records';
 import type { Doc } from '../store';
 
 /** The record of Software that holds the configuration. */
@@ -33,8 +33,7 @@ export const configurationOperations = {
     return save(context, 'Software', { ...input, id: CONFIGURATION_ID });
   },
 
-  software: ({ id, label }: { id?: number; label?: string }, { store }: Context) =>
-    id == null ? store.find('Software', (doc) => doc.label === label) : store.get('Software', id),
+  software: byIdOrLabel('Software'),
 
   saveSoftware({ software }: { software: Input }, context: Context) {
     requireFreeLabel(context, 'Software', software);

@@ -264,7 +264,7 @@ export const extractionOperations = {
     const isNew = id == null || id < 0;
     if (!isNew || stratum?.length) return saveProduct(context, args, stratum ?? []);
     return saveProduct(context, { ...args, type: { ...args.type, isSpatial: true } }, [
-      FIRST_LAYER as unknown as Child,
+      FIRST_LAYER,
     ]);
   },
 

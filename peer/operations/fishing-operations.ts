@@ -2,7 +2,7 @@ import { flattenTrees, numberChildren, requireRecord, type Child } from '../chil
 import type { Context } from '../context';
 import { Codes, codedError } from '../errors';
 import { pageOf, type Page } from '../lists';
-import { changes } from '../notifications';
+import { changesOf } from '../notifications';
 import type { Input } from '../records';
 import {
   refuseLocalNumbers,
@@ -11,11 +11,8 @@ import {
   saveRoot,
   type RootDoc,
 } from '../root-data';
+import type { Reference } from '../store';
 import { findGear, operationsOf, type Gear, type Trip } from './trips';
-
-interface Reference {
-  id: number;
-}
 
 export interface Operation extends RootDoc {
   tripId: number;
@@ -89,7 +86,7 @@ export function saveOperation(input: Input, context: Context): Operation {
     samples: flattenTrees(store, 'Sample', operation.samples, now),
     batches: flattenTrees(store, 'Batch', catchBatch ? [catchBatch] : [], now),
     fishingAreas: numberChildren(store, 'FishingArea', operation.fishingAreas, now),
-  } as Input);
+  });
   new Set([trip.id, stored?.tripId ?? trip.id]).forEach((tripId) =>
     numberOperations(context, tripId),
   );
@@ -125,9 +122,5 @@ export const fishingOperations = {
   },
 
   updateOperation: ({ id }: Reference, { store }: Context) =>
-    changes(
-      store,
-      (change) => change.kind === 'Operation' && change.id === id,
-      () => ({ updateOperation: store.get('Operation', id) }),
-    ),
+    changesOf(store, 'updateOperation', 'Operation', id),
 };

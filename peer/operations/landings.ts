@@ -1,7 +1,7 @@
 import { flattenTrees, requireRecord, type Child } from '../children';
 import type { Context } from '../context';
 import { pageOf, type Page } from '../lists';
-import { changes } from '../notifications';
+import { changesOf } from '../notifications';
 import type { Input } from '../records';
 import {
   refuseLocalNumbers,
@@ -12,11 +12,8 @@ import {
   type RootDoc,
   type RootFilter,
 } from '../root-data';
+import type { Reference } from '../store';
 import { withMarking } from './vessels';
-
-interface Reference {
-  id: number;
-}
 
 export interface Landing extends RootDoc {
   vesselSnapshot: Reference;
@@ -120,7 +117,7 @@ export function saveLanding(input: Input, context: Context): Landing {
       ...(samples && {
         samples: flattenTrees(store, 'Sample', samples, store.now(stored?.updateDate)),
       }),
-    } as Input,
+    },
     KEPT,
   );
 }
@@ -155,9 +152,5 @@ export const landingOperations = {
   },
 
   updateLanding: ({ id }: Reference, { store }: Context) =>
-    changes(
-      store,
-      (change) => change.kind === 'Landing' && change.id === id,
-      () => ({ updateLanding: store.get('Landing', id) }),
-    ),
+    changesOf(store, 'updateLanding', 'Landing', id),
 };

@@ -1,7 +1,7 @@
 import { requireRecord } from '../children';
 import type { Context } from '../context';
 import { pageOf, type Page } from '../lists';
-import { changes } from '../notifications';
+import { changesOf } from '../notifications';
 import type { Input } from '../records';
 import {
   qualityOperations,
@@ -13,12 +13,9 @@ import {
   type RootDoc,
   type RootFilter,
 } from '../root-data';
+import type { Reference } from '../store';
 import { deleteLanding, saveLanding, type Landing } from './landings';
 import { trashOf } from './messages';
-
-interface Reference {
-  id: number;
-}
 
 export interface ObservedLocation extends RootDoc {
   startDateTime: string;
@@ -66,7 +63,7 @@ function saveObservedLocation({ observedLocation, options }: SaveArgs, context: 
   const saved = saveRoot<ObservedLocation>(context, 'ObservedLocation', input);
   if (options?.withLanding) {
     const sent = (landings ?? []).map((landing) =>
-      saveLanding({ ...landing, observedLocationId: saved.id } as Input, context),
+      saveLanding({ ...landing, observedLocationId: saved.id }, context),
     );
     landingsOf(context, saved.id)
       .filter(({ id }) => !sent.some((landing) => landing.id === id))
@@ -104,9 +101,5 @@ export const observedLocationOperations = {
   },
 
   updateObservedLocation: ({ id }: Reference, { store }: Context) =>
-    changes(
-      store,
-      (change) => change.kind === 'ObservedLocation' && change.id === id,
-      () => ({ updateObservedLocation: store.get('ObservedLocation', id) }),
-    ),
+    changesOf(store, 'updateObservedLocation', 'ObservedLocation', id),
 };

@@ -1,7 +1,7 @@
 import type { Context } from '../context';
 import { Codes, codedError } from '../errors';
 import { pageOf, type ListFilter, type Page } from '../lists';
-import { remove, requireFreeLabel, save, type Input } from '../records';
+import { byIdOrLabel, remove, requireFreeLabel, save, type Input } from '../records';
 import type { Doc } from '../store';
 import { select } from './referentials';
 import type { Strategy } from './strategy';
@@ -29,11 +29,6 @@ function isDefault({ id, levelId }: Doc, { store }: Context): boolean {
         defaultValue === id && store.get<Pmfm>('Pmfm', pmfmId)?.parameterId === levelId,
     );
 }
-
-const byIdOrLabel =
-  (kind: string) =>
-  ({ id, label }: { id?: number; label?: string }, { store }: Context) =>
-    id == null ? store.find(kind, (doc) => doc.label === label) : store.get(kind, id);
 
 export const pmfmOperations = {
   parameter: byIdOrLabel('Parameter'),

@@ -1,8 +1,8 @@
 import type { Context } from '../context';
 import { Codes, codedError } from '../errors';
 import { filterOf, pageOf, type ListFilter, type Page } from '../lists';
-import { changes } from '../notifications';
-import { remove, requireFreeLabel, save, type Input } from '../records';
+import { changes, changesOf } from '../notifications';
+import { byIdOrLabel, remove, requireFreeLabel, save, type Input } from '../records';
 import type { Doc } from '../store';
 import type { AppliedStrategy, PmfmStrategy, Strategy } from './strategy';
 
@@ -77,8 +77,7 @@ function replaceStrategies(context: Context, programId: number, strategies: Inpu
 }
 
 export const programOperations = {
-  program: ({ id, label }: { id?: number; label?: string }, { store }: Context) =>
-    id == null ? store.find('Program', (doc) => doc.label === label) : store.get('Program', id),
+  program: byIdOrLabel('Program'),
 
   programs: ({ filter, ...page }: ListArgs, context: Context) =>
     pageOf(context.store, selectPrograms(context, filter), page),
@@ -139,15 +138,9 @@ export const programOperations = {
     return true;
   },
 
-  updateProgram({ id, label }: { id?: number; label?: string }, { store }: Context) {
-    const read = () =>
-      id == null ? store.find('Program', (doc) => doc.label === label) : store.get('Program', id);
-    const programId = read()?.id;
-    return changes(
-      store,
-      (change) => change.kind === 'Program' && change.id === programId,
-      () => ({ updateProgram: read() }),
-    );
+  updateProgram(args: { id?: number; label?: string }, context: Context) {
+    const { id } = programOperations.program(args, context) ?? {};
+    return changesOf(context.store, 'updateProgram', 'Program', id);
   },
 
   updateProgramStrategies({ programId }: { programId: number }, context: Context) {

@@ -2,7 +2,7 @@ import type { Context } from '../context';
 import { Codes, codedError } from '../errors';
 import { entityOf, LEVELS } from '../kinds';
 import { filterOf, pageOf, textFilter, type ListFilter, type Page } from '../lists';
-import { changes } from '../notifications';
+import { changesOf } from '../notifications';
 import { remove, save, type Input } from '../records';
 import type { Doc } from '../store';
 import { CONFIGURATION_ID } from './configuration';
@@ -83,12 +83,6 @@ export const referentialOperations = {
     return true;
   },
 
-  updateReferential({ entityName, id }: { entityName: string; id: number }, { store }: Context) {
-    const kind = table(entityName);
-    return changes(
-      store,
-      (change) => change.kind === kind && change.id === id,
-      () => ({ updateReferential: store.get(kind, id) }),
-    );
-  },
+  updateReferential: ({ entityName, id }: { entityName: string; id: number }, { store }: Context) =>
+    changesOf(store, 'updateReferential', table(entityName), id),
 };

@@ -1,10 +1,6 @@
 import type { Context } from '../context';
-import type { Doc } from '../store';
+import type { Doc, Reference } from '../store';
 import { valuesOf, type Pmfm } from './pmfms';
-
-interface Reference {
-  id: number;
-}
 
 export interface PmfmStrategy {
   id: number;

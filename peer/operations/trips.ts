@@ -2,7 +2,7 @@ import { flattenTrees, numberChildren, requireRecord, type Child } from '../chil
 import type { Context } from '../context';
 import { Codes, codedError } from '../errors';
 import { pageOf, type Page } from '../lists';
-import { changes } from '../notifications';
+import { changesOf } from '../notifications';
 import type { Input } from '../records';
 import {
   qualityOperations,
@@ -14,17 +14,13 @@ import {
   type RootDoc,
   type RootFilter,
 } from '../root-data';
-import type { Doc } from '../store';
+import type { Doc, Reference } from '../store';
 import { numberOperations, saveOperation, type Operation } from './fishing-operations';
 import { requireOpenParents, saveLanding, type Landing } from './landings';
 import type { Pmfm } from './pmfms';
 import { typeOf } from './strategy';
 import { trashOf } from './messages';
 import { withMarking } from './vessels';
-
-interface Reference {
-  id: number;
-}
 
 export interface Gear extends Doc {
   gear: Reference;
@@ -143,7 +139,7 @@ function measurementsOf(context: Context, values: Record<string, string> = {}): 
       pmfmId: pmfm.id,
       rankOrder: index + 1,
       ...(held ?? { numericalValue: Number(value) }),
-    } as unknown as Child;
+    };
   });
 }
 
@@ -239,7 +235,7 @@ function saveTrip(
     }),
   };
   checkPackets({ ...stored, ...children } as Trip, !!withLanding && !!trip.sale);
-  const saved = saveRoot<Trip>(context, 'Trip', { ...input, ...children } as Input, [
+  const saved = saveRoot<Trip>(context, 'Trip', { ...input, ...children }, [
     ...(withOperationGroup ? [] : ['operationGroups']),
     ...(withLanding ? [] : ['fishingArea', 'observedLocationId']),
   ]);
@@ -249,9 +245,7 @@ function saveTrip(
 }
 
 function replaceOperations(context: Context, { id }: Trip, operations: Input[]): void {
-  const sent = operations.map((operation) =>
-    saveOperation({ ...operation, tripId: id } as Input, context),
-  );
+  const sent = operations.map((operation) => saveOperation({ ...operation, tripId: id }, context));
   operationsOf(context, id)
     .filter((operation) => !sent.some((other) => other.id === operation.id))
     .forEach((operation) => context.store.remove('Operation', operation.id));
@@ -270,7 +264,7 @@ function linkLanding(context: Context, trip: Trip, landing: Input): void {
   }
   const dateTime = trip.returnDateTime ?? trip.departureDateTime;
   const defaults = { vesselSnapshot, program, location: returnLocation, dateTime };
-  saveLanding({ ...defaults, ...landing, tripId, observedLocationId } as Input, context);
+  saveLanding({ ...defaults, ...landing, tripId, observedLocationId }, context);
 }
 
 function deleteTrip(context: Context, id: number): void {
@@ -334,10 +328,5 @@ export const tripOperations = {
     return true;
   },
 
-  updateTrip: ({ id }: Reference, { store }: Context) =>
-    changes(
-      store,
-      (change) => change.kind === 'Trip' && change.id === id,
-      () => ({ updateTrip: store.get('Trip', id) }),
-    ),
+  updateTrip: ({ id }: Reference, { store }: Context) => changesOf(store, 'updateTrip', 'Trip', id),
 };

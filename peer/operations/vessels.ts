@@ -3,11 +3,7 @@ import { Codes, codedError } from '../errors';
 import { pageOf, textFilter, type Page } from '../lists';
 import { remove, type Input } from '../records';
 import { saveRoot, type RootDoc } from '../root-data';
-import type { Doc, Store } from '../store';
-
-interface Reference {
-  id: number;
-}
+import type { Doc, Reference, Store } from '../store';
 
 interface Period extends Doc {
   vesselId: number;

@@ -1,5 +1,5 @@
 import { PmfmIds, SaleTypeIds } from '../../src/core/model/model-constants';
-import { flattenTrees, numberChildren, type Child } from '../children';
+import { flattenTrees, numberChildren } from '../children';
 import type { Doc, Store } from '../store';
 import { fill, idOf, SAMPLE_DATE, valueOf } from './fill';
 
@@ -29,7 +29,7 @@ const COSTS: [pmfm: string, value: number | string, rankOrder?: number][] = [
 /** A trip that was recorded in the port, with all that makes landed catches hard to keep together. */
 export function fillLandedTrip(store: Store): void {
   const number = (kind: string, children: object[]) =>
-    numberChildren(store, kind, children as Child[], SAMPLE_DATE);
+    numberChildren(store, kind, children, SAMPLE_DATE);
   const numberProducts = (products: object[]) =>
     number(
       'Product',
@@ -109,7 +109,7 @@ export function fillLandedTrip(store: Store): void {
       sampleDate: RETURN,
       taxonGroup: sole,
       measurementValues: { [PmfmIds.LENGTH_TOTAL_CM]: String(30 + rankOrder) },
-    })) as unknown as Child[],
+    })),
     SAMPLE_DATE,
   );
   const ofGroup = <T extends object>(items: T[]) => items.map((item) => ({ ...item, operationId }));

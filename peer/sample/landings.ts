@@ -1,5 +1,5 @@
 import { LocationLevelIds, PmfmIds } from '../../src/core/model/model-constants';
-import { flattenTrees, type Child } from '../children';
+import { flattenTrees } from '../children';
 import type { Store } from '../store';
 import { fill, idOf, SAMPLE_DATE, valueOf } from './fill';
 
@@ -136,7 +136,7 @@ function checkpointsOf(store: Store) {
       [PmfmIds.PARASITIZED_INDIV_PCT]: '10',
     },
   }));
-  return flattenTrees(store, 'Sample', checkpoints as unknown as Child[], SAMPLE_DATE);
+  return flattenTrees(store, 'Sample', checkpoints, SAMPLE_DATE);
 }
 
 function samplesOf(store: Store, vesselId: number) {
@@ -148,5 +148,5 @@ function samplesOf(store: Store, vesselId: number) {
     taxonName: { id: taxonName!.id },
     measurementValues: { [PmfmIds.AGE]: String(2 + rankOrder) },
   }));
-  return flattenTrees(store, 'Sample', samples as unknown as Child[], SAMPLE_DATE);
+  return flattenTrees(store, 'Sample', samples, SAMPLE_DATE);
 }

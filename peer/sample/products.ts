@@ -1,4 +1,4 @@
-import { numberChildren, type Child } from '../children';
+import { numberChildren } from '../children';
 import { FIRST_LAYER } from '../operations/extractions';
 import { SHEETS } from '../extraction-rows';
 import type { Store } from '../store';
@@ -7,12 +7,7 @@ import { fill, SAMPLE_DATE } from './fill';
 /** A map for everybody. */
 export function fillProducts(store: Store): void {
   const sheetNames = Object.keys(SHEETS);
-  const stratum = numberChildren(
-    store,
-    'AggregationStrata',
-    [FIRST_LAYER as unknown as Child],
-    SAMPLE_DATE,
-  );
+  const stratum = numberChildren(store, 'AggregationStrata', [FIRST_LAYER], SAMPLE_DATE);
   fill(store, 'Product extraction', [
     {
       category: 'PRODUCT',

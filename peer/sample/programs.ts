@@ -117,11 +117,19 @@ const PROGRAMS = [
   },
 ];
 
+const COSTS = `
+  EXPENSE      | TOTAL_COST, FUEL_TYPE, FUEL_VOLUME, FUEL_UNIT_PRICE, FUEL_COST, ENGINE_OIL_VOLUME, ENGINE_OIL_UNIT_PRICE, ENGINE_OIL_COST, HYDRAULIC_OIL_VOLUME, HYDRAULIC_OIL_UNIT_PRICE, HYDRAULIC_OIL_COST, FOOD_COST
+  ICE_EXPENSE  | ICE_WEIGHT, ICE_COUNT, ICE_COST
+  BAIT_EXPENSE | BAIT_TYPE, BAIT_WEIGHT, BAIT_COUNT, BAIT_COST
+  OPERATION    | SOAKING_TIME, SEA_STATE
+`;
+
 /**
  * What is measured: level, quantities in their order. "!" makes one mandatory; "@OTB" restricts it to a gear, and "#NEP"
  * to a commercial species; "=0" is its default, for a qualitative one the code of a value.
  */
-const AT_SEA = `
+const MEASURED: Record<string, string> = {
+  AT_SEA: `
   TRIP                     | SELF_SAMPLING_PROGRAM, CREW_COUNT, SEA_STATE
   PHYSICAL_GEAR            | MESH_SIZE!@OTB, MESH_SIZE!@GTR, HEADLINE_LENGTH@OTB, NET_LENGTH@GTR, GEAR_COUNT@FPO
   OPERATION                | IS_SAMPLING, TRIP_PROGRESS, BOTTOM_DEPTH!, GEAR_DEPTH@OTB, GEAR_DEPTH!@GTR, TOWING_SPEED@OTB, SOAKING_TIME@GTR, SURVIVAL_SAMPLING_TYPE
@@ -133,77 +141,59 @@ const AT_SEA = `
   INDIVIDUAL_MONITORING    | TAG_ID!, IS_DEAD, DEATH_TIME, VERTEBRAL_COLUMN_ANALYSIS
   INDIVIDUAL_RELEASE       | TAG_ID!, IS_DEAD
   EXPENSE                  | FUEL_COST
-`;
-
-const POTS = `
+`,
+  POTS: `
   TRIP          | CREW_COUNT, SEA_STATE
   PHYSICAL_GEAR | GEAR_COUNT!
   OPERATION     | BOTTOM_DEPTH!, SOAKING_TIME
   CATCH_BATCH   | BATCH_ESTIMATED_WEIGHT
   SORTING_BATCH | DISCARD_OR_LANDING!, BATCH_MEASURED_WEIGHT
-`;
-
-const FISH = `
+`,
+  FISH: `
   LANDING | STRATEGY_LABEL!
   SAMPLE  | TAG_ID, LENGTH_TOTAL_CM!, INDIVIDUAL_WEIGHT, SEX!, MATURITY, AGE, MORSE_CODE
-`;
-
-const LOBSTERS = `
+`,
+  LOBSTERS: `
   LANDING | STRATEGY_LABEL!
   SAMPLE  | TAG_ID, LENGTH_CARAPACE_MM!, SEX!, MORSE_CODE
-`;
-
-const LOTS = `
+`,
+  LOTS: `
   OBSERVED_LOCATION | SEA_STATE
   LANDING           | CONTROLLED_SPECIES!, SAMPLE_INDIV_COUNT
   SAMPLE            | SIZE_CATEGORY!, BATCH_MEASURED_WEIGHT, SAMPLE_INDIV_COUNT!, OUT_OF_SIZE_WEIGHT, OUT_OF_SIZE_INDIV_COUNT, OUT_OF_SIZE_PCT, PARASITIZED_INDIV_COUNT#HKE, PARASITIZED_INDIV_PCT#HKE, DIRTY_INDIV_COUNT#SCE, DIRTY_INDIV_PCT#SCE
   PRODUCT           | SIZE_CATEGORY, PACKAGING
   PRODUCT_SALE      | SALE_RANK_ORDER, SALE_ESTIMATED_RATIO, AVERAGE_PRICE_WEI, AVERAGE_PACKAGING_PRICE, TOTAL_PRICE, PACKAGING, SIZE_CATEGORY
   PACKET_SALE       | SALE_RANK_ORDER, SALE_ESTIMATED_RATIO, AVERAGE_PRICE_WEI, AVERAGE_PACKAGING_PRICE, TOTAL_PRICE
-`;
-
-const CATCHES = `
+`,
+  CATCHES: `
   CATCH_BATCH              | BATCH_ESTIMATED_WEIGHT, BATCH_CALCULATED_WEIGHT@OTB
   SORTING_BATCH            | DISCARD_OR_LANDING!, BATCH_MEASURED_WEIGHT, BATCH_ESTIMATED_WEIGHT, BATCH_CALCULATED_WEIGHT, DISCARD_REASON
   SORTING_BATCH_INDIVIDUAL | DISCARD_OR_LANDING!, LENGTH_TOTAL_CM!, LENGTH_CARAPACE_MM#NEP, DISCARD_REASON
-`;
-
-const LENGTHS = `
+`,
+  LENGTHS: `
   SORTING_BATCH            | DISCARD_OR_LANDING!, BATCH_MEASURED_WEIGHT
   SORTING_BATCH_INDIVIDUAL | LENGTH_TOTAL_CM!
-`;
-
-const WEIGHTS = `
+`,
+  WEIGHTS: `
   SORTING_BATCH            | BATCH_MEASURED_WEIGHT
   SORTING_BATCH_INDIVIDUAL | DISCARD_OR_LANDING!, LENGTH_TOTAL_CM!
-`;
-
-const EVERY_KIND = `
+`,
+  EVERY_KIND: `
   TRIP | LEG_NAME!, CALIBRATION_DAY, FIRST_CAST, STEAMING_TIME, LATITUDE_OF_BUOY, LONGITUDE_OF_BUOY, WATER_TEMPERATURE, CREW_COUNT, SEA_STATE=2, IS_SAMPLING=0, FUEL_COST=0
-`;
-
-const DEPTHS = `
+`,
+  DEPTHS: `
   OPERATION | BOTTOM_DEPTH
-`;
-
-const VISITS = `
+`,
+  VISITS: `
   OBSERVED_LOCATION | SEA_STATE
   LANDING           | BATCH_ESTIMATED_WEIGHT!, CREW_COUNT
   SAMPLE            | LENGTH_TOTAL_CM!, SEX
-`;
-
-const ACTIVITIES = `
+`,
+  ACTIVITIES: `
   LANDING | BATCH_ESTIMATED_WEIGHT!, CREW_COUNT
-`;
-
-const COSTS = `
-  EXPENSE      | TOTAL_COST, FUEL_TYPE, FUEL_VOLUME, FUEL_UNIT_PRICE, FUEL_COST, ENGINE_OIL_VOLUME, ENGINE_OIL_UNIT_PRICE, ENGINE_OIL_COST, HYDRAULIC_OIL_VOLUME, HYDRAULIC_OIL_UNIT_PRICE, HYDRAULIC_OIL_COST, FOOD_COST
-  ICE_EXPENSE  | ICE_WEIGHT, ICE_COUNT, ICE_COST
-  BAIT_EXPENSE | BAIT_TYPE, BAIT_WEIGHT, BAIT_COUNT, BAIT_COST
-  OPERATION    | SOAKING_TIME, SEA_STATE
-`;
-
-const LANDED = `
+`,
+  COSTS,
+  LANDED: `
   TRIP         | CREW_COUNT, SEA_STATE
   LANDING      | BATCH_ESTIMATED_WEIGHT!, CREW_COUNT
   SAMPLE       | LENGTH_TOTAL_CM!, SEX
@@ -211,72 +201,27 @@ const LANDED = `
   PRODUCT_SALE | SALE_RANK_ORDER, SALE_ESTIMATED_RATIO, AVERAGE_PRICE_WEI, AVERAGE_PACKAGING_PRICE, TOTAL_PRICE, PACKAGING, SIZE_CATEGORY
   PACKET_SALE  | SALE_RANK_ORDER, SALE_ESTIMATED_RATIO, AVERAGE_PRICE_WEI, AVERAGE_PACKAGING_PRICE, TOTAL_PRICE
   ${COSTS.trim()}
-`;
+`,
+};
 
-/** Program, strategy, gears, commercial species, scientific names, quantities, expected samples by quarter. */
-const STRATEGIES = [
-  [
-    'SEA-OBS',
-    'SEA-OBS-FISH',
-    'Trawls and nets',
-    'OTB,OTT,GTR,GNS',
-    'MNZ,HKE,SOL,LEZ,NEP,COD,HAD,WHG,SKA',
-    '',
-    AT_SEA,
-  ],
-  ['SEA-OBS', 'SEA-OBS-POTS', 'Pots', 'FPO', 'CRE,LBE,SCR,WHE', '', POTS],
-  [
-    'BIO-PORT',
-    '2026-BIO-0001',
-    'Common sole, Bay of Biscay',
-    'OTB,GTR',
-    '',
-    'Solea solea',
-    FISH,
-    40,
-    60,
-  ],
-  [
-    'BIO-PORT',
-    '2026-BIO-0002',
-    'Monkfish, Celtic Sea',
-    'OTB,OTT',
-    '',
-    'Lophius piscatorius',
-    FISH,
-    25,
-    25,
-  ],
-  [
-    'BIO-PORT',
-    '2026-BIO-0003',
-    'Norway lobster',
-    'OTT',
-    '',
-    'Nephrops norvegicus',
-    LOBSTERS,
-    0,
-    30,
-  ],
-  [
-    'AUCTION',
-    'AUCTION-2026',
-    'All auctions',
-    'OTB,OTT,GTR,GNS,FPO',
-    'SOL,HKE,MNZ,NEP,SCE,MZZ',
-    '',
-    LOTS,
-  ],
-  ['VOSKEL-MER', 'VOSKEL-MER-1', 'All catches', 'OTB,GTR', 'MNZ,HKE,COD,NEP,SKA', '', CATCHES],
-  ['VOSKEL-LENGTH', 'VOSKEL-LENGTH-1', 'All catches', 'OTB', 'MNZ,COD', '', LENGTHS],
-  ['VOSKEL-WEIGHT', 'VOSKEL-WEIGHT-1', 'All catches', 'OTB', 'MNZ,COD', '', WEIGHTS],
-  ['SURVEY', 'SURVEY-2026', 'All surveys', 'OTB', 'HKE,MNZ', '', EVERY_KIND],
-  ['LOGBOOK', 'LOGBOOK-2026', 'All logbooks', 'OTB,GTR', 'SOL,HKE', '', DEPTHS],
-  ['PORT-VISITS', 'PORT-VISITS-1', 'All vessels', 'OTB,GTR', 'SOL,HKE', '', VISITS],
-  ['CALENDAR', 'CALENDAR-1', 'All vessels', 'OTB,GTR', 'SOL,HKE', '', ACTIVITIES],
-  ['LANDED', 'LANDED-1', 'All ports', 'OTB,OTT,GTR', 'SOL,HKE,MNZ,NEP,COD', '', LANDED],
-  ['LANDED-COSTS', 'LANDED-COSTS-1', 'All ports', 'OTB,GTR', 'SOL,HKE', '', COSTS],
-] as const;
+/** Program, strategy, name, what is measured, gears, commercial species, scientific name, expected samples by quarter. */
+const STRATEGIES = `
+  SEA-OBS       | SEA-OBS-FISH    | Trawls and nets            | AT_SEA     | OTB,OTT,GTR,GNS     | MNZ,HKE,SOL,LEZ,NEP,COD,HAD,WHG,SKA |                     |
+  SEA-OBS       | SEA-OBS-POTS    | Pots                       | POTS       | FPO                 | CRE,LBE,SCR,WHE                     |                     |
+  BIO-PORT      | 2026-BIO-0001   | Common sole, Bay of Biscay | FISH       | OTB,GTR             |                                     | Solea solea         | 40,60
+  BIO-PORT      | 2026-BIO-0002   | Monkfish, Celtic Sea       | FISH       | OTB,OTT             |                                     | Lophius piscatorius | 25,25
+  BIO-PORT      | 2026-BIO-0003   | Norway lobster             | LOBSTERS   | OTT                 |                                     | Nephrops norvegicus | 0,30
+  AUCTION       | AUCTION-2026    | All auctions               | LOTS       | OTB,OTT,GTR,GNS,FPO | SOL,HKE,MNZ,NEP,SCE,MZZ             |                     |
+  VOSKEL-MER    | VOSKEL-MER-1    | All catches                | CATCHES    | OTB,GTR             | MNZ,HKE,COD,NEP,SKA                 |                     |
+  VOSKEL-LENGTH | VOSKEL-LENGTH-1 | All catches                | LENGTHS    | OTB                 | MNZ,COD                             |                     |
+  VOSKEL-WEIGHT | VOSKEL-WEIGHT-1 | All catches                | WEIGHTS    | OTB                 | MNZ,COD                             |                     |
+  SURVEY        | SURVEY-2026     | All surveys                | EVERY_KIND | OTB                 | HKE,MNZ                             |                     |
+  LOGBOOK       | LOGBOOK-2026    | All logbooks               | DEPTHS     | OTB,GTR             | SOL,HKE                             |                     |
+  PORT-VISITS   | PORT-VISITS-1   | All vessels                | VISITS     | OTB,GTR             | SOL,HKE                             |                     |
+  CALENDAR      | CALENDAR-1      | All vessels                | ACTIVITIES | OTB,GTR             | SOL,HKE                             |                     |
+  LANDED        | LANDED-1        | All ports                  | LANDED     | OTB,OTT,GTR         | SOL,HKE,MNZ,NEP,COD                 |                     |
+  LANDED-COSTS  | LANDED-COSTS-1  | All ports                  | COSTS      | OTB,GTR             | SOL,HKE                             |                     |
+`;
 
 const QUARTERS = [
   ['2026-01-01T00:00:00.000Z', '2026-03-31T00:00:00.000Z'],
@@ -297,12 +242,13 @@ export function fillPrograms(store: Store): void {
   );
   let nextPmfm = 1;
 
-  const strategies = STRATEGIES.map((words, index) => {
-    const [program, label, name, gears, groups, taxa, levels, ...efforts] = words;
+  const words = ['program', 'label', 'name', 'measured', 'gears', 'groups', 'taxa', 'efforts'];
+  const strategies = lines(STRATEGIES, ...words).map((strategy, index) => {
+    const { program, label, name, measured, gears, groups, taxa, efforts } = strategy;
     const strategyId = index + 1;
     const programId = idOf(store, 'Program', program);
-    const list = (text: string) => text.split(',').filter((word) => word);
-    const pmfms = lines(levels, 'level', 'pmfms').flatMap(({ level, pmfms }) =>
+    const list = (text = '') => text.split(',').filter((word) => word);
+    const pmfms = lines(MEASURED[measured], 'level', 'pmfms').flatMap(({ level, pmfms }) =>
       pmfms.split(', ').map((text, rank) => {
         const [, pmfm, mandatory, gear, species, start] =
           /^(\w+)(!?)(?:@(\w+))?(?:#(\w+))?(?:=(\w+))?$/.exec(text)!;
@@ -320,11 +266,11 @@ export function fillPrograms(store: Store): void {
         };
       }),
     );
-    const appliedPeriods = efforts.map((acquisitionNumber, quarter) => ({
+    const appliedPeriods = list(efforts).map((expected, quarter) => ({
       appliedStrategyId: strategyId,
       startDate: QUARTERS[quarter][0],
       endDate: QUARTERS[quarter][1],
-      acquisitionNumber,
+      acquisitionNumber: Number(expected),
     }));
     return {
       id: strategyId,

@@ -4,7 +4,7 @@ import {
   QualitativeValueIds,
   QualityFlagIds,
 } from '../../src/core/model/model-constants';
-import { flattenTrees, numberChildren, type Child } from '../children';
+import { flattenTrees, numberChildren } from '../children';
 import type { TaxonName } from '../operations/taxa';
 import type { Store } from '../store';
 import { fill, idOf, lines, SAMPLE_DATE } from './fill';
@@ -112,7 +112,7 @@ export function fillTrips(store: Store): void {
               numericalValue: 5,
               rankOrder: 1,
               entityName: 'VesselUseMeasurement',
-            } as unknown as Child,
+            },
           ],
           SAMPLE_DATE,
         ),
@@ -155,7 +155,7 @@ function gearsOf(store: Store, labels: string[]) {
     ),
     recorderDepartment: { id: 2 },
   }));
-  return numberChildren(store, 'PhysicalGear', gears as unknown as Child[], SAMPLE_DATE);
+  return numberChildren(store, 'PhysicalGear', gears, SAMPLE_DATE);
 }
 
 interface Plan {
@@ -213,19 +213,14 @@ function fillOperations(store: Store, plan: Plan): void {
         endDateTime: isUnderWay ? iso(begin) : iso(end),
         hasCatch: true,
         recorderDepartment: { id: 2 },
-        positions: numberChildren(
-          store,
-          'VesselPosition',
-          positions as unknown as Child[],
-          SAMPLE_DATE,
-        ),
+        positions: numberChildren(store, 'VesselPosition', positions, SAMPLE_DATE),
         measurements: numberChildren(
           store,
           'Measurement',
           [
             ...(isUnderWay ? [] : ANSWERS),
             { pmfmId: depth, numericalValue: 90 + (index % 30) },
-          ].map((value) => ({ ...value, rankOrder: 1 }) as unknown as Child),
+          ].map((value) => ({ ...value, rankOrder: 1 })),
           SAMPLE_DATE,
         ),
         gearMeasurements: [],
@@ -265,7 +260,7 @@ function catchOf(store: Store, index: number, withIndividuals: boolean) {
     };
   });
   const root = { label: 'CATCH_BATCH', rankOrder: 1, measurementValues: {}, children: groups };
-  return flattenTrees(store, 'Batch', [root as unknown as Child], SAMPLE_DATE);
+  return flattenTrees(store, 'Batch', [root], SAMPLE_DATE);
 }
 
 /** A tenth of the part was measured, fish by fish. */
@@ -314,5 +309,5 @@ function survivalTests(store: Store, index: number, sampleDate: string) {
       children: rankOrder === 1 ? [release] : [],
     };
   });
-  return flattenTrees(store, 'Sample', tests as unknown as Child[], SAMPLE_DATE);
+  return flattenTrees(store, 'Sample', tests, SAMPLE_DATE);
 }
