@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, inject } from '@angular/core';
+import { Component, inject } from '@angular/core';
 import { ActivatedRoute, Router } from '@angular/router';
 import { IonContent, IonItem, IonItemDivider, IonLabel, IonList } from '@ionic/angular';
 import { ToolbarComponent } from '@shared/toolbar/toolbar.component';
@@ -16,7 +16,6 @@ const SHARED_PAGES: TestingPage[] = [
 /** Leads to the test pages. */
 @Component({
   selector: 'app-material-testing',
-  changeDetection: ChangeDetectionStrategy.OnPush,
   imports: [IonContent, IonItem, IonItemDivider, IonLabel, IonList, ToolbarComponent],
   host: { class: 'ion-page' },
   template: `

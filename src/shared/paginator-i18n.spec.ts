@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, signal } from '@angular/core';
+import { Component, signal } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { MatPaginator } from '@angular/material/paginator';
 import { provideTranslateService, TranslateService } from '@ngx-translate/core';
@@ -7,7 +7,6 @@ import { MatPaginatorI18n, PaginatorLabels } from './paginator-i18n';
 @Component({
   template: '<mat-paginator [length]="total()" />',
   imports: [MatPaginator, PaginatorLabels],
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 class ListComponent {
   readonly total = signal(0);

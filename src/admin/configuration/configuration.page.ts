@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, inject, signal } from '@angular/core';
+import { Component, inject, signal } from '@angular/core';
 import { addIcons } from 'ionicons';
 import { informationCircle, notifications, statsChart } from 'ionicons/icons';
 import { UserEventsTable } from '@admin/user-events/user-events.table';
@@ -23,7 +23,6 @@ import { ServerCacheComponent } from './server-cache.component';
   styleUrl: './configuration.page.scss',
   imports: [EDITOR_IMPORTS, PropertiesForm, ReferentialForm, ServerCacheComponent, UserEventsTable],
   host: { class: 'ion-page' },
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class ConfigurationPage extends AbstractSoftwarePage<Configuration> {
   /** Those whose logos the home page shows. */

@@ -1,6 +1,5 @@
 import {
   booleanAttribute,
-  ChangeDetectionStrategy,
   Component,
   computed,
   inject,
@@ -37,7 +36,6 @@ import { FileSizePipe } from './file-size.pipe';
     MatProgressBar,
     TranslatePipe,
   ],
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class ServerCacheComponent implements OnInit {
   readonly canClear = input(false, { transform: booleanAttribute });

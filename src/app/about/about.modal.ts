@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, inject } from '@angular/core';
+import { Component, inject } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonFooter } from '@ionic/angular/ion-footer';
 import { IonIcon } from '@ionic/angular/ion-icon';
@@ -25,7 +25,6 @@ import { ModalToolbarComponent } from '@shared/toolbar/modal-toolbar.component';
   ],
   templateUrl: './about.modal.html',
   styleUrl: './about.modal.scss',
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class AboutModal {
   private readonly modalCtrl = inject(ModalController);

@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component } from '@angular/core';
+import { Component } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { ActivatedRouteSnapshot, provideRouter, Router, UrlTree } from '@angular/router';
 import { RouterTestingHarness } from '@angular/router/testing';
@@ -69,7 +69,7 @@ describe('AuthGuardService', () => {
   ])('%s', async (_case, dirty, byAnother, address) => {
     create('USER');
     const router = TestBed.inject(Router);
-    @Component({ template: '', changeDetection: ChangeDetectionStrategy.OnPush })
+    @Component({ template: '' })
     class TripsPage {
       dirty = dirty;
     }

@@ -1,11 +1,4 @@
-import {
-  ChangeDetectionStrategy,
-  Component,
-  ElementRef,
-  inject,
-  signal,
-  viewChild,
-} from '@angular/core';
+import { Component, ElementRef, inject, signal, viewChild } from '@angular/core';
 import { takeUntilDestroyed, toSignal } from '@angular/core/rxjs-interop';
 import { FormControl, FormGroup, ReactiveFormsModule, Validators } from '@angular/forms';
 import { MatCheckbox } from '@angular/material/checkbox';
@@ -52,7 +45,6 @@ const REGISTER_DELAY_MS = 200;
   ],
   templateUrl: './auth.form.html',
   styleUrl: './auth.form.scss',
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class AuthForm extends AppForm<AuthData, AuthData> {
   private readonly network = inject(NetworkService);

@@ -1,11 +1,4 @@
-import {
-  ChangeDetectionStrategy,
-  Component,
-  DestroyRef,
-  inject,
-  signal,
-  viewChild,
-} from '@angular/core';
+import { Component, DestroyRef, inject, signal, viewChild } from '@angular/core';
 import { IonButton, IonButtons, IonContent, IonFooter, IonToolbar } from '@ionic/angular';
 import { ModalController } from '@ionic/angular/modal-controller';
 import { TranslatePipe } from '@ngx-translate/core';
@@ -32,7 +25,6 @@ import { AuthForm } from './auth.form';
     TranslatePipe,
   ],
   templateUrl: './auth.modal.html',
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class AuthModal {
   private readonly accountService = inject(AccountService);

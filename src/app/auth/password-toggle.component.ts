@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, model } from '@angular/core';
+import { Component, model } from '@angular/core';
 import { MatIconButton } from '@angular/material/button';
 import { MatIcon } from '@angular/material/icon';
 import { TranslatePipe } from '@ngx-translate/core';
@@ -18,7 +18,6 @@ import { TranslatePipe } from '@ngx-translate/core';
       <mat-icon>{{ shown() ? 'visibility_off' : 'visibility' }}</mat-icon>
     </button>
   `,
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class PasswordToggle {
   readonly shown = model(false);

@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, computed, inject, input } from '@angular/core';
+import { Component, computed, inject, input } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonPopover } from '@ionic/angular/ion-popover';
@@ -74,7 +74,6 @@ let count = 0;
       color: var(--ion-color-primary);
     }
   `,
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class LanguageButton {
   private readonly settings = inject(LocalSettingsService);

@@ -1,13 +1,4 @@
-import {
-  ChangeDetectionStrategy,
-  Component,
-  DestroyRef,
-  inject,
-  input,
-  OnInit,
-  output,
-  signal,
-} from '@angular/core';
+import { Component, DestroyRef, inject, input, OnInit, output, signal } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
@@ -38,7 +29,6 @@ const LOADING_MS = 2000;
   imports: [IonButton, IonIcon, IonSpinner, TranslateHtmlPipe, TranslatePipe],
   templateUrl: './install-upgrade-card.component.html',
   styleUrl: './install-upgrade-card.component.scss',
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class AppInstallUpgradeCard implements OnInit {
   private readonly configuration = inject(ConfigService);

@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, DestroyRef, inject, signal } from '@angular/core';
+import { Component, DestroyRef, inject, signal } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { ActivatedRoute, RouterLink } from '@angular/router';
 import {
@@ -46,7 +46,6 @@ const DEFAULT_COLOR = '#144391';
   templateUrl: './register-confirm.page.html',
   styleUrl: './register-confirm.page.scss',
   host: { class: 'ion-page' },
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class RegisterConfirmPage {
   private readonly accountService = inject(AccountService);

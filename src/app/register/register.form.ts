@@ -1,5 +1,4 @@
 import {
-  ChangeDetectionStrategy,
   ChangeDetectorRef,
   Component,
   EventEmitter,
@@ -66,7 +65,6 @@ const ALREADY_REGISTERED = 'REGISTER.ERROR.EMAIL_ALREADY_REGISTERED';
   ],
   templateUrl: './register.form.html',
   styleUrl: './register.form.scss',
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class RegisterForm implements OnInit {
   private readonly accountService = inject(AccountService);

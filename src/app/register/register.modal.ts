@@ -1,11 +1,4 @@
-import {
-  ChangeDetectionStrategy,
-  Component,
-  DestroyRef,
-  inject,
-  signal,
-  viewChild,
-} from '@angular/core';
+import { Component, DestroyRef, inject, signal, viewChild } from '@angular/core';
 import { IonButton, IonButtons, IonContent, IonFooter, IonIcon, IonToolbar } from '@ionic/angular';
 import { ModalController } from '@ionic/angular/modal-controller';
 import { TranslatePipe } from '@ngx-translate/core';
@@ -41,7 +34,6 @@ import { RegisterForm } from './register.form';
       padding: 0 24px 24px;
     }
   `,
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class RegisterModal {
   private readonly accountService = inject(AccountService);

@@ -1,13 +1,5 @@
 import { HttpClient } from '@angular/common/http';
-import {
-  ChangeDetectionStrategy,
-  Component,
-  DestroyRef,
-  Input,
-  OnInit,
-  inject,
-  signal,
-} from '@angular/core';
+import { Component, DestroyRef, Input, OnInit, inject, signal } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import {
   IonAvatar,
@@ -40,7 +32,6 @@ import type { Peer } from './peer';
   selector: 'select-peer-modal',
   templateUrl: './select-peer.modal.html',
   styleUrl: './select-peer.modal.scss',
-  changeDetection: ChangeDetectionStrategy.OnPush,
   imports: [
     IonAvatar,
     IonButton,

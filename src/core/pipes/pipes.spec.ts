@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component } from '@angular/core';
+import { Component } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { provideTranslateService, TranslateService } from '@ngx-translate/core';
 import dayjs from 'dayjs';
@@ -60,7 +60,6 @@ describe('dates', () => {
       @Component({
         template: '{{ date | dateFromNow }}',
         imports: [DateFromNowPipe],
-        changeDetection: ChangeDetectionStrategy.OnPush,
       })
       class Page {
         readonly date = dayjs();

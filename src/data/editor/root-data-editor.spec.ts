@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, inject, Injectable } from '@angular/core';
+import { Component, inject, Injectable } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { FormControl, FormGroup } from '@angular/forms';
 import { provideRouter } from '@angular/router';
@@ -42,7 +42,7 @@ class HaulService implements EditorDataService<Haul> {
   }
 }
 
-@Component({ template: '', changeDetection: ChangeDetectionStrategy.OnPush })
+@Component({ template: '' })
 class HaulForm extends AppForm<Haul> {
   constructor() {
     super(
@@ -55,7 +55,7 @@ class HaulForm extends AppForm<Haul> {
   }
 }
 
-@Component({ template: '', changeDetection: ChangeDetectionStrategy.OnPush })
+@Component({ template: '' })
 class HaulPage extends AppRootDataEditor<Haul> {
   readonly haulForm = TestBed.createComponent(HaulForm).componentInstance;
   readonly programs: (string | undefined)[] = [];

@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component } from '@angular/core';
+import { Component } from '@angular/core';
 import { ComponentFixture, TestBed } from '@angular/core/testing';
 import { FormControl, FormGroup, Validators } from '@angular/forms';
 import { provideRouter } from '@angular/router';
@@ -60,7 +60,6 @@ class FishValidator extends ValidatorService {
     </app-table-view>
   `,
   imports: [PmfmColumnComponent, TABLE_IMPORTS],
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 class FishTable extends InMemoryMeasurementsTable<Fish> {
   constructor() {

@@ -1,4 +1,4 @@
-import { booleanAttribute, ChangeDetectionStrategy, Component, Input } from '@angular/core';
+import { booleanAttribute, Component, Input } from '@angular/core';
 import { FormGroup, ReactiveFormsModule } from '@angular/forms';
 import { MatIconModule } from '@angular/material/icon';
 import { IonSkeletonText } from '@ionic/angular';
@@ -20,7 +20,6 @@ import { PmfmsForm } from './pmfms-form';
  */
 @Component({
   selector: 'app-form-measurements',
-  changeDetection: ChangeDetectionStrategy.OnPush,
   imports: [IonSkeletonText, MatIconModule, PmfmFormField, ReactiveFormsModule, TranslatePipe],
   templateUrl: './measurements.form.html',
   styleUrl: './measurements.form.scss',

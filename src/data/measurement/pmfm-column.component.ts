@@ -1,7 +1,6 @@
 import { NgTemplateOutlet } from '@angular/common';
 import {
   booleanAttribute,
-  ChangeDetectionStrategy,
   Component,
   computed,
   ContentChild,
@@ -34,7 +33,6 @@ import { PmfmTextPipe } from './pmfm-text.pipe';
     ReactiveFormsModule,
     TableColumnDirective,
   ],
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class PmfmColumnComponent<T extends MeasuredEntity> {
   readonly pmfm = input.required<DenormalizedPmfmStrategy>();

@@ -1,6 +1,5 @@
 import {
   booleanAttribute,
-  ChangeDetectionStrategy,
   Component,
   computed,
   forwardRef,
@@ -35,7 +34,6 @@ const MAX_COLUMNS = 10;
 /** Picks one of the values that a qualitative PMFM allows: typed, chosen in a list, or pressed as a button. */
 @Component({
   selector: 'app-pmfm-qv-field',
-  changeDetection: ChangeDetectionStrategy.OnPush,
   imports: [
     MatAutocompleteField,
     MatButtonModule,

@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, signal } from '@angular/core';
+import { Component, signal } from '@angular/core';
 import { ComponentFixture, TestBed } from '@angular/core/testing';
 import { FormControl, FormGroup, ReactiveFormsModule, Validators } from '@angular/forms';
 import { provideTranslateService } from '@ngx-translate/core';
@@ -20,7 +20,6 @@ const pmfmOf = (source: object) =>
   DenormalizedPmfmStrategy.fromObject({ id: 900, name: 'Measure', ...source });
 
 @Component({
-  changeDetection: ChangeDetectionStrategy.OnPush,
   imports: [PmfmFormField, PmfmQvFormField, ReactiveFormsModule],
   template: `
     <form [formGroup]="form">

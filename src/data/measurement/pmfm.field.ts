@@ -1,7 +1,6 @@
 import { NgTemplateOutlet } from '@angular/common';
 import {
   booleanAttribute,
-  ChangeDetectionStrategy,
   Component,
   computed,
   forwardRef,
@@ -33,7 +32,6 @@ const FORM_FIELD_KINDS: readonly (PmfmKind | undefined)[] = [
 /** The field of one measured value, whatever its PMFM measures. */
 @Component({
   selector: 'app-pmfm-field',
-  changeDetection: ChangeDetectionStrategy.OnPush,
   imports: [
     AppFormField,
     MatDurationField,

@@ -1,6 +1,5 @@
 import {
   booleanAttribute,
-  ChangeDetectionStrategy,
   Component,
   computed,
   DestroyRef,
@@ -80,7 +79,6 @@ import { ChildrenOfParent, WaitingRecords } from './waiting-records';
     }
   `,
   host: { '[class.on-page]': '!!page()' },
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class DataStateComponent implements OnInit {
   readonly data = input.required<DataEntity>();

@@ -1,12 +1,4 @@
-import {
-  ChangeDetectionStrategy,
-  ChangeDetectorRef,
-  Component,
-  DestroyRef,
-  inject,
-  Input,
-  OnInit,
-} from '@angular/core';
+import { ChangeDetectorRef, Component, DestroyRef, inject, Input, OnInit } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { MatMenu, MatMenuItem, MatMenuTrigger } from '@angular/material/menu';
 import { IonButton, IonIcon } from '@ionic/angular';
@@ -82,7 +74,6 @@ const SILENTLY: FormUpdateOptions = { emitEvent: false };
   ],
   templateUrl: './entity-quality.form.html',
   styleUrl: './entity-quality.form.scss',
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class EntityQualityForm<T extends RootDataEntity> implements OnInit {
   @Input() editor!: QualityEditor<T>;

@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component } from '@angular/core';
+import { Component } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { FormControl, FormGroup, Validators } from '@angular/forms';
 import { provideRouter } from '@angular/router';
@@ -55,7 +55,6 @@ class HaulService {
 @Component({
   selector: 'app-hauls-table',
   template: '',
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 class HaulsTable extends AppRootTable<Haul, HaulFilter> {
   readonly filterForm = new FormGroup({

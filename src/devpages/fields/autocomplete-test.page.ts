@@ -1,5 +1,5 @@
 import { JsonPipe } from '@angular/common';
-import { ChangeDetectionStrategy, Component, DestroyRef, inject, OnInit } from '@angular/core';
+import { Component, DestroyRef, inject, OnInit } from '@angular/core';
 import { FormControl, FormGroup, ReactiveFormsModule } from '@angular/forms';
 import {
   IonCard,
@@ -112,7 +112,6 @@ const DESKTOP_CARDS: Card[] = [
 /** Tries out the field for one reference, as a list and as a searched text, with items from several sources. */
 @Component({
   selector: 'app-autocomplete-test',
-  changeDetection: ChangeDetectionStrategy.OnPush,
   imports: [
     ContentScroll,
     IonCard,

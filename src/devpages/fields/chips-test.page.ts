@@ -1,5 +1,5 @@
 import { JsonPipe } from '@angular/common';
-import { ChangeDetectionStrategy, Component, OnInit } from '@angular/core';
+import { Component, OnInit } from '@angular/core';
 import { FormControl, FormGroup, ReactiveFormsModule } from '@angular/forms';
 import {
   IonCard,
@@ -26,7 +26,6 @@ const SUGGEST_FN = 'suggestFn: (searchText, filter) => any[]';
 /** Tries out the field for several references: empty, filled, disabled, read-only. */
 @Component({
   selector: 'app-chips-test',
-  changeDetection: ChangeDetectionStrategy.OnPush,
   imports: [
     ContentScroll,
     IonCard,

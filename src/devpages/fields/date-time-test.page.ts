@@ -1,12 +1,5 @@
 import { JsonPipe } from '@angular/common';
-import {
-  ChangeDetectionStrategy,
-  Component,
-  DestroyRef,
-  inject,
-  OnInit,
-  signal,
-} from '@angular/core';
+import { Component, DestroyRef, inject, OnInit, signal } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { FormControl, FormGroup, ReactiveFormsModule, Validators } from '@angular/forms';
 import { MatFormFieldModule } from '@angular/material/form-field';
@@ -36,7 +29,6 @@ const newControl = () => new FormControl<DateValue | null>(null, Validators.requ
 /** Tries out the date-time field on a phone and on a desk, under a check across two dates. */
 @Component({
   selector: 'app-data-time-test',
-  changeDetection: ChangeDetectionStrategy.OnPush,
   imports: [
     ContentScroll,
     IonButton,

@@ -1,11 +1,5 @@
 import { JsonPipe } from '@angular/common';
-import {
-  ChangeDetectionStrategy,
-  ChangeDetectorRef,
-  Component,
-  inject,
-  OnInit,
-} from '@angular/core';
+import { ChangeDetectorRef, Component, inject, OnInit } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { FormControl, FormGroup, ReactiveFormsModule, Validators } from '@angular/forms';
 import { MatButtonModule } from '@angular/material/button';
@@ -47,7 +41,6 @@ const VALUE_CARDS: Card[] = [
 /** Tries out the coordinate field: three patterns, with and without value, disabled, read-only. */
 @Component({
   selector: 'app-latlong-test',
-  changeDetection: ChangeDetectionStrategy.OnPush,
   imports: [
     ContentScroll,
     IonCard,

@@ -1,5 +1,5 @@
 import { JsonPipe } from '@angular/common';
-import { ChangeDetectionStrategy, Component } from '@angular/core';
+import { Component } from '@angular/core';
 import { FormControl, FormGroup, ReactiveFormsModule } from '@angular/forms';
 import { IonCard, IonCardContent, IonCardHeader, IonCardTitle, IonContent } from '@ionic/angular';
 import { UnitLabel } from '@core/model/model-constants';
@@ -60,7 +60,6 @@ const newForm = (isEmpty = false) =>
 /** Tries out the fields of measured values: every kind, as a form, a table and a mere reader see it. */
 @Component({
   selector: 'app-pmfm-test',
-  changeDetection: ChangeDetectionStrategy.OnPush,
   imports: [
     ContentScroll,
     IonCard,

@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, inject, OnInit } from '@angular/core';
+import { Component, inject, OnInit } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { FormControl, FormGroup, ReactiveFormsModule, Validators } from '@angular/forms';
 import { IonCard, IonCardContent, IonCardHeader, IonCardTitle, IonContent } from '@ionic/angular';
@@ -14,7 +14,6 @@ import { ToolbarComponent } from '@shared/toolbar/toolbar.component';
 /** Tries out the field that swipes through a short list, here the days around today. */
 @Component({
   selector: 'app-swipe-test',
-  changeDetection: ChangeDetectionStrategy.OnPush,
   imports: [
     ContentScroll,
     IonCard,

@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, computed, inject, Input, input } from '@angular/core';
+import { Component, computed, inject, Input, input } from '@angular/core';
 import { FormArray, FormGroup, ReactiveFormsModule } from '@angular/forms';
 import { MatIconButton } from '@angular/material/button';
 import { MatFormFieldModule } from '@angular/material/form-field';
@@ -44,7 +44,6 @@ type SheetForm = FormArray<CriterionRow>;
     ReactiveFormsModule,
     TranslatePipe,
   ],
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class ExtractionCriteriaForm extends AppForm<Record<string, Criterion[]>> {
   private readonly validator = inject(ExtractionCriteriaValidatorService);

@@ -1,12 +1,4 @@
-import {
-  ChangeDetectionStrategy,
-  Component,
-  DestroyRef,
-  inject,
-  Input,
-  OnInit,
-  signal,
-} from '@angular/core';
+import { Component, DestroyRef, inject, Input, OnInit, signal } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { ModalController } from '@ionic/angular';
 import { messageOf } from '@core/functions';
@@ -29,7 +21,6 @@ import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
     }
   `,
   imports: [ErrorLineComponent, SharedModule],
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class AggregationTypeSelectModal implements OnInit {
   private readonly modalCtrl = inject(ModalController);

@@ -1,5 +1,4 @@
 import {
-  ChangeDetectionStrategy,
   Component,
   computed,
   effect,
@@ -49,7 +48,6 @@ const REST_MS = 50;
     }
   `,
   imports: [MapComponent],
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class CellsMap {
   readonly cells = input<Cell[]>([]);

@@ -1,11 +1,4 @@
-import {
-  ChangeDetectionStrategy,
-  Component,
-  computed,
-  inject,
-  linkedSignal,
-  signal,
-} from '@angular/core';
+import { Component, computed, inject, linkedSignal, signal } from '@angular/core';
 import { toSignal } from '@angular/core/rxjs-interop';
 import { ToastController } from '@ionic/angular';
 import { asyncScheduler, map, Observable, of, Subject, switchMap, throttleTime, timer } from 'rxjs';
@@ -77,7 +70,6 @@ const OUT_MS = 4000;
     SharedModule,
     TechChartComponent,
   ],
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class ExtractionMapPage extends ExtractionAbstractPage<AggregationType, MapAnswer> {
   private readonly products = inject(AggregationService);

@@ -1,6 +1,5 @@
 import {
   booleanAttribute,
-  ChangeDetectionStrategy,
   Component,
   inject,
   Input,
@@ -73,7 +72,6 @@ const COLUMN_FIELDS = [
     SELECT_IMPORTS,
     TranslatePipe,
   ],
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class AggregationTypeForm extends AppForm<AggregationType> implements OnInit {
   @ViewChild('referentialForm', { static: true }) readonly referentialForm!: ReferentialForm;

@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, inject, ViewChild } from '@angular/core';
+import { Component, inject, ViewChild } from '@angular/core';
 import { FormGroup } from '@angular/forms';
 import { addIcons } from 'ionicons';
 import { earth } from 'ionicons/icons';
@@ -25,7 +25,6 @@ import { AggregationTypeForm } from './aggregation-type.form';
   imports: [AggregationTypeForm, EDITOR_IMPORTS],
   providers: [{ provide: ValidatorService, useExisting: AggregationTypeValidatorService }],
   host: { class: 'ion-page' },
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class AggregationTypePage extends AppEntityEditor<AggregationType> {
   @ViewChild('typeForm', { static: true }) readonly typeForm!: AggregationTypeForm;

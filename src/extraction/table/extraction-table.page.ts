@@ -1,12 +1,4 @@
-import {
-  ChangeDetectionStrategy,
-  Component,
-  computed,
-  inject,
-  linkedSignal,
-  signal,
-  ViewChild,
-} from '@angular/core';
+import { Component, computed, inject, linkedSignal, signal, ViewChild } from '@angular/core';
 import { MatPaginator, PageEvent } from '@angular/material/paginator';
 import { MatSort, Sort } from '@angular/material/sort';
 import { MatTabsModule } from '@angular/material/tabs';
@@ -60,7 +52,6 @@ const PAGE_ID = 'extraction';
     SharedModule,
     SheetFrameComponent,
   ],
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class ExtractionTablePage extends ExtractionAbstractPage<ExtractionType, ExtractionResult> {
   private readonly products = inject(AggregationService);

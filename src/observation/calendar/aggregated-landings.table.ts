@@ -1,5 +1,5 @@
 import { AsyncPipe } from '@angular/common';
-import { ChangeDetectionStrategy, Component, inject, Input, OnInit } from '@angular/core';
+import { Component, inject, Input, OnInit } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 import dayjs, { Dayjs } from 'dayjs';
 import { BehaviorSubject } from 'rxjs';
@@ -47,7 +47,6 @@ import type { AggregatedLandingModalResult } from './vessel/aggregated-landing.m
     TABLE_IMPORTS,
     TranslatePipe,
   ],
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class AggregatedLandingsTable
   extends AppTable<AggregatedLanding, AggregatedLandingFilter>

@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, inject } from '@angular/core';
+import { Component, inject } from '@angular/core';
 import { AbstractControl, FormControl, FormGroup } from '@angular/forms';
 import { ModalController } from '@ionic/angular';
 import { addIcons } from 'ionicons';
@@ -60,7 +60,6 @@ import { AuctionControlValidators } from './auction-control-validators';
     SamplesTable,
   ],
   host: { class: 'ion-page' },
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class AuctionControlPage extends LandingPage {
   /** Those of the program; none when they can't be loaded. */

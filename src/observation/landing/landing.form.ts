@@ -1,11 +1,4 @@
-import {
-  booleanAttribute,
-  ChangeDetectionStrategy,
-  Component,
-  inject,
-  Input,
-  OnInit,
-} from '@angular/core';
+import { booleanAttribute, Component, inject, Input, OnInit } from '@angular/core';
 import { FormControl, ValidationErrors, Validators } from '@angular/forms';
 import { ModalController } from '@ionic/angular/modal-controller';
 import { addIcons } from 'ionicons';
@@ -66,7 +59,6 @@ const SILENTLY = { emitEvent: false };
   templateUrl: './landing.form.html',
   styleUrl: '../location/observed-location.form.scss',
   imports: [ErrorLineComponent, LongTextField, ObserversComponent, PmfmFormField, SharedModule],
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class LandingForm extends ObservationForm<Landing> implements OnInit {
   @Input() i18nPrefix = 'LANDING.EDIT.';

@@ -1,5 +1,4 @@
 import {
-  ChangeDetectionStrategy,
   Component,
   ElementRef,
   inject,
@@ -77,7 +76,6 @@ const AS_SHOWN_BEFORE = { fetchPolicy: 'cache-first' } as const;
     StrategySummaryCard,
   ],
   host: { class: 'ion-page' },
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class LandingPage extends AppRootDataEditor<Landing> implements OnInit, OnDestroy {
   @ViewChild('landingForm', { static: true }) landingForm!: LandingForm;

@@ -1,6 +1,5 @@
 import {
   booleanAttribute,
-  ChangeDetectionStrategy,
   Component,
   EventEmitter,
   inject,
@@ -56,7 +55,6 @@ export type LandingEditor = 'landing' | 'control' | 'trip' | 'sampling';
     TABLE_IMPORTS,
     TranslatePipe,
   ],
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class LandingsTable extends BaseMeasurementsTable<Landing, LandingFilter> implements OnInit {
   @Input({ transform: booleanAttribute }) canEdit = true;

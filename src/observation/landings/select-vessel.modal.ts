@@ -2,7 +2,6 @@ import { SelectionModel } from '@angular/cdk/collections';
 import {
   AfterViewInit,
   booleanAttribute,
-  ChangeDetectionStrategy,
   Component,
   DestroyRef,
   inject,
@@ -48,7 +47,6 @@ const TABS = { landings: 0, vessels: 1, newVessel: 2 };
     VesselSearchForm,
     VesselsTable,
   ],
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class SelectVesselModal implements OnInit, AfterViewInit {
   /** Chooses the recent landings whose vessels are offered first. */

@@ -1,11 +1,4 @@
-import {
-  ChangeDetectionStrategy,
-  Component,
-  EventEmitter,
-  inject,
-  OnInit,
-  Output,
-} from '@angular/core';
+import { Component, EventEmitter, inject, OnInit, Output } from '@angular/core';
 import { FormControl, FormGroup } from '@angular/forms';
 import { registerVesselField } from '@referential/form/vessel-field';
 import { VesselSnapshot } from '@referential/model/vessel-snapshot';
@@ -27,7 +20,6 @@ import { SharedModule } from '@shared/shared.module';
     </form>
   `,
   imports: [SharedModule],
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class VesselSearchForm
   extends AppForm<{ vesselSnapshot: VesselSnapshot }>

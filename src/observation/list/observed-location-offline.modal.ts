@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, inject, Input } from '@angular/core';
+import { Component, inject, Input } from '@angular/core';
 import { AbstractControl, FormControl, FormGroup, Validators } from '@angular/forms';
 import { ModalController } from '@ionic/angular/modal-controller';
 import dayjs, { Dayjs } from 'dayjs';
@@ -36,7 +36,6 @@ interface PeriodLabel extends Period {
   selector: 'app-observed-location-offline-modal',
   templateUrl: './observed-location-offline.modal.html',
   imports: [ErrorLineComponent, MatChipsField, ModalFooterComponent, SharedModule],
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class ObservedLocationOfflineModal extends AppForm<ObservedLocationOfflineFilter> {
   @Input() title = 'OBSERVED_LOCATION.OFFLINE_MODAL.TITLE';

@@ -1,4 +1,4 @@
-import { booleanAttribute, ChangeDetectionStrategy, Component, inject, Input } from '@angular/core';
+import { booleanAttribute, Component, inject, Input } from '@angular/core';
 import { addIcons } from 'ionicons';
 import { documentText, location } from 'ionicons/icons';
 import { FormUpdateOptions } from '@core/form/child-form';
@@ -21,7 +21,6 @@ const SILENTLY = { emitEvent: false };
   templateUrl: './observed-location.form.html',
   styleUrl: './observed-location.form.scss',
   imports: [ErrorLineComponent, LongTextField, ObserversComponent, PmfmFormField, SharedModule],
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class ObservedLocationForm extends ObservationForm<ObservedLocation> {
   private _showEndDateTime = true;

@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, inject, OnInit, ViewChild } from '@angular/core';
+import { Component, inject, OnInit, ViewChild } from '@angular/core';
 import { FormGroup } from '@angular/forms';
 import { MatTabChangeEvent } from '@angular/material/tabs';
 import { Params } from '@angular/router';
@@ -70,7 +70,6 @@ const HISTORY_DAYS = 15;
     ObservedLocationForm,
   ],
   host: { class: 'ion-page' },
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class ObservedLocationPage extends AppRootDataEditor<ObservedLocation> implements OnInit {
   @ViewChild('observedLocationForm', { static: true })

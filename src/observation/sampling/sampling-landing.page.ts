@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, inject, OnInit } from '@angular/core';
+import { Component, inject, OnInit } from '@angular/core';
 import { FormGroup } from '@angular/forms';
 import {
   BehaviorSubject,
@@ -58,7 +58,6 @@ interface PlannedEffort {
     StrategySummaryCard,
   ],
   host: { class: 'ion-page' },
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class SamplingLandingPage extends LandingPage implements OnInit {
   declare samplesTable: SamplingSamplesTable;

@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, inject, Input } from '@angular/core';
+import { Component, inject, Input } from '@angular/core';
 import { FormGroup, ReactiveFormsModule } from '@angular/forms';
 import { MatIconButton } from '@angular/material/button';
 import { MatIcon } from '@angular/material/icon';
@@ -48,7 +48,6 @@ import { listGroupColumns, PmfmGroupColumn, PmfmIdsByGroup, sortByGroup } from '
     TranslateContextPipe,
     TranslatePipe,
   ],
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class SamplingSamplesTable extends SamplesTable {
   /** Its code begins the labels of the samples. */

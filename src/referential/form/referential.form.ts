@@ -1,11 +1,4 @@
-import {
-  booleanAttribute,
-  ChangeDetectionStrategy,
-  Component,
-  inject,
-  Input,
-  OnInit,
-} from '@angular/core';
+import { booleanAttribute, Component, inject, Input, OnInit } from '@angular/core';
 import { ReactiveFormsModule } from '@angular/forms';
 import { MatFormFieldModule } from '@angular/material/form-field';
 import { MatIconModule } from '@angular/material/icon';
@@ -43,7 +36,6 @@ import { StatusLabelComponent } from './status-label.component';
     TranslatePipe,
   ],
   providers: [{ provide: ValidatorService, useExisting: ReferentialValidatorService }],
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class ReferentialForm extends AppForm<Referential> implements OnInit {
   @Input({ transform: booleanAttribute }) showError = true;

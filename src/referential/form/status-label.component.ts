@@ -1,10 +1,4 @@
-import {
-  booleanAttribute,
-  ChangeDetectionStrategy,
-  Component,
-  computed,
-  input,
-} from '@angular/core';
+import { booleanAttribute, Component, computed, input } from '@angular/core';
 import { MatIcon } from '@angular/material/icon';
 import { TranslatePipe } from '@ngx-translate/core';
 import { StatusList, StatusValue } from '@core/model';
@@ -42,7 +36,6 @@ const FONT_ICONS: Record<string, string> = {
     }
   `,
   imports: [MatIcon, TranslatePipe],
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class StatusLabelComponent {
   readonly statusId = input.required<number | null | undefined>();

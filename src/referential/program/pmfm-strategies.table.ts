@@ -1,12 +1,4 @@
-import {
-  booleanAttribute,
-  ChangeDetectionStrategy,
-  Component,
-  inject,
-  Input,
-  OnInit,
-  Output,
-} from '@angular/core';
+import { booleanAttribute, Component, inject, Input, OnInit, Output } from '@angular/core';
 import { AbstractControl, ReactiveFormsModule } from '@angular/forms';
 import { MatButtonModule } from '@angular/material/button';
 import { MatFormFieldModule } from '@angular/material/form-field';
@@ -93,7 +85,6 @@ const SORT_PATHS: Record<string, string> = {
   ],
   providers: [PmfmStrategyValidatorService],
   host: { '[class.without-header]': '!showHeaderRow' },
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class PmfmStrategiesTable
   extends AppInMemoryTable<PmfmStrategy, PmfmStrategyFilter>

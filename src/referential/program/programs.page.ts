@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, inject } from '@angular/core';
+import { Component, inject } from '@angular/core';
 import { AccountService } from '@core/account/account.service';
 import { ReferentialPage } from '@referential/pages/list/referential.page';
 
@@ -17,7 +17,6 @@ import { ReferentialPage } from '@referential/pages/list/referential.page';
   `,
   imports: [ReferentialPage],
   host: { class: 'ion-page' },
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class ProgramsPage {
   protected readonly account = inject(AccountService);

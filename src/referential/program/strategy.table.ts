@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, inject } from '@angular/core';
+import { Component, inject } from '@angular/core';
 import { StatusList } from '@core/model';
 import { StatusLabelComponent } from '@referential/form/status-label.component';
 import { Strategy } from '@referential/model/strategy';
@@ -11,7 +11,6 @@ import { ProgramStrategiesTable } from './program-strategies.table';
   selector: 'app-strategy-table',
   templateUrl: './strategy.table.html',
   imports: [StatusLabelComponent, TABLE_IMPORTS],
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class StrategyTable extends ProgramStrategiesTable<Strategy> {
   constructor() {

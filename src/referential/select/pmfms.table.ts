@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component } from '@angular/core';
+import { Component } from '@angular/core';
 import { Pmfm } from '@referential/model/pmfm';
 import { INDIVIDUALS_FIRST, PmfmFilter } from '@referential/services/pmfm.service';
 import { SELECT_TABLE_IMPORTS, SelectTable } from './select.table';
@@ -12,7 +12,6 @@ const PARTS = ['unit', 'matrix', 'fraction', 'method'];
   templateUrl: './select.table.html',
   styleUrl: './select.table.scss',
   imports: [SELECT_TABLE_IMPORTS],
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class PmfmsTable extends SelectTable<Pmfm, PmfmFilter> {
   constructor() {

@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, Input } from '@angular/core';
+import { Component, Input } from '@angular/core';
 import { Referential, ReferentialRef } from '@core/model';
 import { ReferentialRefFilter } from '@referential/services/referential-ref.service';
 import { SELECT_TABLE_IMPORTS, SelectTable } from './select.table';
@@ -9,7 +9,6 @@ import { SELECT_TABLE_IMPORTS, SelectTable } from './select.table';
   templateUrl: './select.table.html',
   styleUrl: './select.table.scss',
   imports: [SELECT_TABLE_IMPORTS],
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class ReferentialRefTable extends SelectTable<ReferentialRef, ReferentialRefFilter> {
   constructor() {

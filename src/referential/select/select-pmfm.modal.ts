@@ -1,5 +1,5 @@
 import { AsyncPipe } from '@angular/common';
-import { ChangeDetectionStrategy, Component, inject } from '@angular/core';
+import { Component, inject } from '@angular/core';
 import { IonContent } from '@ionic/angular';
 import { TranslateService } from '@ngx-translate/core';
 import { Pmfm } from '@referential/model/pmfm';
@@ -14,7 +14,6 @@ import { PmfmsTable } from './pmfms.table';
   selector: 'app-select-pmfm-modal',
   templateUrl: './select-pmfm.modal.html',
   imports: [AsyncPipe, IonContent, ModalFooterComponent, ModalToolbarComponent, PmfmsTable],
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class SelectPmfmModal extends AppSelectEntityModal<Pmfm, PmfmFilter> {
   private readonly translate = inject(TranslateService);

@@ -1,5 +1,5 @@
 import { AsyncPipe } from '@angular/common';
-import { ChangeDetectionStrategy, Component, inject, OnInit } from '@angular/core';
+import { Component, inject, OnInit } from '@angular/core';
 import { IonContent } from '@ionic/angular';
 import { TranslateService } from '@ngx-translate/core';
 import { ReferentialRef } from '@core/model';
@@ -24,7 +24,6 @@ import { ReferentialRefTable } from './referential-ref.table';
     ModalToolbarComponent,
     ReferentialRefTable,
   ],
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class SelectReferentialModal
   extends AppSelectEntityModal<ReferentialRef, ReferentialRefFilter>

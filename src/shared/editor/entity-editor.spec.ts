@@ -1,5 +1,5 @@
 import { Location } from '@angular/common';
-import { ChangeDetectionStrategy, Component, inject, Injectable } from '@angular/core';
+import { Component, inject, Injectable } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { FormControl, FormGroup, Validators } from '@angular/forms';
 import { MatTab, MatTabChangeEvent, MatTabGroup } from '@angular/material/tabs';
@@ -73,7 +73,6 @@ class TripService implements EditorDataService<Trip> {
 @Component({
   selector: 'app-trip-form',
   template: '',
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 class TripForm extends AppForm<Trip> {
   constructor() {
@@ -100,7 +99,6 @@ class TripForm extends AppForm<Trip> {
       <mat-tab label="Gears" [disabled]="data?.name === 'Without gears'" />
     </mat-tab-group>
   `,
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 class TripPage extends AppEntityEditor<Trip> {
   readonly tripForm = TestBed.createComponent(TripForm).componentInstance;
@@ -139,7 +137,7 @@ class TripPage extends AppEntityEditor<Trip> {
   }
 }
 
-@Component({ template: '', changeDetection: ChangeDetectionStrategy.OnPush })
+@Component({ template: '' })
 class OtherPage {}
 
 describe('AppEntityEditor', () => {

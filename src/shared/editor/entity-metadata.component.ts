@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, computed, input } from '@angular/core';
+import { Component, computed, input } from '@angular/core';
 import {
   IonAvatar,
   IonCard,
@@ -45,7 +45,6 @@ export interface RecordedEntity {
   ],
   templateUrl: './entity-metadata.component.html',
   styleUrl: './entity-metadata.component.scss',
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class EntityMetadataComponent {
   readonly value = input<RecordedEntity | null>();

@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, computed, input } from '@angular/core';
+import { Component, computed, input } from '@angular/core';
 import { toSvg } from 'jdenticon';
 
 /** A picture drawn from an identifier, for whoever has none. */
@@ -13,7 +13,6 @@ import { toSvg } from 'jdenticon';
       border-radius: 50%;
     }
   `,
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class IdenticonComponent {
   readonly value = input.required<string | number>();

@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component } from '@angular/core';
+import { Component } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { MatTab, MatTabGroup } from '@angular/material/tabs';
 import { provideRouter } from '@angular/router';
@@ -18,7 +18,6 @@ import { AppTabEditor } from './tab-editor';
       <mat-tab label="Operations" />
     </mat-tab-group>
   `,
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 class GearEditor extends AppTabEditor {
   readonly isNewData = false;

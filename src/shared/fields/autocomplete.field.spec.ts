@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, signal } from '@angular/core';
+import { Component, signal } from '@angular/core';
 import { ComponentFixture, TestBed } from '@angular/core/testing';
 import { FormControl, ReactiveFormsModule } from '@angular/forms';
 import { provideTranslateService } from '@ngx-translate/core';
@@ -12,7 +12,6 @@ const HAKE = { id: 2, label: 'HKE', name: 'Hake' };
 const SPECIES = [COD, HAKE];
 
 @Component({
-  changeDetection: ChangeDetectionStrategy.OnPush,
   imports: [MatAutocompleteField, ReactiveFormsModule],
   template: `
     <mat-autocomplete-field

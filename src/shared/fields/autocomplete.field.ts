@@ -1,7 +1,6 @@
 import {
   afterNextRender,
   booleanAttribute,
-  ChangeDetectionStrategy,
   Component,
   computed,
   DoCheck,
@@ -50,7 +49,6 @@ export const REFERENCE_FIELD_IMPORTS = [
 /** Picks one reference: typed and found among suggestions, or chosen in a list, as on a phone. */
 @Component({
   selector: 'mat-autocomplete-field',
-  changeDetection: ChangeDetectionStrategy.OnPush,
   imports: [...REFERENCE_FIELD_IMPORTS, SELECT_IMPORTS],
   providers: [fieldAccessor(forwardRef(() => MatAutocompleteField))],
   templateUrl: './autocomplete.field.html',

@@ -1,11 +1,10 @@
-import { ChangeDetectionStrategy, Component, signal } from '@angular/core';
+import { Component, signal } from '@angular/core';
 import { ComponentFixture, TestBed } from '@angular/core/testing';
 import { FormControl, ReactiveFormsModule } from '@angular/forms';
 import { provideTranslateService } from '@ngx-translate/core';
 import { BooleanFieldStyle, MatBooleanField } from './boolean.field';
 
 @Component({
-  changeDetection: ChangeDetectionStrategy.OnPush,
   imports: [MatBooleanField, ReactiveFormsModule],
   template: `
     <mat-boolean-field

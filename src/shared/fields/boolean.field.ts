@@ -1,6 +1,5 @@
 import {
   booleanAttribute,
-  ChangeDetectionStrategy,
   Component,
   computed,
   forwardRef,
@@ -25,7 +24,6 @@ export type BooleanFieldStyle = 'radio' | 'checkbox' | 'button';
 /** A yes or a no. An open question shows no box to tick until the user reaches it, so that it doesn't look answered. */
 @Component({
   selector: 'mat-boolean-field',
-  changeDetection: ChangeDetectionStrategy.OnPush,
   imports: [
     IonIcon,
     MatCheckbox,

@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, computed, forwardRef, output } from '@angular/core';
+import { Component, computed, forwardRef, output } from '@angular/core';
 import { MatChipsModule } from '@angular/material/chips';
 import { isString } from '@core/functions';
 import { REFERENCE_FIELD_IMPORTS } from './autocomplete.field';
@@ -8,7 +8,6 @@ import { SuggestingFieldBase } from './suggesting-field.base';
 /** Picks several references, each shown as a chip. */
 @Component({
   selector: 'mat-chips-field',
-  changeDetection: ChangeDetectionStrategy.OnPush,
   imports: [...REFERENCE_FIELD_IMPORTS, MatChipsModule],
   providers: [fieldAccessor(forwardRef(() => MatChipsField))],
   templateUrl: './chips.field.html',

@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, forwardRef, input } from '@angular/core';
+import { Component, forwardRef, input } from '@angular/core';
 import { FormControl, FormGroup } from '@angular/forms';
 import { ModalController } from '@ionic/angular';
 import dayjs, { Dayjs } from 'dayjs';
@@ -18,7 +18,6 @@ const TIME = /^([01]\d|2[0-3]):([0-5]\d)$/;
 /** A point in time: the user gives a day, an hour and a minute on the device's clock. */
 @Component({
   selector: 'mat-date-time-field',
-  changeDetection: ChangeDetectionStrategy.OnPush,
   imports: DATE_FIELD_IMPORTS,
   providers: [...maskedField(forwardRef(() => MatDateTimeField)), DAYJS_DATE_PROVIDERS],
   templateUrl: './date-time.field.html',

@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, forwardRef } from '@angular/core';
+import { Component, forwardRef } from '@angular/core';
 import { FormControl, ReactiveFormsModule, Validators } from '@angular/forms';
 import { MatButtonModule } from '@angular/material/button';
 import { MatCalendarView, MatDatepickerModule } from '@angular/material/datepicker';
@@ -33,7 +33,6 @@ export const DATE_FIELD_IMPORTS = [
  */
 @Component({
   selector: 'mat-date-field',
-  changeDetection: ChangeDetectionStrategy.OnPush,
   imports: DATE_FIELD_IMPORTS,
   providers: [...maskedField(forwardRef(() => MatDateField)), DAYJS_DATE_PROVIDERS],
   templateUrl: './date.field.html',

@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, signal } from '@angular/core';
+import { Component, signal } from '@angular/core';
 import { ComponentFixture, TestBed } from '@angular/core/testing';
 import { FormControl, ReactiveFormsModule, Validators } from '@angular/forms';
 import { ModalController } from '@ionic/angular';
@@ -8,7 +8,6 @@ import { MatDateField } from './date.field';
 import { MatDateShortField } from './year.field';
 
 @Component({
-  changeDetection: ChangeDetectionStrategy.OnPush,
   imports: [MatDateField, MatDateShortField, MatDateTimeField, ReactiveFormsModule],
   template: `
     <mat-date-field class="day" [formControl]="day" />

@@ -1,11 +1,4 @@
-import {
-  booleanAttribute,
-  ChangeDetectionStrategy,
-  Component,
-  computed,
-  forwardRef,
-  input,
-} from '@angular/core';
+import { booleanAttribute, Component, computed, forwardRef, input } from '@angular/core';
 import { FormControl, ReactiveFormsModule } from '@angular/forms';
 import { MatFormFieldModule } from '@angular/material/form-field';
 import { MatInputModule } from '@angular/material/input';
@@ -23,7 +16,6 @@ const DEFAULT_MAX_DECIMALS = 2;
 /** A duration in decimal hours, typed as hours and minutes. */
 @Component({
   selector: 'mat-duration-field',
-  changeDetection: ChangeDetectionStrategy.OnPush,
   imports: [
     DurationPipe,
     MaskedInput,

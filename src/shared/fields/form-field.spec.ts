@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, InjectionToken, signal } from '@angular/core';
+import { Component, InjectionToken, signal } from '@angular/core';
 import { ComponentFixture, TestBed } from '@angular/core/testing';
 import { FormControl, FormGroup, ReactiveFormsModule } from '@angular/forms';
 import { provideTranslateService } from '@ngx-translate/core';
@@ -6,7 +6,6 @@ import { AppFormField, computeNumberInputStep } from './form-field';
 import { FormFieldDefinition, FormFieldType } from '@core/form/form-field-definition';
 
 @Component({
-  changeDetection: ChangeDetectionStrategy.OnPush,
   imports: [AppFormField, ReactiveFormsModule],
   template: `
     <form [formGroup]="form">

@@ -1,7 +1,6 @@
 import { NgTemplateOutlet } from '@angular/common';
 import {
   booleanAttribute,
-  ChangeDetectionStrategy,
   Component,
   computed,
   EventEmitter,
@@ -67,7 +66,6 @@ const COMPACT_ERROR_KEYS: ErrorKeys = {
 /** The editor of one value that is described by a definition. Its inputs are bound to the form's own control. */
 @Component({
   selector: 'app-form-field',
-  changeDetection: ChangeDetectionStrategy.OnPush,
   imports: [
     IonIcon,
     MatAutocompleteField,

@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component } from '@angular/core';
+import { Component } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { FormControl, ReactiveFormsModule } from '@angular/forms';
 import { provideTranslateService } from '@ngx-translate/core';
@@ -6,7 +6,6 @@ import { LatLongFormat } from '@core/config/environment';
 import { MatLatLongField } from './lat-long.field';
 
 @Component({
-  changeDetection: ChangeDetectionStrategy.OnPush,
   imports: [MatLatLongField, ReactiveFormsModule],
   template: `<mat-latlong-field [formControl]="control" [latLongPattern]="pattern" />`,
 })

@@ -1,14 +1,5 @@
 import { NgTemplateOutlet } from '@angular/common';
-import {
-  ChangeDetectionStrategy,
-  Component,
-  computed,
-  effect,
-  forwardRef,
-  input,
-  output,
-  untracked,
-} from '@angular/core';
+import { Component, computed, effect, forwardRef, input, output, untracked } from '@angular/core';
 import {
   AbstractControl,
   FormControl,
@@ -56,7 +47,6 @@ const TEXT_DECIMALS: Record<LatLongFormat, number> = { DD: VALUE_DECIMALS, DDMM:
 /** A latitude or longitude in decimal degrees, typed in the pattern that the user has chosen. */
 @Component({
   selector: 'mat-latlong-field',
-  changeDetection: ChangeDetectionStrategy.OnPush,
   imports: [
     MaskedInput,
     MatFormFieldModule,

@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component } from '@angular/core';
+import { Component } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { FormControl, ReactiveFormsModule } from '@angular/forms';
 import { MatSelectModule } from '@angular/material/select';
@@ -13,7 +13,6 @@ import { SelectTyping } from './select-typing.directive';
       <mat-option value="P">Port</mat-option>
     </mat-select>
   `,
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 class Host {
   readonly control = new FormControl('C');

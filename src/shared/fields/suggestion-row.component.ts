@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, input } from '@angular/core';
+import { Component, input } from '@angular/core';
 import { getPropertyByPath } from '@core/functions';
 import { splitByMatches } from '@core/pipes/highlight.pipe';
 import { TranslateHtmlPipe } from '@core/pipes/translate.pipes';
@@ -14,7 +14,6 @@ export interface SuggestionColumn {
 /** The cells of one suggestion, with the searched text in bold; without an item, the titles of the columns. */
 @Component({
   selector: 'app-suggestion-row',
-  changeDetection: ChangeDetectionStrategy.OnPush,
   imports: [TranslateHtmlPipe],
   template: `
     @for (column of columns(); track column.path) {

@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, signal } from '@angular/core';
+import { Component, signal } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { FormControl, ReactiveFormsModule } from '@angular/forms';
 import { provideTranslateService } from '@ngx-translate/core';
@@ -7,7 +7,6 @@ import { MatSwipeField } from './swipe.field';
 const ITEMS = ['A', 'B', 'C'].map((label, id) => ({ id, label }));
 
 @Component({
-  changeDetection: ChangeDetectionStrategy.OnPush,
   imports: [MatSwipeField, ReactiveFormsModule],
   template: `<mat-swipe-field clearable [formControl]="control" [items]="items()" />`,
 })

@@ -1,7 +1,6 @@
 import {
   afterNextRender,
   booleanAttribute,
-  ChangeDetectionStrategy,
   Component,
   ElementRef,
   forwardRef,
@@ -29,7 +28,6 @@ const SCROLL_END_DELAY_MS = 150;
 /** Picks one item of a short list by swiping from one to the next. Without a value there is an empty input instead. */
 @Component({
   selector: 'mat-swipe-field',
-  changeDetection: ChangeDetectionStrategy.OnPush,
   imports: [
     MatButtonModule,
     MatFormFieldModule,

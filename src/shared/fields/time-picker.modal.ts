@@ -1,10 +1,4 @@
-import {
-  ChangeDetectionStrategy,
-  Component,
-  CUSTOM_ELEMENTS_SCHEMA,
-  inject,
-  Input,
-} from '@angular/core';
+import { Component, CUSTOM_ELEMENTS_SCHEMA, inject, Input } from '@angular/core';
 import { IonButton, ModalController } from '@ionic/angular';
 import { defineCustomElement as defineClock } from '@ionic/core/components/ion-datetime.js';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
@@ -15,7 +9,6 @@ export const TIME_PICKER_SIZE = '--width: 280px; --height: 268px; --border-radiu
 /** Asks for a time of the day, on a 24-hour clock, as "HH:mm". */
 @Component({
   selector: 'app-time-picker',
-  changeDetection: ChangeDetectionStrategy.OnPush,
   imports: [IonButton, TranslatePipe],
   // The clock as an element: its wrapper would bring Angular's forms into the first download.
   schemas: [CUSTOM_ELEMENTS_SCHEMA],

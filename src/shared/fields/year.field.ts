@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, forwardRef } from '@angular/core';
+import { Component, forwardRef } from '@angular/core';
 import { MatCalendarView } from '@angular/material/datepicker';
 import { DATE_FIELD_IMPORTS, MatDateField } from './date.field';
 import { DAYJS_DATE_PROVIDERS } from './dayjs-date-adapter';
@@ -8,7 +8,6 @@ import { DIGIT as d, Mask } from './masked-input';
 /** A date of which only the year matters: the first of January, as midnight in UTC. */
 @Component({
   selector: 'mat-date-short-field',
-  changeDetection: ChangeDetectionStrategy.OnPush,
   imports: DATE_FIELD_IMPORTS,
   providers: [...maskedField(forwardRef(() => MatDateShortField)), DAYJS_DATE_PROVIDERS],
   templateUrl: './date.field.html',

@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component } from '@angular/core';
+import { Component } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { FormControl, FormGroup, Validators } from '@angular/forms';
 import { LocalSettingsService } from '@core/settings/local-settings.service';
@@ -9,7 +9,7 @@ interface Gear {
   size?: { mesh: number };
 }
 
-@Component({ template: '', changeDetection: ChangeDetectionStrategy.OnPush })
+@Component({ template: '' })
 class GearForm extends AppForm<Gear> {}
 
 describe('AppForm', () => {

@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, input, model } from '@angular/core';
+import { Component, input, model } from '@angular/core';
 import { MatButton } from '@angular/material/button';
 import { MatIcon } from '@angular/material/icon';
 import { TranslatePipe } from '@ngx-translate/core';
@@ -40,7 +40,6 @@ import { TranslatePipe } from '@ngx-translate/core';
     }
   `,
   imports: [MatButton, MatIcon, TranslatePipe],
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class FilterButtonComponent {
   readonly open = model(false);

@@ -1,11 +1,4 @@
-import {
-  booleanAttribute,
-  ChangeDetectionStrategy,
-  Component,
-  computed,
-  Input,
-  input,
-} from '@angular/core';
+import { booleanAttribute, Component, computed, Input, input } from '@angular/core';
 import {
   FormArray,
   FormControl,
@@ -42,7 +35,6 @@ const FIRST_TABINDEX = 20;
 /** Edits options, each a key with a value, in the field that the key's definition asks for. */
 @Component({
   selector: 'app-properties-form',
-  changeDetection: ChangeDetectionStrategy.OnPush,
   imports: [
     AppFormField,
     ErrorTextPipe,

@@ -1,5 +1,5 @@
 import { NgTemplateOutlet } from '@angular/common';
-import { booleanAttribute, ChangeDetectionStrategy, Component, input, output } from '@angular/core';
+import { booleanAttribute, Component, input, output } from '@angular/core';
 import { MatIconButton } from '@angular/material/button';
 import { MatIcon } from '@angular/material/icon';
 import { TranslatePipe } from '@ngx-translate/core';
@@ -43,7 +43,6 @@ import { TranslatePipe } from '@ngx-translate/core';
     }
   `,
   imports: [MatIcon, MatIconButton, NgTemplateOutlet, TranslatePipe],
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class RowButtonsComponent {
   readonly disabled = input(false, { transform: booleanAttribute });

@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component } from '@angular/core';
+import { Component } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { GestureEvent, GesturesDirective } from './gestures.directive';
 
@@ -10,7 +10,6 @@ import { GestureEvent, GesturesDirective } from './gestures.directive';
     (swipeleft)="events.push($event)"
     (swiperight)="events.push($event)"
   ></p>`,
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 class GesturesHost {
   readonly events: GestureEvent[] = [];

@@ -1,11 +1,4 @@
-import {
-  afterNextRender,
-  ChangeDetectionStrategy,
-  Component,
-  ElementRef,
-  inject,
-  Input,
-} from '@angular/core';
+import { afterNextRender, Component, ElementRef, inject, Input } from '@angular/core';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { nameDialog } from '@shared/modals/name-dialog';
 
@@ -57,7 +50,6 @@ const KEY_NAMES: Record<string, string> = { control: 'Ctrl', escape: 'Esc' };
       color: var(--ion-color-light-contrast);
     }
   `,
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class HotkeysDialogComponent {
   /** By keys. */

@@ -1,6 +1,5 @@
 import {
   afterNextRender,
-  ChangeDetectionStrategy,
   Component,
   ElementRef,
   inject,
@@ -18,7 +17,6 @@ import { Map as LeafletMap, MapOptions } from 'leaflet';
   styleUrl: './map.component.scss',
   // The widget makes its own elements.
   encapsulation: ViewEncapsulation.None,
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class MapComponent implements OnDestroy {
   /** For the first view. */

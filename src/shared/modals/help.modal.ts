@@ -1,10 +1,4 @@
-import {
-  ChangeDetectionStrategy,
-  ChangeDetectorRef,
-  Component,
-  inject,
-  Input,
-} from '@angular/core';
+import { ChangeDetectorRef, Component, inject, Input } from '@angular/core';
 import { IonButton, IonContent, IonFooter, IonToolbar, ModalController } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
@@ -25,7 +19,6 @@ import { MarkdownComponent } from './markdown.component';
     TranslatePipe,
   ],
   templateUrl: './help.modal.html',
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class AppHelpModal {
   protected readonly modalCtrl = inject(ModalController);

@@ -1,14 +1,5 @@
 import { HttpClient } from '@angular/common/http';
-import {
-  ChangeDetectionStrategy,
-  Component,
-  effect,
-  inject,
-  input,
-  output,
-  signal,
-  untracked,
-} from '@angular/core';
+import { Component, effect, inject, input, output, signal, untracked } from '@angular/core';
 import { Marked, TokenizerAndRendererExtension } from 'marked';
 import { firstValueFrom } from 'rxjs';
 import { EMOJIS } from './emoji';
@@ -36,7 +27,6 @@ const renderer = new Marked({
 @Component({
   selector: 'app-markdown',
   template: `<div class="markdown" [innerHTML]="html()"></div>`,
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class MarkdownComponent {
   readonly data = input<string | null>();

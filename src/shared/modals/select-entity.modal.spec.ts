@@ -1,5 +1,5 @@
 import { SelectionModel } from '@angular/cdk/collections';
-import { ChangeDetectionStrategy, Component, inject, Injectable } from '@angular/core';
+import { Component, inject, Injectable } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { ModalController } from '@ionic/angular';
 import { Subject } from 'rxjs';
@@ -17,7 +17,7 @@ class GearService implements TableDataService<Referential> {
   deleteAll = vi.fn();
 }
 
-@Component({ template: '', changeDetection: ChangeDetectionStrategy.OnPush })
+@Component({ template: '' })
 class SelectGearModal extends AppSelectEntityModal<Referential> {
   constructor() {
     super(Referential, inject(GearService));

@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, input, viewChild } from '@angular/core';
+import { Component, input, viewChild } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { FormControl, FormGroup, Validators } from '@angular/forms';
 import { provideRouter } from '@angular/router';
@@ -31,7 +31,6 @@ class LevelValidator extends ValidatorService {
     }}</ng-template></app-table-view
   >`,
   imports: [TABLE_IMPORTS],
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 class LevelsTable extends AppInMemoryTable<Referential> {
   constructor() {
@@ -46,7 +45,6 @@ class LevelsTable extends AppInMemoryTable<Referential> {
 @Component({
   template: `<app-levels-table [value]="levels()" />`,
   imports: [LevelsTable],
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 class LevelsEditor {
   readonly levels = input<Referential[]>();

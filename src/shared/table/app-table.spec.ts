@@ -1,5 +1,5 @@
 import { Location } from '@angular/common';
-import { ChangeDetectionStrategy, Component, Directive, input, OnInit } from '@angular/core';
+import { Component, Directive, input, OnInit } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import {
   AbstractControl,
@@ -108,7 +108,6 @@ class OwnRuleDirective implements OnInit {
     <app-table-paginator [table]="this" />
   `,
   imports: [...TABLE_IMPORTS, OwnRuleDirective, ReactiveFormsModule],
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 class GearsTable extends AppTable<Referential, string> {
   readonly service: GearService;

@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, input } from '@angular/core';
+import { Component, input } from '@angular/core';
 import { MatIcon } from '@angular/material/icon';
 import { MatTooltip } from '@angular/material/tooltip';
 
@@ -13,7 +13,6 @@ import { MatTooltip } from '@angular/material/tooltip';
       </mat-icon>
     }
   `,
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class CommentIconComponent {
   readonly text = input<string | null>();

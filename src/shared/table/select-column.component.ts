@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, inject } from '@angular/core';
+import { Component, inject } from '@angular/core';
 import { toSignal } from '@angular/core/rxjs-interop';
 import { MatTableModule } from '@angular/material/table';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
@@ -45,7 +45,6 @@ import { TableColumnBase } from './table-column.base';
     </ng-container>
   `,
   imports: [MatTableModule, TranslatePipe],
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class SelectColumnComponent extends TableColumnBase {
   protected readonly columnName = 'select';

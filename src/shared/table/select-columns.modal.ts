@@ -1,5 +1,4 @@
 import {
-  ChangeDetectionStrategy,
   Component,
   CUSTOM_ELEMENTS_SCHEMA,
   ElementRef,
@@ -63,7 +62,6 @@ export interface ReorderDetail {
   ],
   // The toggle as an element: its wrapper would bring Angular's forms into the first download.
   schemas: [CUSTOM_ELEMENTS_SCHEMA],
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class TableSelectColumnsModal implements OnInit {
   private readonly modalCtrl = inject(ModalController);

@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component } from '@angular/core';
+import { Component } from '@angular/core';
 import { IonFabButton, IonIcon } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import { addIcons } from 'ionicons';
@@ -27,7 +27,6 @@ import { add } from 'ionicons/icons';
     'animate.enter': 'fade-in',
     'animate.leave': 'fade-out',
   },
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class AddButtonComponent {
   constructor() {

@@ -1,4 +1,4 @@
-import { booleanAttribute, ChangeDetectionStrategy, Component, input } from '@angular/core';
+import { booleanAttribute, Component, input } from '@angular/core';
 import { IonIcon } from '@ionic/angular';
 import { addIcons } from 'ionicons';
 import { alertCircle } from 'ionicons/icons';
@@ -23,7 +23,6 @@ import { TranslateHtmlPipe } from '@core/pipes/translate.pipes';
     }
   `,
   host: { '[class]': "onPhone() ? 'visible-xs visible-sm visible-mobile' : ''" },
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class ErrorLineComponent {
   /** A translation key, or markup. */

@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, signal } from '@angular/core';
+import { Component, signal } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { ModalController } from '@ionic/angular';
 import { provideTranslateService } from '@ngx-translate/core';
@@ -7,7 +7,6 @@ import { FormButtonsBar } from './form-buttons-bar.component';
 @Component({
   imports: [FormButtonsBar],
   template: '<form-buttons-bar [disabled]="!dirty()" (onSave)="save()" />',
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 class Editor {
   readonly dirty = signal(false);

@@ -1,6 +1,5 @@
 import {
   afterNextRender,
-  ChangeDetectionStrategy,
   Component,
   EventEmitter,
   inject,
@@ -66,7 +65,6 @@ import { Hotkeys, ShortcutOptions } from '@shared/hotkeys/hotkeys';
       min-width: 0;
     }
   `,
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class FormButtonsBar {
   @Input() disabled = false;

@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, input } from '@angular/core';
+import { Component, input } from '@angular/core';
 import { IonSpinner, SpinnerTypes } from '@ionic/angular';
 
 /** Shows a spinner in place of its content while something loads. */
@@ -12,7 +12,6 @@ import { IonSpinner, SpinnerTypes } from '@ionic/angular';
       <ng-content />
     }
   `,
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class LoadingSpinner {
   readonly loading = input(false);

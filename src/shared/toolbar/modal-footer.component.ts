@@ -1,4 +1,4 @@
-import { booleanAttribute, ChangeDetectionStrategy, Component, input, output } from '@angular/core';
+import { booleanAttribute, Component, input, output } from '@angular/core';
 import { IonButton, IonButtons, IonFooter, IonToolbar } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 
@@ -27,7 +27,6 @@ import { TranslatePipe } from '@ngx-translate/core';
     </ion-footer>
   `,
   imports: [IonButton, IonButtons, IonFooter, IonToolbar, TranslatePipe],
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class ModalFooterComponent {
   readonly dark = input(false, { transform: booleanAttribute });

@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, CUSTOM_ELEMENTS_SCHEMA } from '@angular/core';
+import { Component, CUSTOM_ELEMENTS_SCHEMA } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { provideIonicAngular } from '@ionic/angular/provide';
 import { provideTranslateService } from '@ngx-translate/core';
@@ -15,7 +15,6 @@ import { ModalToolbarComponent } from './modal-toolbar.component';
       }
     </ion-modal>
   `,
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 class ModalInPage {}
 

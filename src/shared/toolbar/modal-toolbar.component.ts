@@ -1,6 +1,5 @@
 import {
   AfterViewInit,
-  ChangeDetectionStrategy,
   Component,
   ElementRef,
   EventEmitter,
@@ -95,7 +94,6 @@ const BACK_BUTTON_PRIORITY = 101;
       </ion-toolbar>
     </ion-header>
   `,
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class ModalToolbarComponent implements AfterViewInit, OnChanges, OnInit, OnDestroy {
   /** Names the modal: a text of its own, since class names do not survive a production build. */

@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, input, output } from '@angular/core';
+import { Component, input, output } from '@angular/core';
 import { MatIcon } from '@angular/material/icon';
 import { MatMenu, MatMenuItem, MatMenuTrigger } from '@angular/material/menu';
 import { IonButton } from '@ionic/angular';
@@ -27,7 +27,6 @@ import { TranslatePipe } from '@ngx-translate/core';
   `,
   styles: ':host { display: contents }',
   host: { class: 'visible-xs visible-sm visible-mobile' },
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class ResetOption {
   readonly canReset = input.required<boolean>();

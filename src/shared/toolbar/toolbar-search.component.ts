@@ -1,6 +1,5 @@
 import {
   afterNextRender,
-  ChangeDetectionStrategy,
   Component,
   CUSTOM_ELEMENTS_SCHEMA,
   ElementRef,
@@ -30,7 +29,6 @@ const FOCUS_DELAY = 300;
       (ionCancel)="cancelled.emit()"
     />
   `,
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class ToolbarSearchComponent {
   readonly searched = output<SearchbarCustomEvent>();

@@ -1,11 +1,4 @@
-import {
-  booleanAttribute,
-  ChangeDetectionStrategy,
-  Component,
-  inject,
-  Input,
-  viewChild,
-} from '@angular/core';
+import { booleanAttribute, Component, inject, Input, viewChild } from '@angular/core';
 import {
   catchError,
   distinctUntilChanged,
@@ -42,7 +35,6 @@ import { PhysicalGearValidatorService } from '@trip/validators/physical-gear-val
     PmfmFormField,
     SharedModule,
   ],
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class PhysicalGearForm extends MeasurementValuesForm<PhysicalGear> {
   @Input({ transform: booleanAttribute }) showComment = true;

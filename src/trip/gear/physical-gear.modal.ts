@@ -1,13 +1,4 @@
-import {
-  AfterViewInit,
-  ChangeDetectionStrategy,
-  Component,
-  inject,
-  Input,
-  OnInit,
-  signal,
-  viewChild,
-} from '@angular/core';
+import { AfterViewInit, Component, inject, Input, OnInit, signal, viewChild } from '@angular/core';
 import { AbstractControl } from '@angular/forms';
 import { AlertController, ModalController } from '@ionic/angular';
 import { TranslateService } from '@ngx-translate/core';
@@ -31,7 +22,6 @@ const FOCUS_DELAY = 400;
   selector: 'app-physical-gear-modal',
   templateUrl: './physical-gear.modal.html',
   imports: [ModalFooterComponent, PhysicalGearForm, SharedModule],
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class PhysicalGearModal implements OnInit, AfterViewInit {
   private readonly modalCtrl = inject(ModalController);

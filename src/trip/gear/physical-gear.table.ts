@@ -1,12 +1,4 @@
-import {
-  booleanAttribute,
-  ChangeDetectionStrategy,
-  Component,
-  EventEmitter,
-  Input,
-  OnInit,
-  Output,
-} from '@angular/core';
+import { booleanAttribute, Component, EventEmitter, Input, OnInit, Output } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 import { openModal } from '@app/open-modal';
 import { PromiseEvent } from '@core/functions';
@@ -26,7 +18,6 @@ import type { PhysicalGearModal } from './physical-gear.modal';
   selector: 'app-physicalgears-table',
   templateUrl: './physical-gear.table.html',
   imports: [PmfmColumnComponent, ReferentialToStringPipe, TABLE_IMPORTS, TranslatePipe],
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class PhysicalGearTable
   extends InMemoryMeasurementsTable<PhysicalGear, PhysicalGearFilter>

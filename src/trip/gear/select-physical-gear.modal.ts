@@ -1,11 +1,4 @@
-import {
-  booleanAttribute,
-  ChangeDetectionStrategy,
-  Component,
-  inject,
-  Input,
-  viewChild,
-} from '@angular/core';
+import { booleanAttribute, Component, inject, Input, viewChild } from '@angular/core';
 import { ModalController } from '@ionic/angular';
 import { AcquisitionLevelCodes } from '@core/model/model-constants';
 import { SharedModule } from '@shared/shared.module';
@@ -21,7 +14,6 @@ import { PhysicalGearTable } from './physical-gear.table';
   selector: 'app-select-physical-gear-modal',
   templateUrl: './select-physical-gear.modal.html',
   imports: [ModalFooterComponent, PhysicalGearTable, SharedModule],
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class SelectPhysicalGearModal {
   protected readonly gears = inject(PhysicalGearService);

@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, inject, OnInit, ViewChild } from '@angular/core';
+import { Component, inject, OnInit, ViewChild } from '@angular/core';
 import { MatTabChangeEvent } from '@angular/material/tabs';
 import dayjs from 'dayjs';
 import { addIcons } from 'ionicons';
@@ -63,7 +63,6 @@ const TABS = { general: 0, operationGroups: 1, catch: 2, expenses: 3 };
     TripForm,
   ],
   host: { class: 'ion-page' },
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class LandedTripPage extends TripEditor implements OnInit {
   @ViewChild('fishingAreaForm', { static: true }) readonly fishingAreaForm!: FishingAreaForm;

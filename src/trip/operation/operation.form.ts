@@ -1,12 +1,4 @@
-import {
-  booleanAttribute,
-  ChangeDetectionStrategy,
-  Component,
-  inject,
-  Input,
-  OnInit,
-  signal,
-} from '@angular/core';
+import { booleanAttribute, Component, inject, Input, OnInit, signal } from '@angular/core';
 import { AbstractControl, FormGroup, ValidationErrors } from '@angular/forms';
 import { ToastController } from '@ionic/angular/toast-controller';
 import { TranslateService } from '@ngx-translate/core';
@@ -45,7 +37,6 @@ const LOCATION_OPTIONS: PositionOptions = {
   templateUrl: './operation.form.html',
   styleUrl: './operation.form.scss',
   imports: [ErrorLineComponent, LongTextField, SharedModule],
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class OperationForm extends AppForm<EntitySource<Operation>> implements OnInit {
   private readonly validators = inject(OperationValidatorService);

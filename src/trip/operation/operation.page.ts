@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, inject, OnInit, ViewChild } from '@angular/core';
+import { Component, inject, OnInit, ViewChild } from '@angular/core';
 import { FormGroup, Validators } from '@angular/forms';
 import dayjs from 'dayjs';
 import { addIcons } from 'ionicons';
@@ -74,7 +74,6 @@ interface TripOptions extends DataServiceOptions {
     TaggedSamplesComponent,
   ],
   host: { class: 'ion-page' },
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class OperationPage extends AppEntityEditor<Operation> implements OnInit {
   @ViewChild('opeForm', { static: true }) opeForm!: OperationForm;

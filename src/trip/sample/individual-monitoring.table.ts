@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, OnInit } from '@angular/core';
+import { Component, OnInit } from '@angular/core';
 import { FormGroup, Validators } from '@angular/forms';
 import { toBoolean } from '@core/functions';
 import { AcquisitionLevelCodes, PmfmIds } from '@core/model/model-constants';
@@ -10,7 +10,6 @@ import { SUB_SAMPLES_IMPORTS, SubSamplesTable } from './sub-samples.table';
   selector: 'app-individual-monitoring-table',
   templateUrl: './sub-samples.table.html',
   imports: [SUB_SAMPLES_IMPORTS],
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class IndividualMonitoringTable extends SubSamplesTable implements OnInit {
   constructor() {

@@ -1,12 +1,4 @@
-import {
-  booleanAttribute,
-  ChangeDetectionStrategy,
-  Component,
-  inject,
-  Input,
-  OnInit,
-  viewChild,
-} from '@angular/core';
+import { booleanAttribute, Component, inject, Input, OnInit, viewChild } from '@angular/core';
 import { addIcons } from 'ionicons';
 import { pricetag } from 'ionicons/icons';
 import { selectOnClick } from '@core/functions';
@@ -37,7 +29,6 @@ import { SampledTaxaContext, sampledTaxaFields } from './sampled-taxa-fields';
     PmfmQvFormField,
     SharedModule,
   ],
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class SampleForm
   extends MeasurementValuesForm<Sample>

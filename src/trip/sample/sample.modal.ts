@@ -1,6 +1,5 @@
 import {
   afterNextRender,
-  ChangeDetectionStrategy,
   ChangeDetectorRef,
   Component,
   DestroyRef,
@@ -52,7 +51,6 @@ const SWITCHES = {
   selector: 'app-sample-modal',
   templateUrl: './sample.modal.html',
   imports: [ModalFooterComponent, SampleForm, SharedModule],
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class SampleModal implements OnInit {
   private readonly settings = inject(LocalSettingsService);

@@ -1,11 +1,4 @@
-import {
-  booleanAttribute,
-  ChangeDetectionStrategy,
-  Component,
-  inject,
-  Input,
-  OnInit,
-} from '@angular/core';
+import { booleanAttribute, Component, inject, Input, OnInit } from '@angular/core';
 import { ReactiveFormsModule } from '@angular/forms';
 import { MatIconButton } from '@angular/material/button';
 import { MatIcon } from '@angular/material/icon';
@@ -54,7 +47,6 @@ export const SUB_SAMPLES_IMPORTS = [
   selector: 'app-sub-samples-table',
   templateUrl: './sub-samples.table.html',
   imports: [SUB_SAMPLES_IMPORTS],
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class SubSamplesTable extends InMemoryMeasurementsTable<Sample> implements OnInit {
   /** Otherwise each record is labelled by its level and number. */

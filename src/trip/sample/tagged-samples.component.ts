@@ -1,10 +1,4 @@
-import {
-  booleanAttribute,
-  ChangeDetectionStrategy,
-  Component,
-  Input,
-  ViewChild,
-} from '@angular/core';
+import { booleanAttribute, Component, Input, ViewChild } from '@angular/core';
 import { MatTabChangeEvent, MatTabsModule } from '@angular/material/tabs';
 import { addIcons } from 'ionicons';
 import { exit, eye, timer } from 'ionicons/icons';
@@ -44,7 +38,6 @@ const PARENTS_DELAY_MS = 500;
     SubSamplesTable,
     TabLabelComponent,
   ],
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class TaggedSamplesComponent extends AppTabEditor {
   @Input() programLabel?: string | null;

@@ -1,12 +1,4 @@
-import {
-  booleanAttribute,
-  ChangeDetectionStrategy,
-  Component,
-  inject,
-  Input,
-  numberAttribute,
-  OnInit,
-} from '@angular/core';
+import { booleanAttribute, Component, inject, Input, numberAttribute, OnInit } from '@angular/core';
 import { FormGroup } from '@angular/forms';
 import { AccountService } from '@core/account/account.service';
 import { DateValue, fromDateISOString, toShownDay } from '@core/functions';
@@ -40,7 +32,6 @@ const MEASURES = [
   templateUrl: './vessel.form.html',
   styleUrl: './vessel.form.scss',
   imports: [ErrorTextPipe, LongTextField, NumberInput, SharedModule, StatusLabelComponent],
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class VesselForm extends AppForm<EntitySource<Vessel>> implements OnInit {
   private readonly accountService = inject(AccountService);

@@ -1,13 +1,4 @@
-import {
-  ChangeDetectionStrategy,
-  Component,
-  DestroyRef,
-  inject,
-  Input,
-  OnInit,
-  signal,
-  viewChild,
-} from '@angular/core';
+import { Component, DestroyRef, inject, Input, OnInit, signal, viewChild } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { ModalController } from '@ionic/angular/modal-controller';
 import { DateValue, isNotNil } from '@core/functions';
@@ -23,7 +14,6 @@ import { VesselForm } from './vessel.form';
   selector: 'modal-vessel',
   templateUrl: './vessel.modal.html',
   imports: [ModalFooterComponent, SharedModule, VesselForm],
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class VesselModal implements OnInit {
   private readonly newVessels = inject(NewVesselService);

@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, inject } from '@angular/core';
+import { Component, inject } from '@angular/core';
 import { Router } from '@angular/router';
 import { IonContent } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
@@ -17,7 +17,6 @@ import { VesselsTable } from './vessels.table';
   `,
   host: { class: 'ion-page' },
   imports: [IonContent, ToolbarComponent, TranslatePipe, VesselsTable],
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class VesselsPage {
   private readonly router = inject(Router);

@@ -1,11 +1,4 @@
-import {
-  booleanAttribute,
-  ChangeDetectionStrategy,
-  Component,
-  inject,
-  Input,
-  OnInit,
-} from '@angular/core';
+import { booleanAttribute, Component, inject, Input, OnInit } from '@angular/core';
 import { FormControl, FormGroup, ReactiveFormsModule } from '@angular/forms';
 import { MatFormFieldModule } from '@angular/material/form-field';
 import { MatInput } from '@angular/material/input';
@@ -67,7 +60,6 @@ const DESK_COLUMNS = ['features.startDate', 'features.endDate', 'comments'];
     TABLE_IMPORTS,
     TranslatePipe,
   ],
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class VesselsTable extends AppRootTable<Vessel, VesselFilter> implements OnInit {
   /** On phones, in place of the one in the toolbar. */

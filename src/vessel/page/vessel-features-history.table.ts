@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, inject } from '@angular/core';
+import { Component, inject } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 import { DateFormatPipe } from '@core/pipes/date.pipes';
 import { TypedNumberPipe } from '@core/pipes/number.pipes';
@@ -22,7 +22,6 @@ import { VesselHistoryTable } from './vessel-history.table';
     TranslatePipe,
     TypedNumberPipe,
   ],
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class VesselFeaturesHistoryTable extends VesselHistoryTable<VesselFeatures> {
   constructor() {

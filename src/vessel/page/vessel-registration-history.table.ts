@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, inject } from '@angular/core';
+import { Component, inject } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 import { DateFormatPipe } from '@core/pipes/date.pipes';
 import { ReferentialToStringPipe } from '@core/pipes/referential-to-string.pipe';
@@ -20,7 +20,6 @@ import { VesselHistoryTable } from './vessel-history.table';
     TABLE_IMPORTS,
     TranslatePipe,
   ],
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class VesselRegistrationHistoryTable extends VesselHistoryTable<VesselRegistration> {
   constructor() {

@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, inject, ViewChild } from '@angular/core';
+import { Component, inject, ViewChild } from '@angular/core';
 import { AbstractControl, FormGroup, ValidatorFn } from '@angular/forms';
 import dayjs from 'dayjs';
 import { addIcons } from 'ionicons';
@@ -29,7 +29,6 @@ import { VesselRegistrationHistoryTable } from './vessel-registration-history.ta
   styleUrl: './vessel.page.scss',
   imports: [EDITOR_IMPORTS, VesselFeaturesHistoryTable, VesselForm, VesselRegistrationHistoryTable],
   host: { class: 'ion-page' },
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class VesselPage extends AppEntityEditor<Vessel> {
   @ViewChild('vesselForm', { static: true }) vesselForm!: VesselForm;

@@ -1,12 +1,4 @@
-import {
-  ChangeDetectionStrategy,
-  Component,
-  computed,
-  input,
-  model,
-  output,
-  signal,
-} from '@angular/core';
+import { Component, computed, input, model, output, signal } from '@angular/core';
 import { ExtractionColumn } from '@extraction/model/extraction-column';
 import { AggregatedValues, MinMax } from '@extraction/services/aggregation.service';
 import { fadeInAnimation } from '@shared/animations';
@@ -20,7 +12,6 @@ import { AxisType, CHART_TYPES, ChartClick, ChartComponent, ChartType } from './
   templateUrl: './tech-chart.component.html',
   styleUrl: './tech-chart.component.scss',
   imports: [ChartComponent, SharedModule],
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class TechChartComponent {
   /** Nothing when there is no chart to show. */

@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, computed, inject, input } from '@angular/core';
+import { Component, computed, inject, input } from '@angular/core';
 import {
   IonCard,
   IonCardContent,
@@ -50,7 +50,6 @@ const NAME_AND_UNIT = /^([^(]+?)(?: ?\(([^()]+)\))?$/;
     }
   `,
   imports: [IonCard, IonCardContent, IonCardHeader, IonCardSubtitle, IonCardTitle],
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class CellDetailsComponent {
   readonly cell = input.required<Cell>();

@@ -1,12 +1,4 @@
-import {
-  ChangeDetectionStrategy,
-  Component,
-  effect,
-  inject,
-  input,
-  model,
-  untracked,
-} from '@angular/core';
+import { Component, effect, inject, input, model, untracked } from '@angular/core';
 import {
   AbstractControl,
   FormBuilder,
@@ -43,7 +35,6 @@ import { LegendOptions } from './legend-options';
     ReactiveFormsModule,
     TranslatePipe,
   ],
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class MapLegendComponent {
   readonly scale = input.required<ColorScale>();

@@ -1,11 +1,4 @@
-import {
-  booleanAttribute,
-  ChangeDetectionStrategy,
-  Component,
-  inject,
-  Input,
-  OnInit,
-} from '@angular/core';
+import { booleanAttribute, Component, inject, Input, OnInit } from '@angular/core';
 import { FormArray, FormControl } from '@angular/forms';
 import { addIcons } from 'ionicons';
 import { locate } from 'ionicons/icons';
@@ -29,7 +22,6 @@ import { VesselActivityValidatorService } from './vessel-activity-validator.serv
   selector: 'app-vessel-activity-form',
   templateUrl: './vessel-activity.form.html',
   imports: [ErrorLineComponent, LongTextField, PmfmFormField, RowButtonsComponent, SharedModule],
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class VesselActivityForm extends MeasurementValuesForm<VesselActivity> implements OnInit {
   @Input({ transform: booleanAttribute }) showError = true;

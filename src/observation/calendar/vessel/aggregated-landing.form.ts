@@ -1,6 +1,5 @@
 import {
   booleanAttribute,
-  ChangeDetectionStrategy,
   Component,
   inject,
   input,
@@ -33,7 +32,6 @@ const DAY_PATTERN = 'dddd L';
   templateUrl: './aggregated-landing.form.html',
   styleUrl: './aggregated-landing.form.scss',
   imports: [ErrorLineComponent, ReactiveFormsModule, SharedModule, VesselActivityForm],
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class AggregatedLandingForm implements OnInit {
   readonly data = input.required<AggregatedLanding>();

@@ -1,12 +1,4 @@
-import {
-  ChangeDetectionStrategy,
-  Component,
-  inject,
-  Input,
-  OnInit,
-  signal,
-  viewChild,
-} from '@angular/core';
+import { Component, inject, Input, OnInit, signal, viewChild } from '@angular/core';
 import { AlertController, ModalController } from '@ionic/angular';
 import { TranslateService } from '@ngx-translate/core';
 import { Dayjs } from 'dayjs';
@@ -37,7 +29,6 @@ export interface AggregatedLandingModalResult {
   selector: 'app-aggregated-landing-modal',
   templateUrl: './aggregated-landing.modal.html',
   imports: [AggregatedLandingForm, ModalFooterComponent, SharedModule],
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class AggregatedLandingModal implements OnInit {
   @Input({ required: true }) data!: AggregatedLanding;

@@ -1,12 +1,4 @@
-import {
-  ChangeDetectionStrategy,
-  Component,
-  computed,
-  inject,
-  OnInit,
-  signal,
-  ViewChild,
-} from '@angular/core';
+import { Component, computed, inject, OnInit, signal, ViewChild } from '@angular/core';
 import { addIcons } from 'ionicons';
 import { informationCircle, list } from 'ionicons/icons';
 import { FormFieldDefinition } from '@core/form/form-field-definition';
@@ -32,7 +24,6 @@ const TYPES = ['double', 'string', QUALITATIVE, 'date', 'boolean'];
   templateUrl: './parameter.page.html',
   imports: [AddButtonComponent, EDITOR_IMPORTS, ReferentialForm, SimpleReferentialTable],
   host: { class: 'ion-page' },
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class ParameterPage extends ReferentialEditor<Parameter> implements OnInit {
   @ViewChild('qualitativeValuesTable', { static: true })

@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, inject, Input, OnInit } from '@angular/core';
+import { Component, inject, Input, OnInit } from '@angular/core';
 import { ReactiveFormsModule } from '@angular/forms';
 import { MatIconModule } from '@angular/material/icon';
 import { MatInputModule } from '@angular/material/input';
@@ -34,7 +34,6 @@ import { ValidatorService } from '@shared/table/validator.service';
     TranslatePipe,
   ],
   providers: [{ provide: ValidatorService, useExisting: ReferentialValidatorService }],
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class SimpleReferentialTable
   extends AppInMemoryTable<Referential, ReferentialFilter>

@@ -1,6 +1,5 @@
 import {
   afterNextRender,
-  ChangeDetectionStrategy,
   Component,
   computed,
   inject,
@@ -39,7 +38,6 @@ import { PmfmValidatorService } from './pmfm.validator';
   styleUrl: './pmfm.page.scss',
   imports: [EDITOR_IMPORTS, ReferentialForm],
   host: { class: 'ion-page' },
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class PmfmPage extends ReferentialEditor<Pmfm> implements OnInit {
   @ViewChild('fractionField', { static: true }) private readonly fractionField!: AppFormField;

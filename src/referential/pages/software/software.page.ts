@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, inject } from '@angular/core';
+import { Component, inject } from '@angular/core';
 import { addIcons } from 'ionicons';
 import { informationCircle, server } from 'ionicons/icons';
 import { EXTRA_CONFIG_OPTIONS } from '@core/config/core-config-options';
@@ -18,7 +18,6 @@ import { PropertiesForm } from '@shared/forms/properties.form';
   templateUrl: './software.page.html',
   imports: [EDITOR_IMPORTS, PropertiesForm, ReferentialForm],
   host: { class: 'ion-page' },
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class SoftwarePage extends AbstractSoftwarePage<Software> {
   constructor() {

@@ -1,12 +1,4 @@
-import {
-  ChangeDetectionStrategy,
-  Component,
-  EventEmitter,
-  input,
-  Output,
-  signal,
-  ViewChild,
-} from '@angular/core';
+import { Component, EventEmitter, input, Output, signal, ViewChild } from '@angular/core';
 import { FormArray, FormControl } from '@angular/forms';
 import { MatExpansionModule } from '@angular/material/expansion';
 import { MatIcon } from '@angular/material/icon';
@@ -62,7 +54,6 @@ import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
     }
   `,
   imports: [ErrorLineComponent, ListForm, MatExpansionModule, MatIcon, TranslatePipe],
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class FilterList<T> {
   /** Translation key. */

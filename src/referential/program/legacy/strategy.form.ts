@@ -1,12 +1,4 @@
-import {
-  ChangeDetectionStrategy,
-  Component,
-  DestroyRef,
-  inject,
-  input,
-  OnInit,
-  ViewChild,
-} from '@angular/core';
+import { Component, DestroyRef, inject, input, OnInit, ViewChild } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { MatExpansionModule } from '@angular/material/expansion';
 import { ModalController } from '@ionic/angular/modal-controller';
@@ -53,7 +45,6 @@ const MAX_NAMESAKES = 1000;
   templateUrl: './strategy.form.html',
   styleUrl: './strategy.form.scss',
   imports: [FilterList, MatExpansionModule, PmfmStrategiesTable, TranslatePipe],
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class StrategyForm implements OnInit {
   /** Says which gears, groups and places can be added. */

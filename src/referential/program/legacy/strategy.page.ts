@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, inject, signal, ViewChild } from '@angular/core';
+import { Component, inject, signal, ViewChild } from '@angular/core';
 import { addIcons } from 'ionicons';
 import { informationCircle, list, people } from 'ionicons/icons';
 import { escapeHtmlParameters, isNil } from '@core/functions';
@@ -25,7 +25,6 @@ const PMFM_TAB = 1;
   templateUrl: './strategy.page.html',
   imports: [AddButtonComponent, EDITOR_IMPORTS, ReferentialForm, StrategyForm],
   host: { class: 'ion-page' },
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class StrategyPage extends ReferentialEditor<Strategy> {
   @ViewChild('strategyForm', { static: true }) readonly strategyForm!: StrategyForm;

@@ -1,5 +1,4 @@
 import {
-  ChangeDetectionStrategy,
   Component,
   ElementRef,
   forwardRef,
@@ -59,7 +58,6 @@ import { isFilled } from './sampling-pmfms';
     fieldValidator(forwardRef(() => SamplePmfmsField)),
   ],
   host: { '(focusout)': 'onFocusOut($event)' },
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class SamplePmfmsField implements ControlValueAccessor, OnInit, Validator {
   /** Which quantities are offered. */

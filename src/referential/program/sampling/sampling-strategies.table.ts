@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, inject, OnInit } from '@angular/core';
+import { Component, inject, OnInit } from '@angular/core';
 import { MatTooltip } from '@angular/material/tooltip';
 import { DepartmentToStringPipe } from '@core/pipes/department-to-string.pipe';
 import { ReferentialToStringPipe } from '@core/pipes/referential-to-string.pipe';
@@ -34,7 +34,6 @@ const QUARTERS = [1, 2, 3, 4];
     TABLE_IMPORTS,
     TranslateContextPipe,
   ],
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class SamplingStrategiesTable
   extends ProgramStrategiesTable<SamplingStrategy>

@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, computed, inject, input, OnInit } from '@angular/core';
+import { Component, computed, inject, input, OnInit } from '@angular/core';
 import { filter, merge } from 'rxjs';
 import { MatAutocompleteFieldAddOptions, SuggestFn } from '@core/form/autocomplete-field-config';
 import { FormUpdateOptions } from '@core/form/child-form';
@@ -63,7 +63,6 @@ const SILENTLY = { emitEvent: false };
     SharedModule,
   ],
   providers: [SamplingLabel, TakenSamples],
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class SamplingStrategyForm extends AppForm<Strategy> implements OnInit {
   readonly program = input<Program | null>(null);

@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, inject, signal, ViewChild } from '@angular/core';
+import { Component, inject, signal, ViewChild } from '@angular/core';
 import { FormGroup } from '@angular/forms';
 import { Params } from '@angular/router';
 import dayjs from 'dayjs';
@@ -26,7 +26,6 @@ import { SamplingStrategyForm } from './sampling-strategy.form';
   templateUrl: './sampling-strategy.page.html',
   imports: [EDITOR_IMPORTS, SamplingStrategyForm],
   host: { class: 'ion-page' },
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class SamplingStrategyPage extends OnlineEditor<Strategy> {
   @ViewChild('strategyForm', { static: true }) readonly strategyForm!: SamplingStrategyForm;

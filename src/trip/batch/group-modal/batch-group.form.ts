@@ -1,7 +1,6 @@
 import {
   afterNextRender,
   booleanAttribute,
-  ChangeDetectionStrategy,
   Component,
   ElementRef,
   inject,
@@ -46,7 +45,6 @@ const TYPED = 'input:not([type=checkbox], [type=radio], [tabindex="-1"])';
   templateUrl: './batch-group.form.html',
   styleUrls: ['../../../shared/fields/choice-buttons.scss', './batch-group.form.scss'],
   imports: [BatchForm, ErrorLineComponent, SharedModule, SpeciesFieldsComponent],
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class BatchGroupForm extends MeasurementValuesForm<BatchGroup> {
   @Input({ transform: booleanAttribute }) showTaxonGroup = true;

@@ -1,13 +1,4 @@
-import {
-  ChangeDetectionStrategy,
-  Component,
-  DestroyRef,
-  inject,
-  Input,
-  OnInit,
-  signal,
-  viewChild,
-} from '@angular/core';
+import { Component, DestroyRef, inject, Input, OnInit, signal, viewChild } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { AlertController, ModalController } from '@ionic/angular';
 import { TranslateService } from '@ngx-translate/core';
@@ -35,7 +26,6 @@ const PENDING_TIMEOUT = 2000;
   selector: 'app-batch-group-modal',
   templateUrl: './batch-group.modal.html',
   imports: [BatchGroupForm, ModalFooterComponent, SharedModule],
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class BatchGroupModal implements OnInit {
   private readonly modalCtrl = inject(ModalController);

@@ -1,6 +1,5 @@
 import {
   booleanAttribute,
-  ChangeDetectionStrategy,
   Component,
   inject,
   Input,
@@ -54,7 +53,6 @@ const WEIGHT_DECIMALS = 2;
     SharedModule,
     SpeciesFieldsComponent,
   ],
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class BatchForm extends MeasurementValuesForm<Batch> implements OnChanges {
   private readonly batchValidators = inject(BatchValidatorService);

@@ -1,12 +1,4 @@
-import {
-  ChangeDetectionStrategy,
-  Component,
-  inject,
-  Input,
-  OnInit,
-  signal,
-  viewChild,
-} from '@angular/core';
+import { Component, inject, Input, OnInit, signal, viewChild } from '@angular/core';
 import { ModalController } from '@ionic/angular';
 import { TranslateService } from '@ngx-translate/core';
 import { AppFormUtils } from '@core/form/app-form-utils';
@@ -22,7 +14,6 @@ import { titleOfBatch } from './batch-title';
   selector: 'app-batch-modal',
   templateUrl: './batch.modal.html',
   imports: [BatchForm, ModalFooterComponent, SharedModule],
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class BatchModal implements OnInit {
   private readonly modalCtrl = inject(ModalController);

@@ -1,6 +1,5 @@
 import {
   booleanAttribute,
-  ChangeDetectionStrategy,
   Component,
   DestroyRef,
   ElementRef,
@@ -46,7 +45,6 @@ import { SampledTaxaContext, sampledTaxaFields } from '../../sample/sampled-taxa
   `,
   styles: ':host { display: contents; }',
   imports: [MatAutocompleteField, ReactiveFormsModule, TranslatePipe],
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class SpeciesFieldsComponent implements OnInit, SampledTaxaContext {
   private readonly settings = inject(LocalSettingsService);

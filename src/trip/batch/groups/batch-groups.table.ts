@@ -1,7 +1,6 @@
 import { BreakpointObserver } from '@angular/cdk/layout';
 import {
   booleanAttribute,
-  ChangeDetectionStrategy,
   Component,
   EventEmitter,
   inject,
@@ -93,7 +92,6 @@ const NARROW = '(width < 576px)';
     TABLE_IMPORTS,
     TranslatePipe,
   ],
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class BatchGroupsTable extends BaseBatchesTable<BatchGroup> implements OnInit, SpeciesTable {
   /** Rows are read here, and edited elsewhere. */

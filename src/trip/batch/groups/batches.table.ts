@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component } from '@angular/core';
+import { Component } from '@angular/core';
 import { askInModal, openModal } from '@app/open-modal';
 import { ReferentialToStringPipe } from '@core/pipes/referential-to-string.pipe';
 import { PmfmColumnComponent } from '@data/measurement/pmfm-column.component';
@@ -15,7 +15,6 @@ import { BaseBatchesTable } from './base-batches.table';
   selector: 'app-batches-table',
   templateUrl: './batches.table.html',
   imports: [PmfmColumnComponent, ReferentialToStringPipe, TABLE_IMPORTS],
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class BatchesTable extends BaseBatchesTable<Batch> {
   constructor() {

@@ -1,12 +1,4 @@
-import {
-  booleanAttribute,
-  ChangeDetectionStrategy,
-  Component,
-  inject,
-  Input,
-  OnInit,
-  viewChildren,
-} from '@angular/core';
+import { booleanAttribute, Component, inject, Input, OnInit, viewChildren } from '@angular/core';
 import { FormControl, Validators } from '@angular/forms';
 import { MatIconButton } from '@angular/material/button';
 import { MatCheckbox } from '@angular/material/checkbox';
@@ -77,7 +69,6 @@ const COUNT: FormFieldDefinition = {
     '(focusin)': 'hintEnter($event)',
     '(focusout)': 'forgetVisit()',
   },
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class SubBatchForm extends MeasurementValuesForm<SubBatch> implements OnInit {
   @Input({ transform: booleanAttribute }) mobile = this.settings.mobile;

@@ -1,6 +1,5 @@
 import {
   booleanAttribute,
-  ChangeDetectionStrategy,
   Component,
   inject,
   Input,
@@ -25,7 +24,6 @@ import { SubBatchForm } from './sub-batch.form';
   selector: 'app-sub-batch-modal',
   templateUrl: './sub-batch.modal.html',
   imports: [ModalFooterComponent, SharedModule, SubBatchForm],
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class SubBatchModal implements OnInit {
   private readonly modalCtrl = inject(ModalController);

@@ -1,7 +1,6 @@
 import {
   AfterViewInit,
   booleanAttribute,
-  ChangeDetectionStrategy,
   Component,
   inject,
   Input,
@@ -63,7 +62,6 @@ interface Correction {
     TABLE_IMPORTS,
     TranslatePipe,
   ],
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class SubBatchesModal extends SubBatchesTable implements OnInit, AfterViewInit {
   @Input() parentGroup?: BatchGroup | null;

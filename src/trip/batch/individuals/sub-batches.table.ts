@@ -1,7 +1,6 @@
 import {
   afterNextRender,
   booleanAttribute,
-  ChangeDetectionStrategy,
   Component,
   inject,
   Inject,
@@ -91,7 +90,6 @@ export interface ResetFormOptions {
     TABLE_IMPORTS,
     TranslatePipe,
   ],
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class SubBatchesTable
   extends InMemoryMeasurementsTable<SubBatch>

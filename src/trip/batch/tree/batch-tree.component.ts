@@ -1,7 +1,6 @@
 import {
   AfterViewInit,
   booleanAttribute,
-  ChangeDetectionStrategy,
   Component,
   inject,
   Input,
@@ -52,7 +51,6 @@ const PARENTS_DELAY = 400;
     SubBatchesTable,
     TabLabelComponent,
   ],
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class BatchTreeComponent extends AppTabEditor implements AfterViewInit {
   private readonly programs = inject(ProgramRefService);

@@ -1,6 +1,5 @@
 import {
   AfterViewInit,
-  ChangeDetectionStrategy,
   Component,
   EventEmitter,
   inject,
@@ -61,7 +60,6 @@ interface FluidRow {
     TabLabelComponent,
     TypedExpenseForm,
   ],
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class ExpenseForm extends MeasurementsForm implements OnInit, AfterViewInit {
   @Output() readonly selectedTabChange = new EventEmitter<MatTabChangeEvent>();

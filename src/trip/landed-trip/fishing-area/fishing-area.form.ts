@@ -1,11 +1,4 @@
-import {
-  booleanAttribute,
-  ChangeDetectionStrategy,
-  Component,
-  inject,
-  Input,
-  OnInit,
-} from '@angular/core';
+import { booleanAttribute, Component, inject, Input, OnInit } from '@angular/core';
 import { LoadResult } from '@core/functions/load-result';
 import { ReferentialRef, ReferentialUtils } from '@core/model';
 import { LocationLevelIds } from '@core/model/model-constants';
@@ -24,7 +17,6 @@ import { FishingAreaValidatorService } from './fishing-area-validator.service';
   selector: 'app-fishing-area-form',
   templateUrl: './fishing-area.form.html',
   imports: [ErrorLineComponent, SharedModule],
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class FishingAreaForm extends AppForm<FishingArea> implements OnInit {
   private readonly validator: FishingAreaValidatorService;

@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, inject, Input } from '@angular/core';
+import { Component, inject, Input } from '@angular/core';
 import { PmfmIds } from '@core/model/model-constants';
 import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
 import { Packet } from '@trip/model/packet';
@@ -14,7 +14,6 @@ import { PacketValidatorService } from './packet-validator.service';
   templateUrl: '../sale.form.html',
   styleUrl: '../sale.form.scss',
   imports: SALE_FORM_IMPORTS,
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class PacketSaleForm extends SaleForm<Packet> {
   /** What the program asks about a sale. */

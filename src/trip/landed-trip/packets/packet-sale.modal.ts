@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, Input, viewChild } from '@angular/core';
+import { Component, Input, viewChild } from '@angular/core';
 import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
 import { SharedModule } from '@shared/shared.module';
 import { ModalFooterComponent } from '@shared/toolbar/modal-footer.component';
@@ -11,7 +11,6 @@ import { PacketSaleForm } from './packet-sale.form';
   selector: 'app-packet-sale-modal',
   templateUrl: './packet-sale.modal.html',
   imports: [ModalFooterComponent, PacketSaleForm, SharedModule],
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class PacketSaleModal extends FormModal<Packet> {
   @Input() packet!: Packet;

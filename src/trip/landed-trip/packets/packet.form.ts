@@ -1,11 +1,4 @@
-import {
-  booleanAttribute,
-  ChangeDetectionStrategy,
-  Component,
-  inject,
-  Input,
-  OnInit,
-} from '@angular/core';
+import { booleanAttribute, Component, inject, Input, OnInit } from '@angular/core';
 import { FormArray, FormGroup } from '@angular/forms';
 import { Platform } from '@ionic/angular';
 import { FormArrayHelper } from '@core/form/form-array-helper';
@@ -29,7 +22,6 @@ import { PacketValidatorService } from './packet-validator.service';
   templateUrl: './packet.form.html',
   styleUrl: './packet.form.scss',
   imports: [ErrorLineComponent, ErrorTextPipe, NumberInput, RowButtonsComponent, SharedModule],
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class PacketForm extends AppForm<Packet> implements OnInit {
   /** Its species are suggested, else all commercial ones. */

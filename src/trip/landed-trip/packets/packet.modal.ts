@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, Input, viewChild } from '@angular/core';
+import { Component, Input, viewChild } from '@angular/core';
 import { SharedModule } from '@shared/shared.module';
 import { ModalFooterComponent } from '@shared/toolbar/modal-footer.component';
 import { Packet } from '@trip/model/packet';
@@ -10,7 +10,6 @@ import { PacketForm } from './packet.form';
   selector: 'app-packet-modal',
   templateUrl: './packet.modal.html',
   imports: [ModalFooterComponent, PacketForm, SharedModule],
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class PacketModal extends FormModal<Packet> {
   @Input() packet!: Packet;

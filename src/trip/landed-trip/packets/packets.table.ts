@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, inject, Input, OnInit } from '@angular/core';
+import { Component, inject, Input, OnInit } from '@angular/core';
 import { ReactiveFormsModule } from '@angular/forms';
 import { MatBadge } from '@angular/material/badge';
 import { MatIconButton } from '@angular/material/button';
@@ -46,7 +46,6 @@ type Row = TableElement<Packet>;
     TranslatePipe,
     TypedNumberPipe,
   ],
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class PacketsTable extends AppInMemoryTable<Packet, PacketFilter> implements OnInit {
   /** Those that packets can come from. */

@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, inject, Input, OnInit } from '@angular/core';
+import { Component, inject, Input, OnInit } from '@angular/core';
 import { FormGroup, ReactiveFormsModule, ValidationErrors } from '@angular/forms';
 import { Platform } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
@@ -37,7 +37,6 @@ type Row = TableElement<OperationGroup>;
     TABLE_IMPORTS,
     TranslatePipe,
   ],
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class OperationGroupTable
   extends InMemoryMeasurementsTable<OperationGroup>

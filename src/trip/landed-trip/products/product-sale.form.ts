@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, inject, Input } from '@angular/core';
+import { Component, inject, Input } from '@angular/core';
 import { PmfmIds } from '@core/model/model-constants';
 import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
 import { Product } from '@trip/model/product';
@@ -13,7 +13,6 @@ import { ProductValidatorService } from './product-validator.service';
   templateUrl: '../sale.form.html',
   styleUrl: '../sale.form.scss',
   imports: SALE_FORM_IMPORTS,
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class ProductSaleForm extends SaleForm<Product> {
   /** What the program asks about a sale. */

@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, Input, viewChild } from '@angular/core';
+import { Component, Input, viewChild } from '@angular/core';
 import { escapeHtmlParameters } from '@core/functions';
 import { referentialToString } from '@core/model';
 import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
@@ -13,7 +13,6 @@ import { ProductSaleForm } from './product-sale.form';
   selector: 'app-product-sale-modal',
   templateUrl: './product-sale.modal.html',
   imports: [ModalFooterComponent, ProductSaleForm, SharedModule],
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class ProductSaleModal extends FormModal<Product> {
   @Input() product!: Product;

@@ -1,11 +1,4 @@
-import {
-  booleanAttribute,
-  ChangeDetectionStrategy,
-  Component,
-  inject,
-  Input,
-  OnInit,
-} from '@angular/core';
+import { booleanAttribute, Component, inject, Input, OnInit } from '@angular/core';
 import { ReactiveFormsModule } from '@angular/forms';
 import { MatBadge } from '@angular/material/badge';
 import { MatIconButton } from '@angular/material/button';
@@ -66,7 +59,6 @@ type TaxonGroupSearch = { searchAttribute?: string } | null;
     TranslatePipe,
     TypedNumberPipe,
   ],
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class ProductsTable
   extends InMemoryMeasurementsTable<Product, ProductFilter>

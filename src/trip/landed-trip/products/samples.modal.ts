@@ -1,6 +1,5 @@
 import {
   booleanAttribute,
-  ChangeDetectionStrategy,
   Component,
   inject,
   Input,
@@ -25,7 +24,6 @@ import { SamplesTable } from '@trip/sample/samples.table';
   selector: 'app-samples-modal',
   templateUrl: './samples.modal.html',
   imports: [ModalFooterComponent, SamplesTable, SharedModule],
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class SamplesModal implements OnInit {
   private readonly modalCtrl = inject(ModalController);

@@ -1,12 +1,4 @@
-import {
-  booleanAttribute,
-  ChangeDetectionStrategy,
-  Component,
-  inject,
-  Input,
-  numberAttribute,
-  OnInit,
-} from '@angular/core';
+import { booleanAttribute, Component, inject, Input, numberAttribute, OnInit } from '@angular/core';
 import { MatButtonModule } from '@angular/material/button';
 import { MatIconModule } from '@angular/material/icon';
 import { TranslatePipe } from '@ngx-translate/core';
@@ -55,7 +47,6 @@ const WITHOUT_PAGES = -1;
     TABLE_IMPORTS,
     TranslatePipe,
   ],
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class OperationsTable extends AppTable<Operation, OperationFilter> implements OnInit {
   @Input() latLongPattern?: LatLongFormat;

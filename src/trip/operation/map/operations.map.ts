@@ -1,13 +1,4 @@
-import {
-  ChangeDetectionStrategy,
-  Component,
-  computed,
-  DestroyRef,
-  inject,
-  Input,
-  OnInit,
-  signal,
-} from '@angular/core';
+import { Component, computed, DestroyRef, inject, Input, OnInit, signal } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { ModalController } from '@ionic/angular/modal-controller';
 import { TranslateService } from '@ngx-translate/core';
@@ -36,7 +27,6 @@ const OUT_MS = 5000;
   templateUrl: './operations.map.html',
   styleUrl: './operations.map.scss',
   imports: [MapComponent, SharedModule],
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class OperationsMap implements OnInit {
   @Input() operations: Operation[] = [];

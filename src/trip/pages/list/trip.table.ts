@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, inject, OnInit } from '@angular/core';
+import { Component, inject, OnInit } from '@angular/core';
 import { FormControl, FormGroup, ReactiveFormsModule } from '@angular/forms';
 import { MatMenuModule } from '@angular/material/menu';
 import { IonButton, IonButtons, IonContent, IonFooter, IonIcon } from '@ionic/angular';
@@ -69,7 +69,6 @@ import { TripService } from '@trip/services/trip.service';
     ToolbarComponent,
     TranslatePipe,
   ],
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class TripTable extends AppRootTable<Trip, TripFilter> implements OnInit {
   private readonly referentialRefs = inject(ReferentialRefService);

@@ -1,11 +1,4 @@
-import {
-  booleanAttribute,
-  ChangeDetectionStrategy,
-  Component,
-  inject,
-  Input,
-  OnInit,
-} from '@angular/core';
+import { booleanAttribute, Component, inject, Input, OnInit } from '@angular/core';
 import { addIcons } from 'ionicons';
 import { boat, card, location } from 'ionicons/icons';
 import { FormUpdateOptions } from '@core/form/child-form';
@@ -28,7 +21,6 @@ import { SaleValidatorService } from '@trip/validators/sale-validator.service';
   templateUrl: './sale.form.html',
   imports: [ErrorLineComponent, LongTextField, SharedModule],
   host: { '[class.hidden]': '!shown' },
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class SaleForm extends AppForm<EntitySource<Sale>> implements OnInit {
   @Input() shown = true;

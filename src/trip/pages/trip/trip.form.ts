@@ -1,11 +1,4 @@
-import {
-  booleanAttribute,
-  ChangeDetectionStrategy,
-  Component,
-  inject,
-  Input,
-  OnInit,
-} from '@angular/core';
+import { booleanAttribute, Component, inject, Input, OnInit } from '@angular/core';
 import { toSignal } from '@angular/core/rxjs-interop';
 import { FormArray, FormControl } from '@angular/forms';
 import { ModalController } from '@ionic/angular/modal-controller';
@@ -55,7 +48,6 @@ const METIER_FILTER_DELAY = 250;
     RowButtonsComponent,
     SharedModule,
   ],
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class TripForm extends AppForm<EntitySource<Trip>> implements OnInit {
   private readonly validators = inject(TripValidatorService);

@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, inject, ViewChild } from '@angular/core';
+import { Component, inject, ViewChild } from '@angular/core';
 import { MatTabChangeEvent } from '@angular/material/tabs';
 import { ModalController } from '@ionic/angular/modal-controller';
 import dayjs from 'dayjs';
@@ -72,7 +72,6 @@ const TABS = { general: 0, gears: 1, operations: 2 };
     TripForm,
   ],
   host: { class: 'ion-page' },
-  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class TripPage extends TripEditor {
   @ViewChild('saleForm', { static: true }) readonly saleForm!: SaleForm;
