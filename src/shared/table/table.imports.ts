@@ -1,3 +1,4 @@
+import { SharedModule } from '@shared/shared.module';
 import { ActionsColumnComponent } from '@shared/table/actions-column.component';
 import { CellInputComponent } from '@shared/table/cell-input.component';
 import { CommentIconComponent } from '@shared/table/comment-icon.component';
@@ -13,6 +14,7 @@ export const TABLE_IMPORTS = [
   CellInputComponent,
   CommentIconComponent,
   SelectColumnComponent,
+  SharedModule,
   TableColumnDirective,
   TablePaginatorComponent,
   TableToolbarComponent,

@@ -1,9 +1,7 @@
 import { booleanAttribute, Component, EventEmitter, Input, OnInit, Output } from '@angular/core';
-import { TranslatePipe } from '@ngx-translate/core';
 import { openModal } from '@app/open-modal';
 import { PromiseEvent } from '@core/functions';
 import { AcquisitionLevelCodes } from '@core/model/model-constants';
-import { ReferentialToStringPipe } from '@core/pipes/referential-to-string.pipe';
 import { InMemoryMeasurementsTable } from '@data/measurement/in-memory-measurements.table';
 import { PmfmColumnComponent } from '@data/measurement/pmfm-column.component';
 import { InMemoryEntitiesService } from '@shared/table/in-memory-entities.service';
@@ -17,7 +15,7 @@ import type { PhysicalGearModal } from './physical-gear.modal';
 @Component({
   selector: 'app-physicalgears-table',
   templateUrl: './physical-gear.table.html',
-  imports: [PmfmColumnComponent, ReferentialToStringPipe, TABLE_IMPORTS, TranslatePipe],
+  imports: [PmfmColumnComponent, TABLE_IMPORTS],
 })
 export class PhysicalGearTable
   extends InMemoryMeasurementsTable<PhysicalGear, PhysicalGearFilter>

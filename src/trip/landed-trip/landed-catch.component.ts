@@ -1,14 +1,13 @@
 import { Component, EventEmitter, Input, OnInit, Output, ViewChild } from '@angular/core';
-import { FormControl, FormGroup, ReactiveFormsModule } from '@angular/forms';
-import { MatTabChangeEvent, MatTabGroup, MatTabsModule } from '@angular/material/tabs';
-import { TranslatePipe } from '@ngx-translate/core';
+import { FormControl, FormGroup } from '@angular/forms';
+import { MatTabChangeEvent, MatTabGroup } from '@angular/material/tabs';
 import { BehaviorSubject } from 'rxjs';
 import { Entity } from '@core/model';
 import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
 import { CompositeForm } from '@shared/editor/composite-form';
 import { TabLabelComponent } from '@shared/editor/tab-label.component';
 import { MatAutocompleteFieldConfigHolder } from '@shared/fields/autocomplete-config-holder';
-import { MatAutocompleteField } from '@shared/fields/autocomplete.field';
+import { SharedModule } from '@shared/shared.module';
 import { giveCatch, LandedCatch, takeCatch } from '@trip/model/group-catch';
 import { isSameParent, parentOf } from '@trip/model/group-parent';
 import { OperationGroup } from '@trip/model/operation-group';
@@ -33,15 +32,7 @@ import { ProductsTable } from './products/products.table';
       padding: 8px 16px 0;
     }
   `,
-  imports: [
-    MatAutocompleteField,
-    MatTabsModule,
-    PacketsTable,
-    ProductsTable,
-    ReactiveFormsModule,
-    TabLabelComponent,
-    TranslatePipe,
-  ],
+  imports: [PacketsTable, ProductsTable, SharedModule, TabLabelComponent],
 })
 export class LandedCatchComponent extends CompositeForm implements OnInit {
   @Input() programLabel?: string | null;

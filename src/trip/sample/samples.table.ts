@@ -10,11 +10,8 @@ import {
   Optional,
   Output,
 } from '@angular/core';
-import { FormGroup, ReactiveFormsModule } from '@angular/forms';
-import { MatIcon } from '@angular/material/icon';
-import { MatInputModule } from '@angular/material/input';
+import { FormGroup } from '@angular/forms';
 import { Platform } from '@ionic/angular';
-import { TranslatePipe } from '@ngx-translate/core';
 import dayjs, { Dayjs } from 'dayjs';
 import { Subscription } from 'rxjs';
 import { openModal } from '@app/open-modal';
@@ -27,8 +24,6 @@ import {
   toDateISOString,
 } from '@core/functions';
 import { AcquisitionLevelCodes } from '@core/model/model-constants';
-import { DateFormatPipe } from '@core/pipes/date.pipes';
-import { ReferentialToStringPipe } from '@core/pipes/referential-to-string.pipe';
 import { UsageMode } from '@core/settings/local-settings';
 import { FieldErrorList } from '@data/editor/field-error-list';
 import { MeasurementsTableOptions } from '@data/measurement/base-measurements.table';
@@ -36,8 +31,6 @@ import { InMemoryMeasurementsTable } from '@data/measurement/in-memory-measureme
 import { PmfmColumnComponent } from '@data/measurement/pmfm-column.component';
 import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
 import { TaxonGroup, TaxonName } from '@referential/model/taxon';
-import { MatAutocompleteField } from '@shared/fields/autocomplete.field';
-import { MatDateTimeField } from '@shared/fields/date-time.field';
 import { InMemoryEntitiesService } from '@shared/table/in-memory-entities.service';
 import { TableElement } from '@shared/table/table-element';
 import { TABLE_IMPORTS } from '@shared/table/table.imports';
@@ -73,17 +66,9 @@ type Defaults = Partial<Pick<Sample, 'sampleDate' | 'taxonGroup' | 'taxonName'>>
   imports: [
     AddButtonComponent,
     ConfirmOnEnterDirective,
-    DateFormatPipe,
-    MatAutocompleteField,
-    MatDateTimeField,
-    MatIcon,
-    MatInputModule,
     PmfmColumnComponent,
-    ReactiveFormsModule,
-    ReferentialToStringPipe,
     SampleValuePipe,
     TABLE_IMPORTS,
-    TranslatePipe,
   ],
 })
 export class SamplesTable

@@ -1,9 +1,4 @@
 import { booleanAttribute, Component, inject, Input, OnInit } from '@angular/core';
-import { ReactiveFormsModule } from '@angular/forms';
-import { MatIconButton } from '@angular/material/button';
-import { MatIcon } from '@angular/material/icon';
-import { MatInputModule } from '@angular/material/input';
-import { TranslatePipe } from '@ngx-translate/core';
 import { SortDirection } from '@core/functions/load-result';
 import { firstFalsePromise, joinPropertiesPath, suggestFromArray } from '@core/functions';
 import { EntityUtils } from '@core/model';
@@ -14,7 +9,6 @@ import { PmfmColumnComponent } from '@data/measurement/pmfm-column.component';
 import { PmfmNamePipe } from '@data/measurement/pmfm.pipes';
 import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
 import { PmfmValueUtils } from '@referential/model/pmfm-value-utils';
-import { MatAutocompleteField } from '@shared/fields/autocomplete.field';
 import { InMemoryEntitiesService } from '@shared/table/in-memory-entities.service';
 import { NEW_ROW_ID, TableElement } from '@shared/table/table-element';
 import { TABLE_IMPORTS } from '@shared/table/table.imports';
@@ -28,15 +22,9 @@ type Pmfms = DenormalizedPmfmStrategy[];
 /** What the template needs, here and in the tables that share it. */
 export const SUB_SAMPLES_IMPORTS = [
   ConfirmOnEnterDirective,
-  MatAutocompleteField,
-  MatIcon,
-  MatIconButton,
-  MatInputModule,
   PmfmColumnComponent,
-  ReactiveFormsModule,
   SampleValuePipe,
   TABLE_IMPORTS,
-  TranslatePipe,
 ] as const;
 
 /**

@@ -10,8 +10,7 @@ import {
   viewChildren,
 } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
-import { FormControl, FormGroup, ReactiveFormsModule } from '@angular/forms';
-import { TranslatePipe } from '@ngx-translate/core';
+import { FormControl, FormGroup } from '@angular/forms';
 import { Subject, switchMap } from 'rxjs';
 import { isNil, isNotNil, isString, LoadResult } from '@core/functions';
 import { ReferentialRef } from '@core/model';
@@ -20,6 +19,7 @@ import { TaxonGroup, TaxonName } from '@referential/model/taxon';
 import { MatAutocompleteFieldConfigHolder } from '@shared/fields/autocomplete-config-holder';
 import { MatAutocompleteField } from '@shared/fields/autocomplete.field';
 import { EVERYTHING } from '@shared/fields/reference-field.base';
+import { SharedModule } from '@shared/shared.module';
 import { SampledTaxaContext, sampledTaxaFields } from '../../sample/sampled-taxa-fields';
 
 /** The commercial species of a batch, and its scientific name, which has to be one of that species. */
@@ -44,7 +44,7 @@ import { SampledTaxaContext, sampledTaxaFields } from '../../sample/sampled-taxa
     }
   `,
   styles: ':host { display: contents; }',
-  imports: [MatAutocompleteField, ReactiveFormsModule, TranslatePipe],
+  imports: [SharedModule],
 })
 export class SpeciesFieldsComponent implements OnInit, SampledTaxaContext {
   private readonly settings = inject(LocalSettingsService);

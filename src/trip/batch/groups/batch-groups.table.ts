@@ -8,37 +8,21 @@ import {
   OnInit,
   Output,
 } from '@angular/core';
-import {
-  AbstractControl,
-  FormControl,
-  FormGroup,
-  ReactiveFormsModule,
-  ValidatorFn,
-  Validators,
-} from '@angular/forms';
-import { MatBadge } from '@angular/material/badge';
-import { MatIconButton } from '@angular/material/button';
-import { MatCheckbox } from '@angular/material/checkbox';
-import { MatIcon } from '@angular/material/icon';
-import { MatInputModule } from '@angular/material/input';
-import { TranslatePipe } from '@ngx-translate/core';
+import { AbstractControl, FormControl, FormGroup, ValidatorFn, Validators } from '@angular/forms';
 import { firstValueFrom, isObservable, map, Observable, startWith } from 'rxjs';
 import { askInModal, openModal } from '@app/open-modal';
 import { FormUpdateOptions } from '@core/form/child-form';
 import { firstFalsePromise, isNil, isNotNil } from '@core/functions';
 import { ReferentialRef } from '@core/model';
 import { AcquisitionLevelCodes } from '@core/model/model-constants';
-import { ReferentialToStringPipe } from '@core/pipes/referential-to-string.pipe';
 import { MeasurementValues } from '@data/model/measurement-values-utils';
 import { PmfmColumnComponent } from '@data/measurement/pmfm-column.component';
 import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
 import { TaxonGroup } from '@referential/model/taxon';
-import { MatAutocompleteField } from '@shared/fields/autocomplete.field';
 import { InMemoryEntitiesService } from '@shared/table/in-memory-entities.service';
 import { ColumnItem } from '@shared/table/table-columns';
 import { NEW_ROW_ID, TableElement } from '@shared/table/table-element';
 import { GroupHeaderDirective } from '@shared/table/group-header.directive';
-import { MatTableModule } from '@angular/material/table';
 import { TABLE_IMPORTS } from '@shared/table/table.imports';
 import { Batch } from '@trip/model/batch';
 import { BatchGroup } from '@trip/model/batch-group';
@@ -77,21 +61,7 @@ const NARROW = '(width < 576px)';
   selector: 'app-batch-groups-table',
   templateUrl: './batch-groups.table.html',
   styleUrl: './batch-groups.table.scss',
-  imports: [
-    MatAutocompleteField,
-    MatBadge,
-    MatCheckbox,
-    MatIcon,
-    MatIconButton,
-    MatInputModule,
-    PmfmColumnComponent,
-    ReactiveFormsModule,
-    ReferentialToStringPipe,
-    GroupHeaderDirective,
-    MatTableModule,
-    TABLE_IMPORTS,
-    TranslatePipe,
-  ],
+  imports: [GroupHeaderDirective, PmfmColumnComponent, TABLE_IMPORTS],
 })
 export class BatchGroupsTable extends BaseBatchesTable<BatchGroup> implements OnInit, SpeciesTable {
   /** Rows are read here, and edited elsewhere. */

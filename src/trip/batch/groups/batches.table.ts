@@ -1,6 +1,5 @@
 import { Component } from '@angular/core';
 import { askInModal, openModal } from '@app/open-modal';
-import { ReferentialToStringPipe } from '@core/pipes/referential-to-string.pipe';
 import { PmfmColumnComponent } from '@data/measurement/pmfm-column.component';
 import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
 import { PmfmUtils } from '@referential/model/pmfm-utils';
@@ -14,7 +13,7 @@ import { BaseBatchesTable } from './base-batches.table';
 @Component({
   selector: 'app-batches-table',
   templateUrl: './batches.table.html',
-  imports: [PmfmColumnComponent, ReferentialToStringPipe, TABLE_IMPORTS],
+  imports: [PmfmColumnComponent, TABLE_IMPORTS],
 })
 export class BatchesTable extends BaseBatchesTable<Batch> {
   constructor() {

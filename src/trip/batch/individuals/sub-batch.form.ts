@@ -1,9 +1,5 @@
 import { booleanAttribute, Component, inject, Input, OnInit, viewChildren } from '@angular/core';
 import { FormControl, Validators } from '@angular/forms';
-import { MatIconButton } from '@angular/material/button';
-import { MatCheckbox } from '@angular/material/checkbox';
-import { MatIcon } from '@angular/material/icon';
-import { MatMenuModule } from '@angular/material/menu';
 import { BehaviorSubject, distinctUntilChanged, from, map, of, Subject, switchMap } from 'rxjs';
 import { FormUpdateOptions } from '@core/form/child-form';
 import { FormFieldDefinition } from '@core/form/form-field-definition';
@@ -16,10 +12,7 @@ import { PmfmQvFormField } from '@data/measurement/pmfm-qv.field';
 import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
 import { TaxonName } from '@referential/model/taxon';
 import { ProgramRefService } from '@referential/services/program-ref.service';
-import { MatAutocompleteField } from '@shared/fields/autocomplete.field';
-import { MatBooleanField } from '@shared/fields/boolean.field';
 import { FieldBase } from '@shared/fields/field.base';
-import { AppFormField } from '@shared/fields/form-field';
 import { LATE_ENTER } from '@shared/fields/suggesting-field.base';
 import { SharedModule } from '@shared/shared.module';
 import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
@@ -50,19 +43,7 @@ const COUNT: FormFieldDefinition = {
   selector: 'app-sub-batch-form',
   templateUrl: './sub-batch.form.html',
   styleUrls: ['../../../shared/fields/choice-buttons.scss', './sub-batch.form.scss'],
-  imports: [
-    AppFormField,
-    ErrorLineComponent,
-    MatAutocompleteField,
-    MatBooleanField,
-    MatCheckbox,
-    MatIcon,
-    MatIconButton,
-    MatMenuModule,
-    PmfmFormField,
-    PmfmQvFormField,
-    SharedModule,
-  ],
+  imports: [ErrorLineComponent, PmfmFormField, PmfmQvFormField, SharedModule],
   host: {
     '(keydown.enter)': 'onEnter($event)',
     [`(${LATE_ENTER})`]: 'goOn($event)',

@@ -8,22 +8,17 @@ import {
   signal,
   ViewChild,
 } from '@angular/core';
-import { MatIconButton } from '@angular/material/button';
-import { MatIcon } from '@angular/material/icon';
-import { MatMenuModule, MatMenuTrigger } from '@angular/material/menu';
+import { MatMenuTrigger } from '@angular/material/menu';
 import { IonContent } from '@ionic/angular';
-import { TranslatePipe } from '@ngx-translate/core';
 import { isObservable, Observable, of } from 'rxjs';
 import { AudioProvider } from '@core/device/audio-provider';
 import { escapeHtmlParameters, sleep } from '@core/functions';
 import { Alerts } from '@core/messages/alerts';
-import { ReferentialToStringPipe } from '@core/pipes/referential-to-string.pipe';
 import { SetRecordOptions } from '@data/measurement/base-measurements.table';
 import { PmfmColumnComponent } from '@data/measurement/pmfm-column.component';
 import { TableElement } from '@shared/table/table-element';
 import { TABLE_IMPORTS } from '@shared/table/table.imports';
 import { ModalFooterComponent } from '@shared/toolbar/modal-footer.component';
-import { ModalToolbarComponent } from '@shared/toolbar/modal-toolbar.component';
 import { Batch } from '@trip/model/batch';
 import { BatchGroup } from '@trip/model/batch-group';
 import { SubBatch } from '@trip/model/sub-batch';
@@ -49,19 +44,7 @@ interface Correction {
   selector: 'app-sub-batches-modal',
   templateUrl: './sub-batches.modal.html',
   styleUrl: './sub-batches.modal.scss',
-  imports: [
-    IonContent,
-    MatIcon,
-    MatIconButton,
-    MatMenuModule,
-    ModalFooterComponent,
-    ModalToolbarComponent,
-    PmfmColumnComponent,
-    ReferentialToStringPipe,
-    SubBatchForm,
-    TABLE_IMPORTS,
-    TranslatePipe,
-  ],
+  imports: [ModalFooterComponent, PmfmColumnComponent, SubBatchForm, TABLE_IMPORTS],
 })
 export class SubBatchesModal extends SubBatchesTable implements OnInit, AfterViewInit {
   @Input() parentGroup?: BatchGroup | null;

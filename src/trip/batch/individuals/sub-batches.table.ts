@@ -10,12 +10,7 @@ import {
   Optional,
   ViewChild,
 } from '@angular/core';
-import { FormGroup, ReactiveFormsModule } from '@angular/forms';
-import { MatButton } from '@angular/material/button';
-import { MatIcon } from '@angular/material/icon';
-import { MatInputModule } from '@angular/material/input';
-import { IonButton } from '@ionic/angular';
-import { TranslatePipe } from '@ngx-translate/core';
+import { FormGroup } from '@angular/forms';
 import { isObservable, Observable, Subscription } from 'rxjs';
 import { askInModal, openModal } from '@app/open-modal';
 import { AppFormUtils } from '@core/form/app-form-utils';
@@ -23,7 +18,6 @@ import { FormUpdateOptions } from '@core/form/child-form';
 import { isNil, isNilOrBlank, LoadResult, messageOf } from '@core/functions';
 import { EntityUtils } from '@core/model';
 import { AcquisitionLevelCodes, PmfmIds } from '@core/model/model-constants';
-import { ReferentialToStringPipe } from '@core/pipes/referential-to-string.pipe';
 import { UsageMode } from '@core/settings/local-settings';
 import {
   MeasurementsTableOptions,
@@ -34,7 +28,6 @@ import { PmfmColumnComponent } from '@data/measurement/pmfm-column.component';
 import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
 import { TaxonName } from '@referential/model/taxon';
 import { ProgramRefService } from '@referential/services/program-ref.service';
-import { MatAutocompleteField } from '@shared/fields/autocomplete.field';
 import { ErrorTextPipe } from '@shared/fields/error-text.pipe';
 import { NumberInput } from '@shared/fields/number-input';
 import { InMemoryEntitiesService } from '@shared/table/in-memory-entities.service';
@@ -75,21 +68,7 @@ export interface ResetFormOptions {
   selector: 'app-sub-batches-table',
   templateUrl: './sub-batches.table.html',
   styleUrl: './sub-batches.table.scss',
-  imports: [
-    ErrorTextPipe,
-    IonButton,
-    MatAutocompleteField,
-    MatButton,
-    MatIcon,
-    MatInputModule,
-    NumberInput,
-    PmfmColumnComponent,
-    ReactiveFormsModule,
-    ReferentialToStringPipe,
-    SubBatchForm,
-    TABLE_IMPORTS,
-    TranslatePipe,
-  ],
+  imports: [ErrorTextPipe, NumberInput, PmfmColumnComponent, SubBatchForm, TABLE_IMPORTS],
 })
 export class SubBatchesTable
   extends InMemoryMeasurementsTable<SubBatch>

@@ -1,13 +1,12 @@
 import { booleanAttribute, Component, inject, Input } from '@angular/core';
-import { ReactiveFormsModule } from '@angular/forms';
 import { MatProgressSpinner } from '@angular/material/progress-spinner';
-import { TranslatePipe } from '@ngx-translate/core';
 import { FormValue } from '@core/form/app-form-utils';
 import { MeasurementValuesForm } from '@data/measurement/measurement-values.form';
 import { captionAmong } from '@data/measurement/pmfm-caption';
 import { PmfmFormField } from '@data/measurement/pmfm.field';
 import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
 import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
+import { SharedModule } from '@shared/shared.module';
 import { Batch } from '@trip/model/batch';
 import { BatchValidatorService } from '@trip/validators/batch-validator.service';
 
@@ -23,13 +22,7 @@ interface Row {
   selector: 'form-catch-batch',
   templateUrl: './catch-batch.form.html',
   styleUrl: './catch-batch.form.scss',
-  imports: [
-    ErrorLineComponent,
-    MatProgressSpinner,
-    PmfmFormField,
-    ReactiveFormsModule,
-    TranslatePipe,
-  ],
+  imports: [ErrorLineComponent, MatProgressSpinner, PmfmFormField, SharedModule],
 })
 export class CatchBatchForm extends MeasurementValuesForm<Batch> {
   @Input({ transform: booleanAttribute }) showError = true;

@@ -1,6 +1,4 @@
 import { Component, EventEmitter, inject, Input, OnInit, Output } from '@angular/core';
-import { ReactiveFormsModule } from '@angular/forms';
-import { TranslatePipe } from '@ngx-translate/core';
 import { debounceTime, distinctUntilChanged, filter, map } from 'rxjs';
 import { FormFieldDefinition } from '@core/form/form-field-definition';
 import { FormUpdateOptions } from '@core/form/child-form';
@@ -10,9 +8,8 @@ import { PmfmFormField } from '@data/measurement/pmfm.field';
 import { PmfmQvFormField } from '@data/measurement/pmfm-qv.field';
 import { Measurement } from '@data/model/measurement';
 import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
-import { MatAutocompleteField } from '@shared/fields/autocomplete.field';
-import { AppFormField } from '@shared/fields/form-field';
 import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
+import { SharedModule } from '@shared/shared.module';
 import { readTypedExpensePmfms, TypedExpensePmfms } from './expense-pmfms';
 import { TypedExpenseValidatorService } from './typed-expense-validator.service';
 
@@ -26,15 +23,7 @@ const TOTAL_DELAY = 250;
   selector: 'app-typed-expense-form',
   templateUrl: './typed-expense.form.html',
   styleUrl: './typed-expense.form.scss',
-  imports: [
-    AppFormField,
-    ErrorLineComponent,
-    MatAutocompleteField,
-    PmfmFormField,
-    PmfmQvFormField,
-    ReactiveFormsModule,
-    TranslatePipe,
-  ],
+  imports: [ErrorLineComponent, PmfmFormField, PmfmQvFormField, SharedModule],
 })
 export class TypedExpenseForm extends MeasurementsForm implements OnInit {
   /** Of several expenses of one kind, which one this is. */

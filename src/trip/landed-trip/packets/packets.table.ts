@@ -1,15 +1,9 @@
 import { Component, inject, Input, OnInit } from '@angular/core';
-import { ReactiveFormsModule } from '@angular/forms';
-import { MatBadge } from '@angular/material/badge';
-import { MatIconButton } from '@angular/material/button';
-import { MatIcon } from '@angular/material/icon';
 import { TypedNumberPipe } from '@core/pipes/number.pipes';
-import { TranslatePipe } from '@ngx-translate/core';
 import { openModal } from '@app/open-modal';
 import { joinPropertiesPath } from '@core/functions';
 import { getMaxRankOrder } from '@data/model/rank-order';
 import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
-import { MatAutocompleteField } from '@shared/fields/autocomplete.field';
 import { AppInMemoryTable } from '@shared/table/app-in-memory-table';
 import { RESERVED_END_COLUMNS, RESERVED_START_COLUMNS } from '@shared/table/app-table';
 import { InMemoryEntitiesService } from '@shared/table/in-memory-entities.service';
@@ -34,18 +28,7 @@ type Row = TableElement<Packet>;
   selector: 'app-packets-table',
   templateUrl: './packets.table.html',
   styles: '.missing { color: var(--app-error-color); }',
-  imports: [
-    ConfirmOnEnterDirective,
-    ConfirmOutsideDirective,
-    MatAutocompleteField,
-    MatBadge,
-    MatIcon,
-    MatIconButton,
-    ReactiveFormsModule,
-    TABLE_IMPORTS,
-    TranslatePipe,
-    TypedNumberPipe,
-  ],
+  imports: [ConfirmOnEnterDirective, ConfirmOutsideDirective, TABLE_IMPORTS, TypedNumberPipe],
 })
 export class PacketsTable extends AppInMemoryTable<Packet, PacketFilter> implements OnInit {
   /** Those that packets can come from. */

@@ -1,17 +1,14 @@
 import { Component, inject, Input, OnInit } from '@angular/core';
-import { FormGroup, ReactiveFormsModule, ValidationErrors } from '@angular/forms';
+import { FormGroup, ValidationErrors } from '@angular/forms';
 import { Platform } from '@ionic/angular';
-import { TranslatePipe } from '@ngx-translate/core';
 import { Observable } from 'rxjs';
 import { isNotNil, messageOf } from '@core/functions';
 import { EntitySource, EntityUtils, ReferentialRef } from '@core/model';
 import { AcquisitionLevelCodes } from '@core/model/model-constants';
-import { ReferentialToStringPipe } from '@core/pipes/referential-to-string.pipe';
 import { InMemoryMeasurementsTable } from '@data/measurement/in-memory-measurements.table';
 import { PmfmColumnComponent } from '@data/measurement/pmfm-column.component';
 import { Metier } from '@referential/model/metier';
 import { MetierRefService } from '@referential/services/metier-ref.service';
-import { MatAutocompleteField } from '@shared/fields/autocomplete.field';
 import { InMemoryEntitiesService } from '@shared/table/in-memory-entities.service';
 import { NEW_ROW_ID, TableElement } from '@shared/table/table-element';
 import { TABLE_IMPORTS } from '@shared/table/table.imports';
@@ -27,16 +24,7 @@ type Row = TableElement<OperationGroup>;
 @Component({
   selector: 'app-operation-group-table',
   templateUrl: './operation-group.table.html',
-  imports: [
-    ConfirmOnEnterDirective,
-    ConfirmOutsideDirective,
-    MatAutocompleteField,
-    PmfmColumnComponent,
-    ReactiveFormsModule,
-    ReferentialToStringPipe,
-    TABLE_IMPORTS,
-    TranslatePipe,
-  ],
+  imports: [ConfirmOnEnterDirective, ConfirmOutsideDirective, PmfmColumnComponent, TABLE_IMPORTS],
 })
 export class OperationGroupTable
   extends InMemoryMeasurementsTable<OperationGroup>

@@ -1,24 +1,16 @@
 import { booleanAttribute, Component, inject, Input, OnInit } from '@angular/core';
-import { ReactiveFormsModule } from '@angular/forms';
-import { MatBadge } from '@angular/material/badge';
-import { MatIconButton } from '@angular/material/button';
-import { MatIcon } from '@angular/material/icon';
-import { MatInputModule } from '@angular/material/input';
 import { TypedNumberPipe } from '@core/pipes/number.pipes';
 import { Platform } from '@ionic/angular';
-import { TranslatePipe } from '@ngx-translate/core';
 import dayjs from 'dayjs';
 import { openModal } from '@app/open-modal';
 import { escapeHtmlParameters, joinPropertiesPath, selectOnClick } from '@core/functions';
 import { referentialToString } from '@core/model';
 import { AcquisitionLevelCodes } from '@core/model/model-constants';
-import { ReferentialToStringPipe } from '@core/pipes/referential-to-string.pipe';
 import { InMemoryMeasurementsTable } from '@data/measurement/in-memory-measurements.table';
 import { PmfmColumnComponent } from '@data/measurement/pmfm-column.component';
 import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
 import { TaxonGroup } from '@referential/model/taxon';
 import { ProgramRefService } from '@referential/services/program-ref.service';
-import { MatAutocompleteField } from '@shared/fields/autocomplete.field';
 import { ErrorTextPipe } from '@shared/fields/error-text.pipe';
 import { NumberInput } from '@shared/fields/number-input';
 import { InMemoryEntitiesService } from '@shared/table/in-memory-entities.service';
@@ -46,17 +38,9 @@ type TaxonGroupSearch = { searchAttribute?: string } | null;
     ConfirmOnEnterDirective,
     ConfirmOutsideDirective,
     ErrorTextPipe,
-    MatAutocompleteField,
-    MatBadge,
-    MatIcon,
-    MatIconButton,
-    MatInputModule,
     NumberInput,
     PmfmColumnComponent,
-    ReactiveFormsModule,
-    ReferentialToStringPipe,
     TABLE_IMPORTS,
-    TranslatePipe,
     TypedNumberPipe,
   ],
 })

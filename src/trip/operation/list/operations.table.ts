@@ -1,14 +1,8 @@
 import { booleanAttribute, Component, inject, Input, numberAttribute, OnInit } from '@angular/core';
-import { MatButtonModule } from '@angular/material/button';
-import { MatIconModule } from '@angular/material/icon';
-import { TranslatePipe } from '@ngx-translate/core';
 import { AccountService } from '@core/account/account.service';
 import { ENVIRONMENT, LatLongFormat } from '@core/config/environment';
 import { FormUpdateOptions } from '@core/form/child-form';
 import { isNotNil, LatLongFormatOptions } from '@core/functions';
-import { DateFormatPipe } from '@core/pipes/date.pipes';
-import { LatitudeFormatPipe, LongitudeFormatPipe } from '@core/pipes/lat-long.pipes';
-import { ReferentialToStringPipe } from '@core/pipes/referential-to-string.pipe';
 import { PlatformService } from '@core/platform/platform.service';
 import { DataStateComponent } from '@data/quality/data-state.component';
 import { AppTable, RESERVED_END_COLUMNS, RESERVED_START_COLUMNS } from '@shared/table/app-table';
@@ -36,17 +30,7 @@ const WITHOUT_PAGES = -1;
 @Component({
   selector: 'app-operations-table',
   templateUrl: './operations.table.html',
-  imports: [
-    DataStateComponent,
-    DateFormatPipe,
-    LatitudeFormatPipe,
-    LongitudeFormatPipe,
-    MatButtonModule,
-    MatIconModule,
-    ReferentialToStringPipe,
-    TABLE_IMPORTS,
-    TranslatePipe,
-  ],
+  imports: [DataStateComponent, TABLE_IMPORTS],
 })
 export class OperationsTable extends AppTable<Operation, OperationFilter> implements OnInit {
   @Input() latLongPattern?: LatLongFormat;

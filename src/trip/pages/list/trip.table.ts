@@ -1,8 +1,5 @@
 import { Component, inject, OnInit } from '@angular/core';
-import { FormControl, FormGroup, ReactiveFormsModule } from '@angular/forms';
-import { MatMenuModule } from '@angular/material/menu';
-import { IonButton, IonButtons, IonContent, IonFooter, IonIcon } from '@ionic/angular';
-import { TranslatePipe } from '@ngx-translate/core';
+import { FormControl, FormGroup } from '@angular/forms';
 import { addIcons } from 'ionicons';
 import { caretDown, cloudDone, cloudOffline } from 'ionicons/icons';
 import { AppInstallUpgradeCard } from '@app/install/install-upgrade-card.component';
@@ -11,9 +8,6 @@ import { ENVIRONMENT } from '@core/config/environment';
 import { isNil, startOfLocalDay } from '@core/functions';
 import { Person, personsToString, ReferentialRef, StatusIds } from '@core/model';
 import { LocationLevelIds } from '@core/model/model-constants';
-import { DateFormatPipe } from '@core/pipes/date.pipes';
-import { MathAbsPipe } from '@core/pipes/number.pipes';
-import { ReferentialToStringPipe } from '@core/pipes/referential-to-string.pipe';
 import { SharedValidators } from '@core/validators/shared-validators';
 import { SynchronizationStatus } from '@data/model/synchronization-status';
 import { DataStateComponent } from '@data/quality/data-state.component';
@@ -24,15 +18,12 @@ import { SynchronizeButtonComponent } from '@data/table/synchronize-button.compo
 import { VesselSnapshot } from '@referential/model/vessel-snapshot';
 import { ReferentialRefService } from '@referential/services/referential-ref.service';
 import { VesselSnapshotService } from '@referential/services/vessel-snapshot.service';
-import { MatAutocompleteField } from '@shared/fields/autocomplete.field';
-import { MatDateField } from '@shared/fields/date.field';
 import { FilterButtonComponent } from '@shared/forms/filter-button.component';
 import { FilterFormComponent } from '@shared/forms/filter-form.component';
 import { RESERVED_END_COLUMNS, RESERVED_START_COLUMNS } from '@shared/table/app-table';
 import { TableElement } from '@shared/table/table-element';
 import { TABLE_IMPORTS } from '@shared/table/table.imports';
 import { AddButtonComponent } from '@shared/toolbar/add-button.component';
-import { ToolbarComponent } from '@shared/toolbar/toolbar.component';
 import { Trip } from '@trip/model/trip';
 import { TripFilter } from '@trip/model/trip-filter';
 import { TripsPageSettingsEnum } from '@trip/model/trips-page-settings';
@@ -48,26 +39,12 @@ import { TripService } from '@trip/services/trip.service';
     AddButtonComponent,
     AppInstallUpgradeCard,
     DataStateComponent,
-    DateFormatPipe,
     FilterButtonComponent,
     FilterFormComponent,
     ImportProgressComponent,
-    IonButton,
-    IonButtons,
-    IonContent,
-    IonFooter,
-    IonIcon,
-    MatAutocompleteField,
-    MatDateField,
-    MathAbsPipe,
-    MatMenuModule,
-    ReactiveFormsModule,
-    ReferentialToStringPipe,
     RootTableMenuComponent,
     SynchronizeButtonComponent,
     TABLE_IMPORTS,
-    ToolbarComponent,
-    TranslatePipe,
   ],
 })
 export class TripTable extends AppRootTable<Trip, TripFilter> implements OnInit {

@@ -1,22 +1,13 @@
 import { Component, inject, Input, OnInit } from '@angular/core';
-import { MatButton, MatIconButton } from '@angular/material/button';
-import { MatIcon } from '@angular/material/icon';
-import { MatTooltip } from '@angular/material/tooltip';
-import { IonButton, IonButtons, IonContent, IonFooter, IonToolbar } from '@ionic/angular';
-import { TranslatePipe } from '@ngx-translate/core';
 import { AccountService } from '@core/account/account.service';
 import { appError, isNotNil, sleep } from '@core/functions';
 import { Alerts } from '@core/messages/alerts';
 import { EntitySource, personsToString } from '@core/model';
-import { DateFormatPipe } from '@core/pipes/date.pipes';
-import { MathAbsPipe } from '@core/pipes/number.pipes';
-import { ReferentialToStringPipe } from '@core/pipes/referential-to-string.pipe';
 import { TrashRemoteService } from '@core/social/trash-remote.service';
 import { AppTable, RESERVED_END_COLUMNS, RESERVED_START_COLUMNS } from '@shared/table/app-table';
 import { EntitiesTableDataSource } from '@shared/table/entities-table-data-source';
 import { TABLE_IMPORTS } from '@shared/table/table.imports';
 import { TableElement } from '@shared/table/table-element';
-import { ModalToolbarComponent } from '@shared/toolbar/modal-toolbar.component';
 import { Trip } from '@trip/model/trip';
 import { TripFilter } from '@trip/model/trip-filter';
 import { TripService } from '@trip/services/trip.service';
@@ -31,23 +22,7 @@ type Rows = readonly TableElement<Trip>[];
   templateUrl: './trip-trash.modal.html',
   styleUrl: './trip-trash.modal.scss',
   host: { class: 'ion-page' },
-  imports: [
-    DateFormatPipe,
-    IonButton,
-    IonButtons,
-    IonContent,
-    IonFooter,
-    IonToolbar,
-    MatButton,
-    MathAbsPipe,
-    MatIcon,
-    MatIconButton,
-    MatTooltip,
-    ModalToolbarComponent,
-    ReferentialToStringPipe,
-    TABLE_IMPORTS,
-    TranslatePipe,
-  ],
+  imports: [TABLE_IMPORTS],
 })
 export class TripTrashModal extends AppTable<Trip, TripFilter> implements OnInit {
   /** By default for administrators. */
