@@ -15,6 +15,7 @@ import { AccountService } from '@core/account/account.service';
 import { isNotNil, JobOptions, ObjectUtils } from '@core/functions';
 import { plainReasonOf } from '@core/messages/plain-reason';
 import { EntityUtils, personToString, StatusIds } from '@core/model';
+import { ReferentialFilter } from '@core/model/referential-filter';
 import { ConnectionType, NetworkService } from '@core/network/network.service';
 import { goOnline } from '@core/network/require-online';
 import { EntitiesStorage } from '@core/storage/entities-storage';
@@ -83,7 +84,7 @@ export abstract class AppRootTable<T extends RootDataEntity, F extends RootFilte
   /** The name under which the service notes its imports. */
   protected abstract readonly featureId: string;
   /** Ties the filter form to the list, once the table is initialised. */
-  protected filterPanel!: FilterPanel<F>;
+  filterPanel!: FilterPanel<F>;
 
   protected readonly network = inject(NetworkService);
   protected readonly accountService = inject(AccountService);
@@ -269,14 +270,15 @@ export abstract class AppRootTable<T extends RootDataEntity, F extends RootFilte
     // Stays pristine.
   }
 
-  /** The fields of a filter by who has recorded: "department" and "person". */
-  protected registerRecorderFields(): void {
+  /** Those of `RootFilterFormComponent`. The place is of one of these levels. */
+  protected registerFilterFields(locationLevelIds: number[]): void {
     const { injector, mobile } = this;
-    this.registerAutocompleteField('department', {
-      service: injector.get(ReferentialRefService),
-      filter: { entityName: 'Department' },
-      mobile,
-    });
+    const service = injector.get(ReferentialRefService);
+    const register = (name: string, filter: Partial<ReferentialFilter>) =>
+      this.registerAutocompleteField(name, { service, filter, mobile });
+    register('program', { entityName: 'Program' });
+    register('location', { entityName: 'Location', levelIds: locationLevelIds });
+    register('department', { entityName: 'Department' });
     this.registerAutocompleteField('person', {
       service: injector.get(PersonService),
       filter: { statusIds: [StatusIds.TEMPORARY, StatusIds.ENABLE] },

@@ -1,6 +1,6 @@
 import { AsyncPipe } from '@angular/common';
 import { Component, inject, OnInit } from '@angular/core';
-import { FormControl, FormGroup, ReactiveFormsModule } from '@angular/forms';
+import { FormGroup } from '@angular/forms';
 import { IonContent, IonFooter } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import { map } from 'rxjs';
@@ -9,26 +9,21 @@ import { openModal } from '@app/open-modal';
 import { ConfigService } from '@core/config/config.service';
 import { ENVIRONMENT } from '@core/config/environment';
 import { TripConfigOptions } from '@core/config/trip-config';
-import { startOfLocalDay } from '@core/functions';
-import { Person, personsToString, ReferentialRef } from '@core/model';
+import { personsToString } from '@core/model';
 import { LocationLevelIds } from '@core/model/model-constants';
 import { DateFormatPipe } from '@core/pipes/date.pipes';
 import { MathAbsPipe } from '@core/pipes/number.pipes';
 import { ReferentialToStringPipe } from '@core/pipes/referential-to-string.pipe';
-import { SharedValidators } from '@core/validators/shared-validators';
-import { SynchronizationStatus } from '@data/model/synchronization-status';
 import { DataStateComponent } from '@data/quality/data-state.component';
 import { ImportProgressComponent } from '@data/table/import-progress.component';
+import { rootFilterControls, toRootFilter } from '@data/table/root-filter-controls';
+import { RootFilterFormComponent } from '@data/table/root-filter-form.component';
 import { AppRootTable, PrepareOfflineOptions } from '@data/table/root-table';
 import { RootTableMenuComponent } from '@data/table/root-table-menu.component';
 import { StatusChoiceComponent } from '@data/table/status-choice.component';
 import { SynchronizeButtonComponent } from '@data/table/synchronize-button.component';
 import { ObservedLocationsPageSettingsEnum } from '@observation/observed-locations-page-settings';
-import { ReferentialRefService } from '@referential/services/referential-ref.service';
-import { MatAutocompleteField } from '@shared/fields/autocomplete.field';
-import { MatDateField } from '@shared/fields/date.field';
 import { FilterButtonComponent } from '@shared/forms/filter-button.component';
-import { FilterFormComponent } from '@shared/forms/filter-form.component';
 import { RESERVED_END_COLUMNS, RESERVED_START_COLUMNS } from '@shared/table/app-table';
 import { TABLE_IMPORTS } from '@shared/table/table.imports';
 import { AddButtonComponent } from '@shared/toolbar/add-button.component';
@@ -56,15 +51,12 @@ import {
     DataStateComponent,
     DateFormatPipe,
     FilterButtonComponent,
-    FilterFormComponent,
     ImportProgressComponent,
     IonContent,
     IonFooter,
-    MatAutocompleteField,
-    MatDateField,
     MathAbsPipe,
-    ReactiveFormsModule,
     ReferentialToStringPipe,
+    RootFilterFormComponent,
     RootTableMenuComponent,
     StatusChoiceComponent,
     SynchronizeButtonComponent,
@@ -77,17 +69,7 @@ export class ObservedLocationsPage
   extends AppRootTable<ObservedLocation, ObservedLocationFilter>
   implements OnInit
 {
-  private readonly referentialRefs = inject(ReferentialRefService);
-
-  readonly filterForm = new FormGroup({
-    program: new FormControl<ReferentialRef | null>(null, SharedValidators.entity),
-    location: new FormControl<ReferentialRef | null>(null, SharedValidators.entity),
-    startDate: new FormControl<string | null>(null, SharedValidators.validDate),
-    endDate: new FormControl<string | null>(null, SharedValidators.validDate),
-    synchronizationStatus: new FormControl<SynchronizationStatus | null>(null),
-    recorderDepartment: new FormControl<ReferentialRef | null>(null, SharedValidators.entity),
-    recorderPerson: new FormControl<Person | null>(null, SharedValidators.entity),
-  });
+  readonly filterForm = new FormGroup(rootFilterControls());
   /** What the server calls observed locations. */
   readonly $title = inject(ConfigService).config.pipe(
     map((config) => config.getProperty(TripConfigOptions.OBSERVED_LOCATION_NAME) ?? ''),
@@ -136,7 +118,7 @@ export class ObservedLocationsPage
   override ngOnInit(): void {
     super.ngOnInit();
     this.setShowColumn('id', this.isAdmin);
-    this.registerFilterFields();
+    this.registerFilterFields([LocationLevelIds.AUCTION, LocationLevelIds.PORT]);
     void this.restoreFilterOrLoad();
   }
 
@@ -156,14 +138,7 @@ export class ObservedLocationsPage
   }
 
   protected toFilter(value: ObservedLocationsPage['filterForm']['value']): ObservedLocationFilter {
-    return {
-      programLabel: value.program?.label,
-      locationId: value.location?.id,
-      startDate: startOfLocalDay(value.startDate),
-      endDate: startOfLocalDay(value.endDate),
-      recorderDepartmentId: value.recorderDepartment?.id,
-      recorderPersonId: value.recorderPerson?.id,
-    };
+    return toRootFilter(value);
   }
 
   protected isFilterEmpty(filter: ObservedLocationFilter | null | undefined): boolean {
@@ -180,23 +155,5 @@ export class ObservedLocationsPage
       { componentProps: { value }, keyboardClose: true },
     );
     return (await modal.onDidDismiss<ObservedLocationOfflineFilter | undefined>()).data;
-  }
-
-  private registerFilterFields(): void {
-    const { mobile, referentialRefs: service } = this;
-    this.registerAutocompleteField('program', {
-      service,
-      filter: { entityName: 'Program' },
-      mobile,
-    });
-    this.registerAutocompleteField('location', {
-      service,
-      filter: {
-        entityName: 'Location',
-        levelIds: [LocationLevelIds.AUCTION, LocationLevelIds.PORT],
-      },
-      mobile,
-    });
-    this.registerRecorderFields();
   }
 }

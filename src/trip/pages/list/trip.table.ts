@@ -5,21 +5,20 @@ import { caretDown, cloudDone, cloudOffline } from 'ionicons/icons';
 import { AppInstallUpgradeCard } from '@app/install/install-upgrade-card.component';
 import { openModal } from '@app/open-modal';
 import { ENVIRONMENT } from '@core/config/environment';
-import { isNil, startOfLocalDay } from '@core/functions';
-import { Person, personsToString, ReferentialRef, StatusIds } from '@core/model';
+import { isNil } from '@core/functions';
+import { personsToString, StatusIds } from '@core/model';
 import { LocationLevelIds } from '@core/model/model-constants';
 import { SharedValidators } from '@core/validators/shared-validators';
-import { SynchronizationStatus } from '@data/model/synchronization-status';
 import { DataStateComponent } from '@data/quality/data-state.component';
 import { ImportProgressComponent } from '@data/table/import-progress.component';
+import { rootFilterControls, toRootFilter } from '@data/table/root-filter-controls';
+import { RootFilterFormComponent } from '@data/table/root-filter-form.component';
 import { AppRootTable } from '@data/table/root-table';
 import { RootTableMenuComponent } from '@data/table/root-table-menu.component';
 import { SynchronizeButtonComponent } from '@data/table/synchronize-button.component';
 import { VesselSnapshot } from '@referential/model/vessel-snapshot';
-import { ReferentialRefService } from '@referential/services/referential-ref.service';
 import { VesselSnapshotService } from '@referential/services/vessel-snapshot.service';
 import { FilterButtonComponent } from '@shared/forms/filter-button.component';
-import { FilterFormComponent } from '@shared/forms/filter-form.component';
 import { RESERVED_END_COLUMNS, RESERVED_START_COLUMNS } from '@shared/table/app-table';
 import { TableElement } from '@shared/table/table-element';
 import { TABLE_IMPORTS } from '@shared/table/table.imports';
@@ -40,26 +39,19 @@ import { TripService } from '@trip/services/trip.service';
     AppInstallUpgradeCard,
     DataStateComponent,
     FilterButtonComponent,
-    FilterFormComponent,
     ImportProgressComponent,
+    RootFilterFormComponent,
     RootTableMenuComponent,
     SynchronizeButtonComponent,
     TABLE_IMPORTS,
   ],
 })
 export class TripTable extends AppRootTable<Trip, TripFilter> implements OnInit {
-  private readonly referentialRefs = inject(ReferentialRefService);
   private readonly vesselSnapshots = inject(VesselSnapshotService);
 
   readonly filterForm = new FormGroup({
-    program: new FormControl<ReferentialRef | null>(null, SharedValidators.entity),
+    ...rootFilterControls(),
     vesselSnapshot: new FormControl<VesselSnapshot | null>(null, SharedValidators.entity),
-    location: new FormControl<ReferentialRef | null>(null, SharedValidators.entity),
-    startDate: new FormControl<string | null>(null, SharedValidators.validDate),
-    endDate: new FormControl<string | null>(null, SharedValidators.validDate),
-    synchronizationStatus: new FormControl<SynchronizationStatus | null>(null),
-    recorderDepartment: new FormControl<ReferentialRef | null>(null, SharedValidators.entity),
-    recorderPerson: new FormControl<Person | null>(null, SharedValidators.entity),
   });
 
   protected readonly featureId = TripsPageSettingsEnum.FEATURE_ID;
@@ -111,7 +103,13 @@ export class TripTable extends AppRootTable<Trip, TripFilter> implements OnInit 
   override ngOnInit(): void {
     super.ngOnInit();
     this.setShowColumn('id', this.isAdmin);
-    this.registerFilterFields();
+    this.registerFilterFields([LocationLevelIds.PORT]);
+    this.registerAutocompleteField('vesselSnapshot', {
+      service: this.vesselSnapshots,
+      filter: { statusIds: [StatusIds.ENABLE, StatusIds.TEMPORARY] },
+      attributes: ['exteriorMarking', 'name'],
+      class: 'min-width-medium',
+    });
     void this.restoreFilterOrLoad();
   }
 
@@ -135,39 +133,10 @@ export class TripTable extends AppRootTable<Trip, TripFilter> implements OnInit 
   }
 
   protected toFilter(value: TripTable['filterForm']['value']): TripFilter {
-    return {
-      programLabel: value.program?.label,
-      vesselId: value.vesselSnapshot?.id,
-      locationId: value.location?.id,
-      startDate: startOfLocalDay(value.startDate),
-      endDate: startOfLocalDay(value.endDate),
-      recorderDepartmentId: value.recorderDepartment?.id,
-      recorderPersonId: value.recorderPerson?.id,
-    };
+    return { ...toRootFilter(value), vesselId: value.vesselSnapshot?.id };
   }
 
   protected isFilterEmpty(filter: TripFilter | null | undefined): boolean {
     return TripFilter.isEmpty(filter);
-  }
-
-  private registerFilterFields(): void {
-    const { mobile, referentialRefs: service } = this;
-    this.registerAutocompleteField('program', {
-      service,
-      filter: { entityName: 'Program' },
-      mobile,
-    });
-    this.registerAutocompleteField('location', {
-      service,
-      filter: { entityName: 'Location', levelId: LocationLevelIds.PORT },
-      mobile,
-    });
-    this.registerAutocompleteField('vesselSnapshot', {
-      service: this.vesselSnapshots,
-      filter: { statusIds: [StatusIds.ENABLE, StatusIds.TEMPORARY] },
-      attributes: ['exteriorMarking', 'name'],
-      class: 'min-width-medium',
-    });
-    this.registerRecorderFields();
   }
 }
