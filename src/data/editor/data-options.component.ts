@@ -1,11 +1,8 @@
 import { ChangeDetectionStrategy, Component, input } from '@angular/core';
-import { MatIcon } from '@angular/material/icon';
-import { MatMenu, MatMenuItem, MatMenuTrigger } from '@angular/material/menu';
-import { IonButton } from '@ionic/angular';
-import { TranslatePipe } from '@ngx-translate/core';
 import type { RootDataEntity } from '@data/model/root-data-entity';
 import { DataStateComponent } from '@data/quality/data-state.component';
 import { EditedPage } from '@shared/editor/edited-page';
+import { SharedModule } from '@shared/shared.module';
 
 export interface EditorAction {
   text: string;
@@ -15,15 +12,7 @@ export interface EditorAction {
 /** At the end of a record's toolbar: whether it waits to be sent, and the menu that deletes and resets it. */
 @Component({
   selector: 'app-data-options',
-  imports: [
-    DataStateComponent,
-    IonButton,
-    MatIcon,
-    MatMenu,
-    MatMenuItem,
-    MatMenuTrigger,
-    TranslatePipe,
-  ],
+  imports: [DataStateComponent, SharedModule],
   templateUrl: './data-options.component.html',
   styles: ':host { display: contents }',
   // Shows the state of its editor, and so is checked with it.

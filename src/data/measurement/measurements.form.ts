@@ -1,14 +1,12 @@
 import { booleanAttribute, Component, Input } from '@angular/core';
-import { FormGroup, ReactiveFormsModule } from '@angular/forms';
-import { MatIconModule } from '@angular/material/icon';
-import { IonSkeletonText } from '@ionic/angular';
-import { TranslatePipe } from '@ngx-translate/core';
+import { FormGroup } from '@angular/forms';
 import { FormUpdateOptions } from '@core/form/child-form';
 import { FormValue } from '@core/form/app-form-utils';
 import { isNotNil } from '@core/functions';
 import { Measurement } from '@data/model/measurement';
 import { MeasurementUtils } from '@data/model/measurement-utils';
 import { MeasurementValues } from '@data/model/measurement-values-utils';
+import { SharedModule } from '@shared/shared.module';
 import { captionAmong } from './pmfm-caption';
 import { PmfmFormField } from './pmfm.field';
 import { PmfmsForm } from './pmfms-form';
@@ -20,7 +18,7 @@ import { PmfmsForm } from './pmfms-form';
  */
 @Component({
   selector: 'app-form-measurements',
-  imports: [IonSkeletonText, MatIconModule, PmfmFormField, ReactiveFormsModule, TranslatePipe],
+  imports: [PmfmFormField, SharedModule],
   templateUrl: './measurements.form.html',
   styleUrl: './measurements.form.scss',
 })

@@ -9,21 +9,16 @@ import {
   output,
   signal,
 } from '@angular/core';
-import { FormControl, ReactiveFormsModule } from '@angular/forms';
-import { MatButtonModule } from '@angular/material/button';
-import { MatFormFieldModule } from '@angular/material/form-field';
-import { MatIconModule } from '@angular/material/icon';
-import { MatInputModule } from '@angular/material/input';
+import { FormControl } from '@angular/forms';
 import { Platform } from '@ionic/angular';
-import { TranslatePipe } from '@ngx-translate/core';
 import { DisplayFn } from '@core/form/autocomplete-field-config';
 import { isNil, joinPropertiesPath, sortByProperty } from '@core/functions';
 import { PmfmIds } from '@core/model/model-constants';
 import { LocalSettingsService } from '@core/settings/local-settings.service';
 import { Pmfm } from '@referential/model/pmfm';
 import { PmfmUtils, QualitativeValue } from '@referential/model/pmfm-utils';
-import { MatAutocompleteField } from '@shared/fields/autocomplete.field';
 import { fieldAccessor, fieldValidator } from '@shared/fields/field.base';
+import { SharedModule } from '@shared/shared.module';
 import { PmfmFieldBase } from './pmfm-field.base';
 
 export type PmfmQvFieldStyle = 'autocomplete' | 'select' | 'button';
@@ -34,15 +29,7 @@ const MAX_COLUMNS = 10;
 /** Picks one of the values that a qualitative PMFM allows: typed, chosen in a list, or pressed as a button. */
 @Component({
   selector: 'app-pmfm-qv-field',
-  imports: [
-    MatAutocompleteField,
-    MatButtonModule,
-    MatFormFieldModule,
-    MatIconModule,
-    MatInputModule,
-    ReactiveFormsModule,
-    TranslatePipe,
-  ],
+  imports: [SharedModule],
   providers: [
     fieldAccessor(forwardRef(() => PmfmQvFormField)),
     fieldValidator(forwardRef(() => PmfmQvFormField)),

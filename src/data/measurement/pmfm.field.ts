@@ -1,4 +1,3 @@
-import { NgTemplateOutlet } from '@angular/common';
 import {
   booleanAttribute,
   Component,
@@ -8,14 +7,12 @@ import {
   output,
   viewChild,
 } from '@angular/core';
-import { ReactiveFormsModule } from '@angular/forms';
 import { AccountService } from '@core/account/account.service';
 import { LatLongFormat } from '@core/config/environment';
 import { FormFieldDefinition, FormFieldType } from '@core/form/form-field-definition';
-import { MatDurationField } from '@shared/fields/duration.field';
 import { fieldAccessor, fieldValidator } from '@shared/fields/field.base';
 import { AppFormField } from '@shared/fields/form-field';
-import { MatLatLongField } from '@shared/fields/lat-long.field';
+import { SharedModule } from '@shared/shared.module';
 import { PmfmFieldBase } from './pmfm-field.base';
 import { PmfmKind, pmfmKind } from './pmfm-kind';
 import { PmfmQvFormField } from './pmfm-qv.field';
@@ -32,14 +29,7 @@ const FORM_FIELD_KINDS: readonly (PmfmKind | undefined)[] = [
 /** The field of one measured value, whatever its PMFM measures. */
 @Component({
   selector: 'app-pmfm-field',
-  imports: [
-    AppFormField,
-    MatDurationField,
-    MatLatLongField,
-    NgTemplateOutlet,
-    PmfmQvFormField,
-    ReactiveFormsModule,
-  ],
+  imports: [PmfmQvFormField, SharedModule],
   providers: [
     fieldAccessor(forwardRef(() => PmfmFormField)),
     fieldValidator(forwardRef(() => PmfmFormField)),

@@ -7,10 +7,7 @@ import {
   numberAttribute,
   OnInit,
 } from '@angular/core';
-import { FormArray, FormControl, ReactiveFormsModule } from '@angular/forms';
-import { MatPrefix } from '@angular/material/form-field';
-import { IonIcon } from '@ionic/angular';
-import { TranslatePipe } from '@ngx-translate/core';
+import { FormArray, FormControl } from '@angular/forms';
 import { addIcons } from 'ionicons';
 import { person } from 'ionicons/icons';
 import { MatAutocompleteFieldConfig } from '@core/form/autocomplete-field-config';
@@ -21,21 +18,14 @@ import { LocalSettingsService } from '@core/settings/local-settings.service';
 import { PersonFilter } from '@referential/model/person-filter';
 import { PersonService } from '@referential/services/person.service';
 import { MatAutocompleteFieldConfigHolder } from '@shared/fields/autocomplete-config-holder';
-import { MatAutocompleteField } from '@shared/fields/autocomplete.field';
 import { RowButtonsComponent } from '@shared/forms/row-buttons.component';
+import { SharedModule } from '@shared/shared.module';
 
 /** The observers of a record, one in each row. */
 @Component({
   selector: 'app-observers',
   templateUrl: './observers.component.html',
-  imports: [
-    IonIcon,
-    MatAutocompleteField,
-    MatPrefix,
-    ReactiveFormsModule,
-    RowButtonsComponent,
-    TranslatePipe,
-  ],
+  imports: [RowButtonsComponent, SharedModule],
   // Shows the controls of its form, and so is checked with it.
   // eslint-disable-next-line @angular-eslint/prefer-on-push-component-change-detection
   changeDetection: ChangeDetectionStrategy.Default,

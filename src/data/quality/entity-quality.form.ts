@@ -1,9 +1,7 @@
 import { ChangeDetectorRef, Component, DestroyRef, inject, Input, OnInit } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
-import { MatMenu, MatMenuItem, MatMenuTrigger } from '@angular/material/menu';
-import { IonButton, IonIcon } from '@ionic/angular';
 import { ToastController } from '@ionic/angular/toast-controller';
-import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import { TranslateService } from '@ngx-translate/core';
 import { addIcons } from 'ionicons';
 import {
   caretDown,
@@ -22,7 +20,6 @@ import { ShowToastOptions, Toasts } from '@core/messages/toasts';
 import { DataEntity, ReferentialRef, SAVE_LOCALLY_AS_OBJECT_OPTIONS, StatusIds } from '@core/model';
 import { NetworkService } from '@core/network/network.service';
 import { goOnline } from '@core/network/require-online';
-import { DateFormatPipe } from '@core/pipes/date.pipes';
 import { UsageMode } from '@core/settings/local-settings';
 import { LocalSettingsService } from '@core/settings/local-settings.service';
 import { UserEventService } from '@core/social/user-event.service';
@@ -35,6 +32,7 @@ import {
   isRootDataSynchroService,
 } from '@data/services/root-data-synchro.service';
 import { ReferentialRefService } from '@referential/services/referential-ref.service';
+import { SharedModule } from '@shared/shared.module';
 import { DataQualityService, isDataQualityService } from './data-quality-service';
 
 /** What the card asks of the page around it. */
@@ -63,15 +61,7 @@ const SILENTLY: FormUpdateOptions = { emitEvent: false };
  */
 @Component({
   selector: 'app-entity-quality-form',
-  imports: [
-    DateFormatPipe,
-    IonButton,
-    IonIcon,
-    MatMenu,
-    MatMenuItem,
-    MatMenuTrigger,
-    TranslatePipe,
-  ],
+  imports: [SharedModule],
   templateUrl: './entity-quality.form.html',
   styleUrl: './entity-quality.form.scss',
 })

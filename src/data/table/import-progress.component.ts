@@ -1,9 +1,7 @@
-import { AsyncPipe } from '@angular/common';
 import { ChangeDetectionStrategy, Component, input } from '@angular/core';
-import { MatProgressBar } from '@angular/material/progress-bar';
-import { TranslatePipe } from '@ngx-translate/core';
 import { RootDataEntity } from '@data/model/root-data-entity';
 import { RootFilter } from '@data/model/root-filter';
+import { SharedModule } from '@shared/shared.module';
 import { AppRootTable } from './root-table';
 
 /** While a list of root records prepares the device for work without network. */
@@ -21,7 +19,7 @@ import { AppRootTable } from './root-table';
       margin: 8px 16px;
     }
   `,
-  imports: [AsyncPipe, MatProgressBar, TranslatePipe],
+  imports: [SharedModule],
   // Shows the state of its table, and so is checked with it.
   // eslint-disable-next-line @angular-eslint/prefer-on-push-component-change-detection
   changeDetection: ChangeDetectionStrategy.Default,

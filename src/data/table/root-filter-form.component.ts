@@ -1,11 +1,8 @@
 import { ChangeDetectionStrategy, Component, input } from '@angular/core';
-import { ReactiveFormsModule } from '@angular/forms';
-import { TranslatePipe } from '@ngx-translate/core';
 import { RootDataEntity } from '@data/model/root-data-entity';
 import { RootFilter } from '@data/model/root-filter';
-import { MatAutocompleteField } from '@shared/fields/autocomplete.field';
-import { MatDateField } from '@shared/fields/date.field';
 import { FilterFormComponent } from '@shared/forms/filter-form.component';
+import { SharedModule } from '@shared/shared.module';
 import { AppRootTable } from './root-table';
 
 /**
@@ -61,13 +58,7 @@ import { AppRootTable } from './root-table';
       />
     </form>
   `,
-  imports: [
-    FilterFormComponent,
-    MatAutocompleteField,
-    MatDateField,
-    ReactiveFormsModule,
-    TranslatePipe,
-  ],
+  imports: [FilterFormComponent, SharedModule],
   // Shows the state of its table, and so is checked with it.
   // eslint-disable-next-line @angular-eslint/prefer-on-push-component-change-detection
   changeDetection: ChangeDetectionStrategy.Default,

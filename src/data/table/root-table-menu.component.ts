@@ -6,14 +6,10 @@ import {
   input,
   output,
 } from '@angular/core';
-import { MatIconButton } from '@angular/material/button';
-import { MatDivider } from '@angular/material/divider';
-import { MatIcon } from '@angular/material/icon';
-import { MatMenuModule } from '@angular/material/menu';
 import { ModalController } from '@ionic/angular/modal-controller';
-import { TranslatePipe } from '@ngx-translate/core';
 import { RootDataEntity } from '@data/model/root-data-entity';
 import { RootFilter } from '@data/model/root-filter';
+import { SharedModule } from '@shared/shared.module';
 import { AppRootTable } from './root-table';
 
 /**
@@ -69,7 +65,7 @@ import { AppRootTable } from './root-table';
       </ng-template>
     </mat-menu>
   `,
-  imports: [MatDivider, MatIcon, MatIconButton, MatMenuModule, TranslatePipe],
+  imports: [SharedModule],
   // Shows the state of its table, and so is checked with it.
   // eslint-disable-next-line @angular-eslint/prefer-on-push-component-change-detection
   changeDetection: ChangeDetectionStrategy.Default,

@@ -1,9 +1,7 @@
 import { booleanAttribute, ChangeDetectionStrategy, Component, input } from '@angular/core';
-import { MatButton } from '@angular/material/button';
-import { MatIcon } from '@angular/material/icon';
-import { TranslatePipe } from '@ngx-translate/core';
 import { RootDataEntity } from '@data/model/root-data-entity';
 import { RootFilter } from '@data/model/root-filter';
+import { SharedModule } from '@shared/shared.module';
 import { AppRootTable } from './root-table';
 
 /** Sends what is selected in a list of root records, for its toolbar: `<app-synchronize-button start [table]="this" />`. */
@@ -44,7 +42,7 @@ import { AppRootTable } from './root-table';
       }
     }
   `,
-  imports: [MatButton, MatIcon, TranslatePipe],
+  imports: [SharedModule],
   // Shows the state of its table, and so is checked with it.
   // eslint-disable-next-line @angular-eslint/prefer-on-push-component-change-detection
   changeDetection: ChangeDetectionStrategy.Default,

@@ -1,11 +1,9 @@
 import { Component, inject, signal } from '@angular/core';
 import { toSignal } from '@angular/core/rxjs-interop';
-import { MatButton } from '@angular/material/button';
-import { IonButton, IonButtons, IonContent, IonFooter, IonToolbar } from '@ionic/angular';
 import { AlertController } from '@ionic/angular/alert-controller';
 import { ModalController } from '@ionic/angular/modal-controller';
 import { ToastController } from '@ionic/angular/toast-controller';
-import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import { TranslateService } from '@ngx-translate/core';
 import { catchError, of } from 'rxjs';
 import { changeCaseToUnderscore, DateValue, messageOf } from '@core/functions';
 import { Alerts } from '@core/messages/alerts';
@@ -14,8 +12,8 @@ import { PlainObject, referentialToString } from '@core/model';
 import { DateFormatPipe } from '@core/pipes/date.pipes';
 import { FieldText, RecordTexts } from '@data/quality/record-texts';
 import { DeviceTrash, TrashedRecord } from '@data/services/device-trash';
+import { SharedModule } from '@shared/shared.module';
 import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
-import { ModalToolbarComponent } from '@shared/toolbar/modal-toolbar.component';
 
 /** What was deleted or given up on this device: to be read, and to be taken out again. */
 @Component({
@@ -23,18 +21,7 @@ import { ModalToolbarComponent } from '@shared/toolbar/modal-toolbar.component';
   templateUrl: './device-trash.modal.html',
   styleUrl: './device-trash.modal.scss',
   host: { class: 'ion-page' },
-  imports: [
-    DateFormatPipe,
-    ErrorLineComponent,
-    IonButton,
-    IonButtons,
-    IonContent,
-    IonFooter,
-    IonToolbar,
-    MatButton,
-    ModalToolbarComponent,
-    TranslatePipe,
-  ],
+  imports: [ErrorLineComponent, SharedModule],
 })
 export class DeviceTrashModal {
   private readonly trash = inject(DeviceTrash);

@@ -1,6 +1,4 @@
-import { AsyncPipe } from '@angular/common';
 import { Component, inject, Input, OnInit } from '@angular/core';
-import { TranslatePipe } from '@ngx-translate/core';
 import dayjs, { Dayjs } from 'dayjs';
 import { BehaviorSubject } from 'rxjs';
 import { openModal } from '@app/open-modal';
@@ -9,9 +7,6 @@ import { ENVIRONMENT } from '@core/config/environment';
 import { isNil, isNotNil } from '@core/functions';
 import { AcquisitionLevelCodes } from '@core/model/model-constants';
 import { NetworkService } from '@core/network/network.service';
-import { DateFormatPipe } from '@core/pipes/date.pipes';
-import { MathAbsPipe } from '@core/pipes/number.pipes';
-import { ReferentialToStringPipe } from '@core/pipes/referential-to-string.pipe';
 import { PmfmTextPipe } from '@data/measurement/pmfm-text.pipe';
 import { PmfmNamePipe } from '@data/measurement/pmfm.pipes';
 import { PmfmsSource } from '@data/measurement/pmfms-source';
@@ -37,16 +32,7 @@ import type { AggregatedLandingModalResult } from './vessel/aggregated-landing.m
   selector: 'app-aggregated-landings-table',
   templateUrl: './aggregated-landings.table.html',
   styleUrl: './aggregated-landings.table.scss',
-  imports: [
-    AsyncPipe,
-    DateFormatPipe,
-    MathAbsPipe,
-    PmfmNamePipe,
-    PmfmTextPipe,
-    ReferentialToStringPipe,
-    TABLE_IMPORTS,
-    TranslatePipe,
-  ],
+  imports: [PmfmNamePipe, PmfmTextPipe, TABLE_IMPORTS],
 })
 export class AggregatedLandingsTable
   extends AppTable<AggregatedLanding, AggregatedLandingFilter>

@@ -1,18 +1,16 @@
 import { ChangeDetectorRef, Component, DestroyRef, inject, Input, OnInit } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { Router } from '@angular/router';
-import { IonCard, IonCardContent, IonCardHeader, IonCardTitle, IonIcon } from '@ionic/angular';
-import { TranslatePipe } from '@ngx-translate/core';
 import { addIcons } from 'ionicons';
 import { eye } from 'ionicons/icons';
 import { Observable } from 'rxjs';
 import { AccountService } from '@core/account/account.service';
 import { isNil } from '@core/functions';
-import { ReferentialToStringPipe } from '@core/pipes/referential-to-string.pipe';
 import { LocalSettingsService } from '@core/settings/local-settings.service';
 import { ProgramProperties } from '@referential/model/program-options';
 import { Strategy } from '@referential/model/strategy';
 import { ProgramRefService } from '@referential/services/program-ref.service';
+import { SharedModule } from '@shared/shared.module';
 
 export const STRATEGY_SUMMARY_DEFAULT_I18N_PREFIX = 'PROGRAM.STRATEGY.SUMMARY.';
 
@@ -27,15 +25,7 @@ interface StrategyEditor {
   selector: 'app-strategy-summary-card',
   templateUrl: './strategy-summary.card.html',
   styleUrl: './strategy-summary.card.scss',
-  imports: [
-    IonCard,
-    IonCardContent,
-    IonCardHeader,
-    IonCardTitle,
-    IonIcon,
-    ReferentialToStringPipe,
-    TranslatePipe,
-  ],
+  imports: [SharedModule],
 })
 export class StrategySummaryCard implements OnInit {
   @Input({ required: true }) editor!: StrategyEditor;

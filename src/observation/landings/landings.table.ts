@@ -8,9 +8,6 @@ import {
   Output,
 } from '@angular/core';
 import { FormControl, FormGroup } from '@angular/forms';
-import { MatIconButton } from '@angular/material/button';
-import { IonIcon } from '@ionic/angular';
-import { TranslatePipe } from '@ngx-translate/core';
 import { Dayjs } from 'dayjs';
 import { addIcons } from 'ionicons';
 import { boat } from 'ionicons/icons';
@@ -19,9 +16,6 @@ import { isNil, isNotNil } from '@core/functions';
 import { Person, personsToString, personToString } from '@core/model';
 import { AcquisitionLevelCodes } from '@core/model/model-constants';
 import { NetworkService } from '@core/network/network.service';
-import { DateFormatPipe } from '@core/pipes/date.pipes';
-import { MathAbsPipe } from '@core/pipes/number.pipes';
-import { ReferentialToStringPipe } from '@core/pipes/referential-to-string.pipe';
 import { BaseMeasurementsTable } from '@data/measurement/base-measurements.table';
 import { PmfmColumnComponent } from '@data/measurement/pmfm-column.component';
 import { DataStateComponent } from '@data/quality/data-state.component';
@@ -44,17 +38,7 @@ export type LandingEditor = 'landing' | 'control' | 'trip' | 'sampling';
 @Component({
   selector: 'app-landings-table',
   templateUrl: './landings.table.html',
-  imports: [
-    DataStateComponent,
-    DateFormatPipe,
-    IonIcon,
-    MathAbsPipe,
-    MatIconButton,
-    PmfmColumnComponent,
-    ReferentialToStringPipe,
-    TABLE_IMPORTS,
-    TranslatePipe,
-  ],
+  imports: [DataStateComponent, PmfmColumnComponent, TABLE_IMPORTS],
 })
 export class LandingsTable extends BaseMeasurementsTable<Landing, LandingFilter> implements OnInit {
   @Input({ transform: booleanAttribute }) canEdit = true;

@@ -13,7 +13,6 @@ import { SharedValidators } from '@core/validators/shared-validators';
 import { ProgramProperties } from '@referential/model/program-options';
 import { ProgramRefService } from '@referential/services/program-ref.service';
 import { ReferentialRefService } from '@referential/services/referential-ref.service';
-import { MatChipsField } from '@shared/fields/chips.field';
 import { AppForm } from '@shared/forms/app-form';
 import { SharedModule } from '@shared/shared.module';
 import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
@@ -35,7 +34,7 @@ interface PeriodLabel extends Period {
 @Component({
   selector: 'app-observed-location-offline-modal',
   templateUrl: './observed-location-offline.modal.html',
-  imports: [ErrorLineComponent, MatChipsField, ModalFooterComponent, SharedModule],
+  imports: [ErrorLineComponent, ModalFooterComponent, SharedModule],
 })
 export class ObservedLocationOfflineModal extends AppForm<ObservedLocationOfflineFilter> {
   @Input() title = 'OBSERVED_LOCATION.OFFLINE_MODAL.TITLE';

@@ -1,8 +1,5 @@
-import { AsyncPipe } from '@angular/common';
 import { Component, inject, OnInit } from '@angular/core';
 import { FormGroup } from '@angular/forms';
-import { IonContent, IonFooter } from '@ionic/angular';
-import { TranslatePipe } from '@ngx-translate/core';
 import { map } from 'rxjs';
 import { AppInstallUpgradeCard } from '@app/install/install-upgrade-card.component';
 import { openModal } from '@app/open-modal';
@@ -11,9 +8,6 @@ import { ENVIRONMENT } from '@core/config/environment';
 import { TripConfigOptions } from '@core/config/trip-config';
 import { personsToString } from '@core/model';
 import { LocationLevelIds } from '@core/model/model-constants';
-import { DateFormatPipe } from '@core/pipes/date.pipes';
-import { MathAbsPipe } from '@core/pipes/number.pipes';
-import { ReferentialToStringPipe } from '@core/pipes/referential-to-string.pipe';
 import { DataStateComponent } from '@data/quality/data-state.component';
 import { ImportProgressComponent } from '@data/table/import-progress.component';
 import { rootFilterControls, toRootFilter } from '@data/table/root-filter-controls';
@@ -27,7 +21,6 @@ import { FilterButtonComponent } from '@shared/forms/filter-button.component';
 import { RESERVED_END_COLUMNS, RESERVED_START_COLUMNS } from '@shared/table/app-table';
 import { TABLE_IMPORTS } from '@shared/table/table.imports';
 import { AddButtonComponent } from '@shared/toolbar/add-button.component';
-import { ToolbarComponent } from '@shared/toolbar/toolbar.component';
 import { ObservedLocation } from '@trip/model/observed-location';
 import {
   ObservedLocationFilter,
@@ -47,22 +40,14 @@ import {
   imports: [
     AddButtonComponent,
     AppInstallUpgradeCard,
-    AsyncPipe,
     DataStateComponent,
-    DateFormatPipe,
     FilterButtonComponent,
     ImportProgressComponent,
-    IonContent,
-    IonFooter,
-    MathAbsPipe,
-    ReferentialToStringPipe,
     RootFilterFormComponent,
     RootTableMenuComponent,
     StatusChoiceComponent,
     SynchronizeButtonComponent,
     TABLE_IMPORTS,
-    ToolbarComponent,
-    TranslatePipe,
   ],
 })
 export class ObservedLocationsPage

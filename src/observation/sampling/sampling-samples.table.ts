@@ -1,14 +1,9 @@
 import { Component, inject, Input } from '@angular/core';
-import { FormGroup, ReactiveFormsModule } from '@angular/forms';
-import { MatIconButton } from '@angular/material/button';
-import { MatIcon } from '@angular/material/icon';
-import { MatInputModule } from '@angular/material/input';
-import { TranslatePipe } from '@ngx-translate/core';
+import { FormGroup } from '@angular/forms';
 import { BehaviorSubject, firstValueFrom } from 'rxjs';
 import { openModal } from '@app/open-modal';
 import { filterNotNil, isNotEmptyArray, isNotNil } from '@core/functions';
 import { ReferentialRef } from '@core/model';
-import { TranslateContextPipe } from '@core/pipes/translate.pipes';
 import { PmfmColumnComponent } from '@data/measurement/pmfm-column.component';
 import { captionAmong } from '@data/measurement/pmfm-caption';
 import { PmfmNamePipe } from '@data/measurement/pmfm.pipes';
@@ -18,7 +13,6 @@ import { TaxonUtils } from '@referential/model/taxon';
 import { PmfmFilter, PmfmService } from '@referential/services/pmfm.service';
 import { NEW_ROW_ID } from '@shared/table/table-element';
 import { GroupHeaderDirective } from '@shared/table/group-header.directive';
-import { MatTableModule } from '@angular/material/table';
 import { TABLE_IMPORTS } from '@shared/table/table.imports';
 import { Sample } from '@trip/model/sample';
 import { ConfirmOnEnterDirective } from '@trip/sample/confirm-on-enter.directive';
@@ -36,17 +30,10 @@ import { listGroupColumns, PmfmGroupColumn, PmfmIdsByGroup, sortByGroup } from '
   styleUrl: './sampling-samples.table.scss',
   imports: [
     ConfirmOnEnterDirective,
-    MatIcon,
-    MatIconButton,
-    MatInputModule,
-    PmfmColumnComponent,
-    ReactiveFormsModule,
-    SampleValuePipe,
     GroupHeaderDirective,
-    MatTableModule,
+    PmfmColumnComponent,
+    SampleValuePipe,
     TABLE_IMPORTS,
-    TranslateContextPipe,
-    TranslatePipe,
   ],
 })
 export class SamplingSamplesTable extends SamplesTable {

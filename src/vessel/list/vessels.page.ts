@@ -1,9 +1,7 @@
 import { Component, inject } from '@angular/core';
 import { Router } from '@angular/router';
-import { IonContent } from '@ionic/angular';
-import { TranslatePipe } from '@ngx-translate/core';
+import { SharedModule } from '@shared/shared.module';
 import { OpenRowEvent } from '@shared/table/app-table';
-import { ToolbarComponent } from '@shared/toolbar/toolbar.component';
 import { Vessel } from '@vessel/model/vessel';
 import { VesselsTable } from './vessels.table';
 
@@ -16,7 +14,7 @@ import { VesselsTable } from './vessels.table';
     </ion-content>
   `,
   host: { class: 'ion-page' },
-  imports: [IonContent, ToolbarComponent, TranslatePipe, VesselsTable],
+  imports: [SharedModule, VesselsTable],
 })
 export class VesselsPage {
   private readonly router = inject(Router);

@@ -1,26 +1,16 @@
 import { booleanAttribute, Component, inject, Input, OnInit } from '@angular/core';
-import { FormControl, FormGroup, ReactiveFormsModule } from '@angular/forms';
-import { MatFormFieldModule } from '@angular/material/form-field';
-import { MatInput } from '@angular/material/input';
-import { TranslatePipe } from '@ngx-translate/core';
+import { FormControl, FormGroup } from '@angular/forms';
 import { openModal } from '@app/open-modal';
 import { EntityUtils, StatusIds, StatusList } from '@core/model';
-import { DateFormatPipe } from '@core/pipes/date.pipes';
-import { MathAbsPipe } from '@core/pipes/number.pipes';
-import { ReferentialToStringPipe } from '@core/pipes/referential-to-string.pipe';
 import { SharedValidators } from '@core/validators/shared-validators';
 import { statusToColor } from '@data/model/quality-flag';
 import { SynchronizationStatus } from '@data/model/synchronization-status';
 import { AppRootTable } from '@data/table/root-table';
 import { StatusChoiceComponent } from '@data/table/status-choice.component';
 import { StatusLabelComponent } from '@referential/form/status-label.component';
-import { MatDateField } from '@shared/fields/date.field';
-import { PanelDefaults } from '@shared/fields/panel-defaults';
-import { SELECT_IMPORTS } from '@shared/fields/select.imports';
 import { ClearButtonComponent } from '@shared/forms/clear-button.component';
 import { FilterButtonComponent } from '@shared/forms/filter-button.component';
 import { FilterFormComponent } from '@shared/forms/filter-form.component';
-import { AutofocusDirective } from '@shared/gestures/autofocus.directive';
 import { RESERVED_END_COLUMNS, RESERVED_START_COLUMNS } from '@shared/table/app-table';
 import { TABLE_IMPORTS } from '@shared/table/table.imports';
 import { AddButtonComponent } from '@shared/toolbar/add-button.component';
@@ -42,23 +32,12 @@ const DESK_COLUMNS = ['features.startDate', 'features.endDate', 'comments'];
   styleUrl: './vessels.table.scss',
   imports: [
     AddButtonComponent,
-    AutofocusDirective,
     ClearButtonComponent,
-    DateFormatPipe,
     FilterButtonComponent,
     FilterFormComponent,
-    MatDateField,
-    MatFormFieldModule,
-    MathAbsPipe,
-    MatInput,
-    SELECT_IMPORTS,
-    PanelDefaults,
-    ReactiveFormsModule,
-    ReferentialToStringPipe,
     StatusChoiceComponent,
     StatusLabelComponent,
     TABLE_IMPORTS,
-    TranslatePipe,
   ],
 })
 export class VesselsTable extends AppRootTable<Vessel, VesselFilter> implements OnInit {

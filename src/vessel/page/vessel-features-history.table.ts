@@ -1,8 +1,5 @@
 import { Component, inject } from '@angular/core';
-import { TranslatePipe } from '@ngx-translate/core';
-import { DateFormatPipe } from '@core/pipes/date.pipes';
 import { TypedNumberPipe } from '@core/pipes/number.pipes';
-import { ReferentialToStringPipe } from '@core/pipes/referential-to-string.pipe';
 import { TABLE_IMPORTS } from '@shared/table/table.imports';
 import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
 import { VesselFeatures } from '@vessel/model/vessel-features';
@@ -14,14 +11,7 @@ import { VesselHistoryTable } from './vessel-history.table';
   selector: 'app-vessel-features-history-table',
   templateUrl: './vessel-features-history.table.html',
   styleUrl: './vessel-history.table.scss',
-  imports: [
-    DateFormatPipe,
-    ErrorLineComponent,
-    ReferentialToStringPipe,
-    TABLE_IMPORTS,
-    TranslatePipe,
-    TypedNumberPipe,
-  ],
+  imports: [ErrorLineComponent, TABLE_IMPORTS, TypedNumberPipe],
 })
 export class VesselFeaturesHistoryTable extends VesselHistoryTable<VesselFeatures> {
   constructor() {

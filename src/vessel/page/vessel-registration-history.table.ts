@@ -1,7 +1,4 @@
 import { Component, inject } from '@angular/core';
-import { TranslatePipe } from '@ngx-translate/core';
-import { DateFormatPipe } from '@core/pipes/date.pipes';
-import { ReferentialToStringPipe } from '@core/pipes/referential-to-string.pipe';
 import { TABLE_IMPORTS } from '@shared/table/table.imports';
 import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
 import { VesselRegistration } from '@vessel/model/vessel-registration';
@@ -13,13 +10,7 @@ import { VesselHistoryTable } from './vessel-history.table';
   selector: 'app-vessel-registration-history-table',
   templateUrl: './vessel-registration-history.table.html',
   styleUrl: './vessel-history.table.scss',
-  imports: [
-    DateFormatPipe,
-    ErrorLineComponent,
-    ReferentialToStringPipe,
-    TABLE_IMPORTS,
-    TranslatePipe,
-  ],
+  imports: [ErrorLineComponent, TABLE_IMPORTS],
 })
 export class VesselRegistrationHistoryTable extends VesselHistoryTable<VesselRegistration> {
   constructor() {

@@ -8,7 +8,7 @@ import {
   signal,
   viewChildren,
 } from '@angular/core';
-import { FormControl, ReactiveFormsModule } from '@angular/forms';
+import { FormControl } from '@angular/forms';
 import { Dayjs } from 'dayjs';
 import { addIcons } from 'ionicons';
 import { boat } from 'ionicons/icons';
@@ -31,7 +31,7 @@ const DAY_PATTERN = 'dddd L';
   selector: 'app-aggregated-landings-form',
   templateUrl: './aggregated-landing.form.html',
   styleUrl: './aggregated-landing.form.scss',
-  imports: [ErrorLineComponent, ReactiveFormsModule, SharedModule, VesselActivityForm],
+  imports: [ErrorLineComponent, SharedModule, VesselActivityForm],
 })
 export class AggregatedLandingForm implements OnInit {
   readonly data = input.required<AggregatedLanding>();
