@@ -1,7 +1,6 @@
 import { Component, inject } from '@angular/core';
 import { ActivatedRoute, Router } from '@angular/router';
-import { IonContent, IonItem, IonItemDivider, IonLabel, IonList } from '@ionic/angular';
-import { ToolbarComponent } from '@shared/toolbar/toolbar.component';
+import { SharedModule } from '@shared/shared.module';
 import { TestingPage, testingPages } from './testing-pages';
 
 const SHARED_PAGES: TestingPage[] = [
@@ -16,7 +15,7 @@ const SHARED_PAGES: TestingPage[] = [
 /** Leads to the test pages. */
 @Component({
   selector: 'app-material-testing',
-  imports: [IonContent, IonItem, IonItemDivider, IonLabel, IonList, ToolbarComponent],
+  imports: [SharedModule],
   host: { class: 'ion-page' },
   template: `
     <app-toolbar title="Material components" defaultBackHref="/" />

@@ -11,7 +11,6 @@ import { AbstractSoftwarePage } from '@referential/form/abstract-software.page';
 import { ReferentialForm } from '@referential/form/referential.form';
 import { SoftwareValidatorService } from '@referential/form/software.validator';
 import { EDITOR_IMPORTS } from '@shared/editor/editor.imports';
-import { PropertiesForm } from '@shared/forms/properties.form';
 import { ConfigurationDataService } from './configuration-data.service';
 import { withoutPartner } from './partners-option';
 import { ServerCacheComponent } from './server-cache.component';
@@ -21,7 +20,7 @@ import { ServerCacheComponent } from './server-cache.component';
   selector: 'app-configuration-page',
   templateUrl: './configuration.page.html',
   styleUrl: './configuration.page.scss',
-  imports: [EDITOR_IMPORTS, PropertiesForm, ReferentialForm, ServerCacheComponent, UserEventsTable],
+  imports: [EDITOR_IMPORTS, ReferentialForm, ServerCacheComponent, UserEventsTable],
   host: { class: 'ion-page' },
 })
 export class ConfigurationPage extends AbstractSoftwarePage<Configuration> {

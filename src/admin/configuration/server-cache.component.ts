@@ -8,18 +8,15 @@ import {
   signal,
 } from '@angular/core';
 import { toSignal } from '@angular/core/rxjs-interop';
-import { MatIconButton } from '@angular/material/button';
-import { MatIcon } from '@angular/material/icon';
-import { MatMenuModule } from '@angular/material/menu';
-import { MatProgressBar } from '@angular/material/progress-bar';
 import { AlertController } from '@ionic/angular';
-import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import { TranslateService } from '@ngx-translate/core';
 import { map } from 'rxjs';
 import { FormErrorComponent, getErrorText } from '@app/form-error.component';
 import { CacheStatistics, ConfigService } from '@core/config/config.service';
 import { Alerts } from '@core/messages/alerts';
 import { NetworkService } from '@core/network/network.service';
 import { LocalSettingsService } from '@core/settings/local-settings.service';
+import { SharedModule } from '@shared/shared.module';
 import { FileSizePipe } from './file-size.pipe';
 
 /** Shows what the server's caches hold, and empties them. */
@@ -27,15 +24,7 @@ import { FileSizePipe } from './file-size.pipe';
   selector: 'app-server-cache',
   templateUrl: './server-cache.component.html',
   styleUrl: './server-cache.component.scss',
-  imports: [
-    FileSizePipe,
-    FormErrorComponent,
-    MatIcon,
-    MatIconButton,
-    MatMenuModule,
-    MatProgressBar,
-    TranslatePipe,
-  ],
+  imports: [FileSizePipe, FormErrorComponent, SharedModule],
 })
 export class ServerCacheComponent implements OnInit {
   readonly canClear = input(false, { transform: booleanAttribute });

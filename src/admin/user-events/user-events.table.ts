@@ -1,15 +1,9 @@
 import { booleanAttribute, Component, inject, Input, OnInit } from '@angular/core';
-import { MatIconModule } from '@angular/material/icon';
-import { MatIconButton } from '@angular/material/button';
-import { IonIcon } from '@ionic/angular';
-import { TranslatePipe } from '@ngx-translate/core';
 import { errorToMarkup, getErrorText } from '@app/form-error.component';
 import { AccountService } from '@core/account/account.service';
 import { escapeHtml, isString } from '@core/functions';
 import { escapeMessageParams, MessageParams } from '@core/messages/message-params';
 import { PlainObject } from '@core/model';
-import { DateFormatPipe, DateFromNowPipe } from '@core/pipes/date.pipes';
-import { MathAbsPipe } from '@core/pipes/number.pipes';
 import { UserEvent, UserEventTypes } from '@core/social/user-event';
 import {
   UserEventAction,
@@ -41,16 +35,7 @@ const ICONS: Record<string, string> = {
   selector: 'app-user-events-table',
   templateUrl: './user-events.table.html',
   styleUrl: './user-events.table.scss',
-  imports: [
-    DateFormatPipe,
-    DateFromNowPipe,
-    IonIcon,
-    MatIconButton,
-    MatIconModule,
-    MathAbsPipe,
-    TABLE_IMPORTS,
-    TranslatePipe,
-  ],
+  imports: [TABLE_IMPORTS],
 })
 export class UserEventsTable extends AppTable<UserEvent, UserEventFilter> implements OnInit {
   @Input() recipient?: string;

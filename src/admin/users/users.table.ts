@@ -1,30 +1,20 @@
 import { Component, inject, OnInit } from '@angular/core';
-import { FormControl, FormGroup, ReactiveFormsModule } from '@angular/forms';
-import { MatFormFieldModule } from '@angular/material/form-field';
-import { MatInputModule } from '@angular/material/input';
-import { IonContent, IonFooter } from '@ionic/angular';
-import { TranslatePipe } from '@ngx-translate/core';
+import { FormControl, FormGroup } from '@angular/forms';
 import { AccountService } from '@core/account/account.service';
 import { FormFieldDefinition } from '@core/form/form-field-definition';
 import { Person, StatusList, UserProfileLabels } from '@core/model';
 import { StatusLabelComponent } from '@referential/form/status-label.component';
 import { PersonFilter } from '@referential/model/person-filter';
 import { IdenticonComponent } from '@shared/editor/identicon.component';
-import { AppFormField } from '@shared/fields/form-field';
-import { PanelDefaults } from '@shared/fields/panel-defaults';
-import { SELECT_IMPORTS } from '@shared/fields/select.imports';
 import { ClearButtonComponent } from '@shared/forms/clear-button.component';
 import { FilterButtonComponent } from '@shared/forms/filter-button.component';
 import { FilterFormComponent } from '@shared/forms/filter-form.component';
 import { FilterPanel } from '@shared/forms/filter-panel';
-import { AutofocusDirective } from '@shared/gestures/autofocus.directive';
 import { RESERVED_END_COLUMNS, RESERVED_START_COLUMNS } from '@shared/table/app-table';
 import { AppTablePage } from '@shared/table/table-page';
 import { TABLE_IMPORTS } from '@shared/table/table.imports';
 import { AddButtonComponent } from '@shared/toolbar/add-button.component';
-import { FormButtonsBar } from '@shared/toolbar/form-buttons-bar.component';
 import { ResetOption } from '@shared/toolbar/reset-option.component';
-import { ToolbarComponent } from '@shared/toolbar/toolbar.component';
 import { PersonsDataSource } from './persons-data-source';
 
 /** Everybody whom the server knows. Administrators give them their profile and status here. */
@@ -35,25 +25,13 @@ import { PersonsDataSource } from './persons-data-source';
   host: { class: 'ion-page' },
   imports: [
     AddButtonComponent,
-    AppFormField,
-    AutofocusDirective,
     ClearButtonComponent,
     FilterButtonComponent,
     FilterFormComponent,
-    FormButtonsBar,
     IdenticonComponent,
-    IonContent,
-    IonFooter,
-    MatFormFieldModule,
-    MatInputModule,
-    SELECT_IMPORTS,
-    PanelDefaults,
-    ReactiveFormsModule,
     ResetOption,
     StatusLabelComponent,
     TABLE_IMPORTS,
-    ToolbarComponent,
-    TranslatePipe,
   ],
 })
 export class UsersTable extends AppTablePage<Person, PersonFilter> implements OnInit {

@@ -1,11 +1,5 @@
 import { Component, inject, signal } from '@angular/core';
-import { FormControl, FormGroup, ReactiveFormsModule } from '@angular/forms';
-import { MatButton } from '@angular/material/button';
-import { MatFormFieldModule } from '@angular/material/form-field';
-import { MatInput } from '@angular/material/input';
-import { MatTabsModule } from '@angular/material/tabs';
-import { IonButton, IonContent, IonFooter, IonIcon, IonSpinner } from '@ionic/angular';
-import { TranslatePipe } from '@ngx-translate/core';
+import { FormControl, FormGroup } from '@angular/forms';
 import { addIcons } from 'ionicons';
 import { alertCircle, person, refresh, settings } from 'ionicons/icons';
 import { Subscription } from 'rxjs';
@@ -21,14 +15,9 @@ import { Alerts } from '@core/messages/alerts';
 import { StatusIds, UserProfileLabels } from '@core/model';
 import { NetworkService } from '@core/network/network.service';
 import { APP_LOCALES } from '@core/settings/local-settings';
-import { AppFormField } from '@shared/fields/form-field';
 import { FormFieldDefinition } from '@core/form/form-field-definition';
 import { TabLabelComponent } from '@shared/editor/tab-label.component';
-import { SELECT_IMPORTS } from '@shared/fields/select.imports';
-import { AutofocusDirective } from '@shared/gestures/autofocus.directive';
-import { ContentScroll } from '@shared/toolbar/content-scroll';
-import { FormButtonsBar } from '@shared/toolbar/form-buttons-bar.component';
-import { ToolbarComponent } from '@shared/toolbar/toolbar.component';
+import { SharedModule } from '@shared/shared.module';
 import { AccountValidatorService } from './account-validator';
 import { UserSettingsValidatorService } from './user-settings-validator';
 
@@ -49,27 +38,7 @@ const CONFIRMED: EmailConfirmation = {
 /** Shows users the account that the server keeps for them, and lets them change their names and preferences. */
 @Component({
   selector: 'page-account',
-  imports: [
-    AppFormField,
-    AutofocusDirective,
-    ContentScroll,
-    FormButtonsBar,
-    FormErrorComponent,
-    IonButton,
-    IonContent,
-    IonFooter,
-    IonIcon,
-    IonSpinner,
-    MatButton,
-    MatFormFieldModule,
-    MatInput,
-    SELECT_IMPORTS,
-    MatTabsModule,
-    ReactiveFormsModule,
-    TabLabelComponent,
-    ToolbarComponent,
-    TranslatePipe,
-  ],
+  imports: [FormErrorComponent, SharedModule, TabLabelComponent],
   templateUrl: './account.page.html',
   styleUrl: './account.page.scss',
   host: { class: 'ion-page' },

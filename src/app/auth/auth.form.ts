@@ -1,12 +1,7 @@
 import { Component, ElementRef, inject, signal, viewChild } from '@angular/core';
 import { takeUntilDestroyed, toSignal } from '@angular/core/rxjs-interop';
-import { FormControl, FormGroup, ReactiveFormsModule, Validators } from '@angular/forms';
-import { MatCheckbox } from '@angular/material/checkbox';
-import { MatFormFieldModule } from '@angular/material/form-field';
-import { MatInput } from '@angular/material/input';
-import { MatSlideToggle } from '@angular/material/slide-toggle';
+import { FormControl, FormGroup, Validators } from '@angular/forms';
 import { ModalController } from '@ionic/angular/modal-controller';
-import { TranslatePipe } from '@ngx-translate/core';
 import { debounceTime, map } from 'rxjs';
 import { FormErrorComponent } from '@app/form-error.component';
 import { openModal } from '@app/open-modal';
@@ -21,7 +16,7 @@ import { NetworkService } from '@core/network/network.service';
 import { PlatformService } from '@core/platform/platform.service';
 import { ErrorTextPipe } from '@shared/fields/error-text.pipe';
 import { AppForm } from '@shared/forms/app-form';
-import { AutofocusDirective } from '@shared/gestures/autofocus.directive';
+import { SharedModule } from '@shared/shared.module';
 import { PasswordToggle } from './password-toggle.component';
 
 /** One press of Enter must not send two logins. */
@@ -31,18 +26,7 @@ const REGISTER_DELAY_MS = 200;
 /** Asks for the name and the password of an existing user. What it contains stands below the fields. */
 @Component({
   selector: 'app-form-auth',
-  imports: [
-    AutofocusDirective,
-    ErrorTextPipe,
-    FormErrorComponent,
-    MatCheckbox,
-    MatFormFieldModule,
-    MatInput,
-    MatSlideToggle,
-    PasswordToggle,
-    ReactiveFormsModule,
-    TranslatePipe,
-  ],
+  imports: [ErrorTextPipe, FormErrorComponent, PasswordToggle, SharedModule],
   templateUrl: './auth.form.html',
   styleUrl: './auth.form.scss',
 })

@@ -1,29 +1,16 @@
 import { Component, DestroyRef, inject, signal, viewChild } from '@angular/core';
-import { IonButton, IonButtons, IonContent, IonFooter, IonToolbar } from '@ionic/angular';
 import { ModalController } from '@ionic/angular/modal-controller';
-import { TranslatePipe } from '@ngx-translate/core';
 import { take } from 'rxjs';
 import { getErrorText } from '@app/form-error.component';
 import { requireOnline } from '@core/network/require-online';
 import { AccountService } from '@core/account/account.service';
 import { NetworkService } from '@core/network/network.service';
-import { ContentScroll } from '@shared/toolbar/content-scroll';
-import { ModalToolbarComponent } from '@shared/toolbar/modal-toolbar.component';
+import { SharedModule } from '@shared/shared.module';
 import { AuthForm } from './auth.form';
 
 /** Logs an existing user in. Closes with the account, or with nothing when the user has given up. */
 @Component({
-  imports: [
-    AuthForm,
-    ContentScroll,
-    IonButton,
-    IonButtons,
-    IonContent,
-    IonFooter,
-    IonToolbar,
-    ModalToolbarComponent,
-    TranslatePipe,
-  ],
+  imports: [AuthForm, SharedModule],
   templateUrl: './auth.modal.html',
 })
 export class AuthModal {

@@ -1,15 +1,6 @@
 import { Component, DestroyRef, inject, signal } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
-import { ActivatedRoute, RouterLink } from '@angular/router';
-import {
-  IonButton,
-  IonCard,
-  IonCardContent,
-  IonContent,
-  IonIcon,
-  IonSpinner,
-} from '@ionic/angular';
-import { TranslatePipe } from '@ngx-translate/core';
+import { ActivatedRoute } from '@angular/router';
 import { addIcons } from 'ionicons';
 import { checkmarkCircle, logIn, personCircle } from 'ionicons/icons';
 import { merge } from 'rxjs';
@@ -21,28 +12,15 @@ import { Configuration } from '@core/config/configuration';
 import { CoreConfigOptions } from '@core/config/core-config-options';
 import { isNotEmptyArray } from '@core/functions';
 import { NetworkService } from '@core/network/network.service';
-import { TranslateHtmlPipe } from '@core/pipes/translate.pipes';
 import { PlatformService } from '@core/platform/platform.service';
-import { ToolbarComponent } from '@shared/toolbar/toolbar.component';
+import { SharedModule } from '@shared/shared.module';
 
 const DEFAULT_COLOR = '#144391';
 
 /** Opened by the link that the server has sent to a new user: confirms the e-mail address. */
 @Component({
   selector: 'page-register-confirm',
-  imports: [
-    FormErrorComponent,
-    IonButton,
-    IonCard,
-    IonCardContent,
-    IonContent,
-    IonIcon,
-    IonSpinner,
-    RouterLink,
-    ToolbarComponent,
-    TranslateHtmlPipe,
-    TranslatePipe,
-  ],
+  imports: [FormErrorComponent, SharedModule],
   templateUrl: './register-confirm.page.html',
   styleUrl: './register-confirm.page.scss',
   host: { class: 'ion-page' },

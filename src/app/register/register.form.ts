@@ -13,16 +13,10 @@ import {
   AbstractControl,
   FormControl,
   FormGroup,
-  ReactiveFormsModule,
   ValidationErrors,
   Validators,
 } from '@angular/forms';
-import { MatFormFieldModule } from '@angular/material/form-field';
-import { MatIcon } from '@angular/material/icon';
-import { MatInput } from '@angular/material/input';
-import { MatStep, MatStepper, MatStepperIcon } from '@angular/material/stepper';
-import { IonSpinner } from '@ionic/angular';
-import { TranslatePipe } from '@ngx-translate/core';
+import { MatStepper } from '@angular/material/stepper';
 import { catchError, map, Observable, of, switchMap, timer } from 'rxjs';
 import { AccountValidatorService } from '@app/account/account-validator';
 import { errorToMarkup, FormErrorComponent, getErrorText } from '@app/form-error.component';
@@ -35,10 +29,9 @@ import { NetworkService } from '@core/network/network.service';
 import { LocalSettingsService } from '@core/settings/local-settings.service';
 import { MatAutocompleteFieldConfigHolder } from '@shared/fields/autocomplete-config-holder';
 import { ErrorTextPipe } from '@shared/fields/error-text.pipe';
-import { AppFormField } from '@shared/fields/form-field';
 import { FormFieldDefinition } from '@core/form/form-field-definition';
-import { AutofocusDirective } from '@shared/gestures/autofocus.directive';
 import { PasswordToggle } from '@app/auth/password-toggle.component';
+import { SharedModule } from '@shared/shared.module';
 import { mustEqual } from './must-equal';
 
 const AVAILABILITY_DELAY_MS = 500;
@@ -47,22 +40,7 @@ const ALREADY_REGISTERED = 'REGISTER.ERROR.EMAIL_ALREADY_REGISTERED';
 /** Asks a new user for an e-mail address that nobody has yet, a password and the details of the account, in steps. */
 @Component({
   selector: 'form-register',
-  imports: [
-    AppFormField,
-    AutofocusDirective,
-    ErrorTextPipe,
-    FormErrorComponent,
-    IonSpinner,
-    MatFormFieldModule,
-    MatIcon,
-    MatInput,
-    MatStep,
-    MatStepper,
-    MatStepperIcon,
-    PasswordToggle,
-    ReactiveFormsModule,
-    TranslatePipe,
-  ],
+  imports: [ErrorTextPipe, FormErrorComponent, PasswordToggle, SharedModule],
   templateUrl: './register.form.html',
   styleUrl: './register.form.scss',
 })

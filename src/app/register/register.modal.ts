@@ -1,7 +1,5 @@
 import { Component, DestroyRef, inject, signal, viewChild } from '@angular/core';
-import { IonButton, IonButtons, IonContent, IonFooter, IonIcon, IonToolbar } from '@ionic/angular';
 import { ModalController } from '@ionic/angular/modal-controller';
-import { TranslatePipe } from '@ngx-translate/core';
 import { addIcons } from 'ionicons';
 import { arrowBack, arrowForward, send } from 'ionicons/icons';
 import { getErrorText } from '@app/form-error.component';
@@ -9,25 +7,13 @@ import { requireOnline } from '@core/network/require-online';
 import { AccountService } from '@core/account/account.service';
 import { ENVIRONMENT } from '@core/config/environment';
 import { NetworkService } from '@core/network/network.service';
-import { ContentScroll } from '@shared/toolbar/content-scroll';
-import { ModalToolbarComponent } from '@shared/toolbar/modal-toolbar.component';
+import { SharedModule } from '@shared/shared.module';
 import { RegisterForm } from './register.form';
 
 /** Creates the account of a new user, who is logged in when it closes. Open it with `backdropDismiss: false`. */
 @Component({
   selector: 'modal-register',
-  imports: [
-    ContentScroll,
-    IonButton,
-    IonButtons,
-    IonContent,
-    IonFooter,
-    IonIcon,
-    IonToolbar,
-    ModalToolbarComponent,
-    RegisterForm,
-    TranslatePipe,
-  ],
+  imports: [RegisterForm, SharedModule],
   templateUrl: './register.modal.html',
   styles: `
     .action {

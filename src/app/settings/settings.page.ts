@@ -1,16 +1,7 @@
 import { Component, inject, signal, viewChild } from '@angular/core';
 import { toSignal } from '@angular/core/rxjs-interop';
-import { FormArray, ReactiveFormsModule } from '@angular/forms';
-import { MatIconButton } from '@angular/material/button';
-import { MatCheckbox } from '@angular/material/checkbox';
-import { MatFormFieldModule } from '@angular/material/form-field';
-import { MatIcon } from '@angular/material/icon';
-import { MatInput } from '@angular/material/input';
-import { MatMenuModule } from '@angular/material/menu';
-import { MatSlideToggle } from '@angular/material/slide-toggle';
+import { FormArray } from '@angular/forms';
 import { Router } from '@angular/router';
-import { IonButton, IonContent, IonFooter, IonSpinner } from '@ionic/angular';
-import { TranslatePipe } from '@ngx-translate/core';
 import { map, merge } from 'rxjs';
 import { FormErrorComponent } from '@app/form-error.component';
 import { FormPage } from '@app/form-page';
@@ -22,11 +13,8 @@ import { EntityUtils } from '@core/model';
 import { NetworkService } from '@core/network/network.service';
 import { PlatformService } from '@core/platform/platform.service';
 import { APP_LOCALES, LocalSettings, UsageMode } from '@core/settings/local-settings';
-import { SELECT_IMPORTS } from '@shared/fields/select.imports';
 import { PropertiesForm } from '@shared/forms/properties.form';
-import { ContentScroll } from '@shared/toolbar/content-scroll';
-import { FormButtonsBar } from '@shared/toolbar/form-buttons-bar.component';
-import { ToolbarComponent } from '@shared/toolbar/toolbar.component';
+import { SharedModule } from '@shared/shared.module';
 import { LocalSettingsValidatorService, readPeer } from './local-settings-validator';
 
 /** What the preferences of the logged-in user can decide for the device. */
@@ -35,27 +23,7 @@ const INHERITED_FIELDS = ['locale', 'latLongFormat'] as const;
 /** Lets users adapt the application on this device: its language, its server, and how data is entered. */
 @Component({
   selector: 'page-settings',
-  imports: [
-    ContentScroll,
-    FormButtonsBar,
-    FormErrorComponent,
-    IonButton,
-    IonContent,
-    IonFooter,
-    IonSpinner,
-    MatCheckbox,
-    MatFormFieldModule,
-    MatIcon,
-    MatIconButton,
-    MatInput,
-    MatMenuModule,
-    SELECT_IMPORTS,
-    MatSlideToggle,
-    PropertiesForm,
-    ReactiveFormsModule,
-    ToolbarComponent,
-    TranslatePipe,
-  ],
+  imports: [FormErrorComponent, SharedModule],
   templateUrl: './settings.page.html',
   styleUrl: './settings.page.scss',
   host: { class: 'ion-page' },

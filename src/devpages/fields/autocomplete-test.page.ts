@@ -1,20 +1,10 @@
 import { JsonPipe } from '@angular/common';
 import { Component, DestroyRef, inject, OnInit } from '@angular/core';
-import { FormControl, FormGroup, ReactiveFormsModule } from '@angular/forms';
-import {
-  IonCard,
-  IonCardContent,
-  IonCardHeader,
-  IonCardSubtitle,
-  IonCardTitle,
-  IonContent,
-} from '@ionic/angular';
+import { FormControl, FormGroup } from '@angular/forms';
 import { ReplaySubject } from 'rxjs';
 import { SharedValidators } from '@core/validators/shared-validators';
 import { MatAutocompleteFieldConfigHolder } from '@shared/fields/autocomplete-config-holder';
-import { MatAutocompleteField } from '@shared/fields/autocomplete.field';
-import { ContentScroll } from '@shared/toolbar/content-scroll';
-import { ToolbarComponent } from '@shared/toolbar/toolbar.component';
+import { SharedModule } from '@shared/shared.module';
 import {
   compareWithFn,
   createLargeTestItems,
@@ -112,19 +102,7 @@ const DESKTOP_CARDS: Card[] = [
 /** Tries out the field for one reference, as a list and as a searched text, with items from several sources. */
 @Component({
   selector: 'app-autocomplete-test',
-  imports: [
-    ContentScroll,
-    IonCard,
-    IonCardContent,
-    IonCardHeader,
-    IonCardSubtitle,
-    IonCardTitle,
-    IonContent,
-    JsonPipe,
-    MatAutocompleteField,
-    ReactiveFormsModule,
-    ToolbarComponent,
-  ],
+  imports: [JsonPipe, SharedModule],
   host: { class: 'ion-page' },
   templateUrl: './autocomplete-test.page.html',
   styleUrl: './field-test.scss',

@@ -1,18 +1,8 @@
 import { JsonPipe } from '@angular/common';
 import { Component, OnInit } from '@angular/core';
-import { FormControl, FormGroup, ReactiveFormsModule } from '@angular/forms';
-import {
-  IonCard,
-  IonCardContent,
-  IonCardHeader,
-  IonCardSubtitle,
-  IonCardTitle,
-  IonContent,
-} from '@ionic/angular';
+import { FormControl, FormGroup } from '@angular/forms';
 import { MatAutocompleteFieldConfigHolder } from '@shared/fields/autocomplete-config-holder';
-import { MatChipsField } from '@shared/fields/chips.field';
-import { ContentScroll } from '@shared/toolbar/content-scroll';
-import { ToolbarComponent } from '@shared/toolbar/toolbar.component';
+import { SharedModule } from '@shared/shared.module';
 import {
   compareWithFn,
   createTestItems,
@@ -26,19 +16,7 @@ const SUGGEST_FN = 'suggestFn: (searchText, filter) => any[]';
 /** Tries out the field for several references: empty, filled, disabled, read-only. */
 @Component({
   selector: 'app-chips-test',
-  imports: [
-    ContentScroll,
-    IonCard,
-    IonCardContent,
-    IonCardHeader,
-    IonCardSubtitle,
-    IonCardTitle,
-    IonContent,
-    JsonPipe,
-    MatChipsField,
-    ReactiveFormsModule,
-    ToolbarComponent,
-  ],
+  imports: [JsonPipe, SharedModule],
   host: { class: 'ion-page' },
   template: `
     <app-toolbar title="Chips field test page" defaultBackHref="/testing/shared" />

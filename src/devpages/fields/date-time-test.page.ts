@@ -1,18 +1,7 @@
 import { JsonPipe } from '@angular/common';
 import { Component, DestroyRef, inject, OnInit, signal } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
-import { FormControl, FormGroup, ReactiveFormsModule, Validators } from '@angular/forms';
-import { MatFormFieldModule } from '@angular/material/form-field';
-import {
-  IonButton,
-  IonCard,
-  IonCardContent,
-  IonCardHeader,
-  IonCardSubtitle,
-  IonCardTitle,
-  IonContent,
-  IonIcon,
-} from '@ionic/angular';
+import { FormControl, FormGroup, Validators } from '@angular/forms';
 import dayjs from 'dayjs';
 import { addIcons } from 'ionicons';
 import { calendarOutline, checkmark, trash } from 'ionicons/icons';
@@ -20,31 +9,14 @@ import { debounceTime } from 'rxjs';
 import { AppFormUtils } from '@core/form/app-form-utils';
 import { DateValue, escapeHtml, toDateISOString } from '@core/functions';
 import { SharedFormGroupValidators } from '@core/validators/shared-form-group-validators';
-import { MatDateTimeField } from '@shared/fields/date-time.field';
-import { ContentScroll } from '@shared/toolbar/content-scroll';
-import { ToolbarComponent } from '@shared/toolbar/toolbar.component';
+import { SharedModule } from '@shared/shared.module';
 
 const newControl = () => new FormControl<DateValue | null>(null, Validators.required);
 
 /** Tries out the date-time field on a phone and on a desk, under a check across two dates. */
 @Component({
   selector: 'app-data-time-test',
-  imports: [
-    ContentScroll,
-    IonButton,
-    IonCard,
-    IonCardContent,
-    IonCardHeader,
-    IonCardSubtitle,
-    IonCardTitle,
-    IonContent,
-    IonIcon,
-    JsonPipe,
-    MatDateTimeField,
-    MatFormFieldModule,
-    ReactiveFormsModule,
-    ToolbarComponent,
-  ],
+  imports: [JsonPipe, SharedModule],
   host: { class: 'ion-page' },
   templateUrl: './date-time-test.page.html',
   styleUrl: './field-test.scss',

@@ -1,23 +1,10 @@
 import { JsonPipe } from '@angular/common';
 import { ChangeDetectorRef, Component, inject, OnInit } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
-import { FormControl, FormGroup, ReactiveFormsModule, Validators } from '@angular/forms';
-import { MatButtonModule } from '@angular/material/button';
-import { MatFormFieldModule } from '@angular/material/form-field';
-import { MatIconModule } from '@angular/material/icon';
-import {
-  IonCard,
-  IonCardContent,
-  IonCardHeader,
-  IonCardSubtitle,
-  IonCardTitle,
-  IonContent,
-} from '@ionic/angular';
+import { FormControl, FormGroup, Validators } from '@angular/forms';
 import { LatLongFormat } from '@core/config/environment';
 import { SharedValidators } from '@core/validators/shared-validators';
-import { MatLatLongField } from '@shared/fields/lat-long.field';
-import { ContentScroll } from '@shared/toolbar/content-scroll';
-import { ToolbarComponent } from '@shared/toolbar/toolbar.component';
+import { SharedModule } from '@shared/shared.module';
 
 interface Card {
   title: string;
@@ -41,22 +28,7 @@ const VALUE_CARDS: Card[] = [
 /** Tries out the coordinate field: three patterns, with and without value, disabled, read-only. */
 @Component({
   selector: 'app-latlong-test',
-  imports: [
-    ContentScroll,
-    IonCard,
-    IonCardContent,
-    IonCardHeader,
-    IonCardSubtitle,
-    IonCardTitle,
-    IonContent,
-    JsonPipe,
-    MatButtonModule,
-    MatFormFieldModule,
-    MatIconModule,
-    MatLatLongField,
-    ReactiveFormsModule,
-    ToolbarComponent,
-  ],
+  imports: [JsonPipe, SharedModule],
   host: { class: 'ion-page' },
   templateUrl: './lat-long-test.page.html',
   styleUrl: './field-test.scss',

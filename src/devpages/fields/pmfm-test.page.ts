@@ -1,13 +1,11 @@
 import { JsonPipe } from '@angular/common';
 import { Component } from '@angular/core';
-import { FormControl, FormGroup, ReactiveFormsModule } from '@angular/forms';
-import { IonCard, IonCardContent, IonCardHeader, IonCardTitle, IonContent } from '@ionic/angular';
+import { FormControl, FormGroup } from '@angular/forms';
 import { UnitLabel } from '@core/model/model-constants';
 import { PmfmFormField } from '@data/measurement/pmfm.field';
 import { PmfmQvFormField } from '@data/measurement/pmfm-qv.field';
 import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
-import { ContentScroll } from '@shared/toolbar/content-scroll';
-import { ToolbarComponent } from '@shared/toolbar/toolbar.component';
+import { SharedModule } from '@shared/shared.module';
 
 const SEA_STATES = ['Calm', 'Rippled', 'Smooth', 'Slight', 'Moderate', 'Rough', 'Very rough'];
 const valuesOf = (names: string[]) =>
@@ -60,19 +58,7 @@ const newForm = (isEmpty = false) =>
 /** Tries out the fields of measured values: every kind, as a form, a table and a mere reader see it. */
 @Component({
   selector: 'app-pmfm-test',
-  imports: [
-    ContentScroll,
-    IonCard,
-    IonCardContent,
-    IonCardHeader,
-    IonCardTitle,
-    IonContent,
-    JsonPipe,
-    PmfmFormField,
-    PmfmQvFormField,
-    ReactiveFormsModule,
-    ToolbarComponent,
-  ],
+  imports: [JsonPipe, PmfmFormField, PmfmQvFormField, SharedModule],
   host: { class: 'ion-page' },
   templateUrl: './pmfm-test.page.html',
   styleUrl: './field-test.scss',

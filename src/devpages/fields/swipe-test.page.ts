@@ -1,30 +1,17 @@
 import { Component, inject, OnInit } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
-import { FormControl, FormGroup, ReactiveFormsModule, Validators } from '@angular/forms';
-import { IonCard, IonCardContent, IonCardHeader, IonCardTitle, IonContent } from '@ionic/angular';
+import { FormControl, FormGroup, Validators } from '@angular/forms';
 import dayjs, { Dayjs } from 'dayjs';
 import { BehaviorSubject } from 'rxjs';
 import { DateFormatPipe } from '@core/pipes/date.pipes';
 import { SharedValidators } from '@core/validators/shared-validators';
 import { CompareFn, DisplayFn } from '@core/form/autocomplete-field-config';
-import { MatSwipeField } from '@shared/fields/swipe.field';
-import { ContentScroll } from '@shared/toolbar/content-scroll';
-import { ToolbarComponent } from '@shared/toolbar/toolbar.component';
+import { SharedModule } from '@shared/shared.module';
 
 /** Tries out the field that swipes through a short list, here the days around today. */
 @Component({
   selector: 'app-swipe-test',
-  imports: [
-    ContentScroll,
-    IonCard,
-    IonCardContent,
-    IonCardHeader,
-    IonCardTitle,
-    IonContent,
-    MatSwipeField,
-    ReactiveFormsModule,
-    ToolbarComponent,
-  ],
+  imports: [SharedModule],
   host: { class: 'ion-page' },
   template: `
     <app-toolbar title="Swipe test page" defaultBackHref="/testing/shared" />

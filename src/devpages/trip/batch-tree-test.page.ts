@@ -1,10 +1,6 @@
-import { AsyncPipe, NgTemplateOutlet } from '@angular/common';
 import { ChangeDetectorRef, Component, DestroyRef, inject, OnInit, ViewChild } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
-import { FormControl, FormGroup, ReactiveFormsModule, Validators } from '@angular/forms';
-import { MatTooltip } from '@angular/material/tooltip';
-import { IonButton, IonContent, IonIcon } from '@ionic/angular';
-import { TranslatePipe } from '@ngx-translate/core';
+import { FormControl, FormGroup, Validators } from '@angular/forms';
 import { addIcons } from 'ionicons';
 import { arrowDown, arrowForward, arrowUp, reloadCircle } from 'ionicons/icons';
 import { BehaviorSubject, switchMap } from 'rxjs';
@@ -15,8 +11,7 @@ import { SharedValidators } from '@core/validators/shared-validators';
 import { ProgramRefService } from '@referential/services/program-ref.service';
 import { ReferentialRefService } from '@referential/services/referential-ref.service';
 import { MatAutocompleteFieldConfigHolder } from '@shared/fields/autocomplete-config-holder';
-import { MatAutocompleteField } from '@shared/fields/autocomplete.field';
-import { ToolbarComponent } from '@shared/toolbar/toolbar.component';
+import { SharedModule } from '@shared/shared.module';
 import { BatchTreeComponent } from '@trip/batch/tree/batch-tree.component';
 import { Batch, BatchSource } from '@trip/model/batch';
 import { BatchUtils } from '@trip/model/batch-utils';
@@ -36,19 +31,7 @@ const NO_RESULT = '&nbsp;No result';
 /** Tries out the catch on examples, as it is typed on a phone and at a desk. */
 @Component({
   selector: 'app-batch-tree-test',
-  imports: [
-    AsyncPipe,
-    BatchTreeComponent,
-    IonButton,
-    IonContent,
-    IonIcon,
-    MatAutocompleteField,
-    MatTooltip,
-    NgTemplateOutlet,
-    ReactiveFormsModule,
-    ToolbarComponent,
-    TranslatePipe,
-  ],
+  imports: [BatchTreeComponent, SharedModule],
   host: { class: 'ion-page' },
   templateUrl: './batch-tree-test.page.html',
   styleUrl: './batch-tree-test.page.scss',

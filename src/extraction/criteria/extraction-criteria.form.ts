@@ -1,10 +1,5 @@
 import { Component, computed, inject, Input, input } from '@angular/core';
-import { FormArray, FormGroup, ReactiveFormsModule } from '@angular/forms';
-import { MatIconButton } from '@angular/material/button';
-import { MatFormFieldModule } from '@angular/material/form-field';
-import { MatIcon } from '@angular/material/icon';
-import { MatInputModule } from '@angular/material/input';
-import { TranslatePipe } from '@ngx-translate/core';
+import { FormArray, FormGroup } from '@angular/forms';
 import { FormFieldDefinition } from '@core/form/form-field-definition';
 import { FormUpdateOptions } from '@core/form/child-form';
 import { fromDateISOString, isNil, isNotNil } from '@core/functions';
@@ -12,10 +7,9 @@ import { ExtractionColumn } from '@extraction/model/extraction-column';
 import { Criterion, isNotEmptyCriterion } from '@extraction/model/extraction-filter';
 import { ExtractionType } from '@extraction/model/extraction-type';
 import { ErrorTextPipe } from '@shared/fields/error-text.pipe';
-import { AppFormField } from '@shared/fields/form-field';
-import { SELECT_IMPORTS } from '@shared/fields/select.imports';
 import { AppForm } from '@shared/forms/app-form';
 import { focusLastRow } from '@shared/forms/focus-last-row';
+import { SharedModule } from '@shared/shared.module';
 import {
   CriterionRow,
   ExtractionCriteriaValidatorService,
@@ -33,17 +27,7 @@ type SheetForm = FormArray<CriterionRow>;
   selector: 'app-extraction-criteria-form',
   templateUrl: './extraction-criteria.form.html',
   styleUrl: './extraction-criteria.form.scss',
-  imports: [
-    AppFormField,
-    ErrorTextPipe,
-    MatFormFieldModule,
-    MatIcon,
-    MatIconButton,
-    MatInputModule,
-    SELECT_IMPORTS,
-    ReactiveFormsModule,
-    TranslatePipe,
-  ],
+  imports: [ErrorTextPipe, SharedModule],
 })
 export class ExtractionCriteriaForm extends AppForm<Record<string, Criterion[]>> {
   private readonly validator = inject(ExtractionCriteriaValidatorService);

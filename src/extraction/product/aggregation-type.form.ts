@@ -7,11 +7,7 @@ import {
   signal,
   ViewChild,
 } from '@angular/core';
-import { FormArray, ReactiveFormsModule } from '@angular/forms';
-import { MatButtonModule } from '@angular/material/button';
-import { MatCheckbox } from '@angular/material/checkbox';
-import { MatInputModule } from '@angular/material/input';
-import { TranslatePipe } from '@ngx-translate/core';
+import { FormArray } from '@angular/forms';
 import { debounceTime, distinctUntilChanged, filter } from 'rxjs';
 import { FormUpdateOptions } from '@core/form/child-form';
 import { FormArrayHelper } from '@core/form/form-array-helper';
@@ -24,11 +20,10 @@ import { AggregationService } from '@extraction/services/aggregation.service';
 import { ExtractionTitles } from '@extraction/services/extraction-titles.service';
 import { ReferentialForm } from '@referential/form/referential.form';
 import { LongTextField } from '@shared/fields/long-text.field';
-import { SELECT_IMPORTS } from '@shared/fields/select.imports';
 import { AppForm } from '@shared/forms/app-form';
 import { focusLastRow } from '@shared/forms/focus-last-row';
 import { RowButtonsComponent } from '@shared/forms/row-buttons.component';
-import { MarkdownComponent } from '@shared/modals/markdown.component';
+import { SharedModule } from '@shared/shared.module';
 import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
 import {
   AggregationTypeValidatorService,
@@ -59,19 +54,7 @@ const COLUMN_FIELDS = [
   selector: 'app-aggregation-type-form',
   templateUrl: './aggregation-type.form.html',
   styleUrl: './aggregation-type.form.scss',
-  imports: [
-    ErrorLineComponent,
-    LongTextField,
-    MarkdownComponent,
-    MatButtonModule,
-    MatCheckbox,
-    MatInputModule,
-    ReactiveFormsModule,
-    ReferentialForm,
-    RowButtonsComponent,
-    SELECT_IMPORTS,
-    TranslatePipe,
-  ],
+  imports: [ErrorLineComponent, LongTextField, ReferentialForm, RowButtonsComponent, SharedModule],
 })
 export class AggregationTypeForm extends AppForm<AggregationType> implements OnInit {
   @ViewChild('referentialForm', { static: true }) readonly referentialForm!: ReferentialForm;

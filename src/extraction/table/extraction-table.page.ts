@@ -1,7 +1,6 @@
 import { Component, computed, inject, linkedSignal, signal, ViewChild } from '@angular/core';
 import { MatPaginator, PageEvent } from '@angular/material/paginator';
 import { MatSort, Sort } from '@angular/material/sort';
-import { MatTabsModule } from '@angular/material/tabs';
 import { AlertController } from '@ionic/angular';
 import { Observable } from 'rxjs';
 import { arrayGroupBy, escapeHtml, isNotNil } from '@core/functions';
@@ -48,7 +47,6 @@ const PAGE_ID = 'extraction';
     ErrorLineComponent,
     ExtractionCriteriaForm,
     FilterButtonComponent,
-    MatTabsModule,
     SharedModule,
     SheetFrameComponent,
   ],

@@ -1,16 +1,10 @@
 import { booleanAttribute, Component, inject, Input, OnInit } from '@angular/core';
-import { ReactiveFormsModule } from '@angular/forms';
-import { MatFormFieldModule } from '@angular/material/form-field';
-import { MatIconModule } from '@angular/material/icon';
-import { MatInputModule } from '@angular/material/input';
-import { TranslatePipe } from '@ngx-translate/core';
 import { FormUpdateOptions } from '@core/form/child-form';
 import { Referential, StatusList, StatusValue } from '@core/model';
-import { TranslateHtmlPipe } from '@core/pipes/translate.pipes';
 import { ErrorTextPipe } from '@shared/fields/error-text.pipe';
 import { LongTextField } from '@shared/fields/long-text.field';
-import { SELECT_IMPORTS } from '@shared/fields/select.imports';
 import { AppForm } from '@shared/forms/app-form';
+import { SharedModule } from '@shared/shared.module';
 import { ValidatorService } from '@shared/table/validator.service';
 import { DESCRIPTION_MAX_LENGTH, ReferentialValidatorService } from './referential.validator';
 import { StatusLabelComponent } from './status-label.component';
@@ -23,18 +17,7 @@ import { StatusLabelComponent } from './status-label.component';
   selector: 'app-referential-form',
   templateUrl: './referential.form.html',
   styleUrl: './referential.form.scss',
-  imports: [
-    ErrorTextPipe,
-    LongTextField,
-    MatFormFieldModule,
-    MatIconModule,
-    MatInputModule,
-    SELECT_IMPORTS,
-    ReactiveFormsModule,
-    StatusLabelComponent,
-    TranslateHtmlPipe,
-    TranslatePipe,
-  ],
+  imports: [ErrorTextPipe, LongTextField, SharedModule, StatusLabelComponent],
   providers: [{ provide: ValidatorService, useExisting: ReferentialValidatorService }],
 })
 export class ReferentialForm extends AppForm<Referential> implements OnInit {

@@ -1,9 +1,5 @@
 import { booleanAttribute, Component, inject, Input, OnInit, Output } from '@angular/core';
-import { AbstractControl, ReactiveFormsModule } from '@angular/forms';
-import { MatButtonModule } from '@angular/material/button';
-import { MatFormFieldModule } from '@angular/material/form-field';
-import { MatIconModule } from '@angular/material/icon';
-import { TranslatePipe } from '@ngx-translate/core';
+import { AbstractControl } from '@angular/forms';
 import {
   BehaviorSubject,
   distinctUntilChanged,
@@ -37,7 +33,7 @@ import {
   ReferentialRefFilter,
   ReferentialRefService,
 } from '@referential/services/referential-ref.service';
-import { AppFormField, getDisplayValueFn } from '@shared/fields/form-field';
+import { getDisplayValueFn } from '@shared/fields/form-field';
 import { AppInMemoryTable } from '@shared/table/app-in-memory-table';
 import { RESERVED_END_COLUMNS, RESERVED_START_COLUMNS } from '@shared/table/app-table';
 import { InMemoryEntitiesService } from '@shared/table/in-memory-entities.service';
@@ -72,17 +68,7 @@ const SORT_PATHS: Record<string, string> = {
   selector: 'app-pmfm-strategies-table',
   templateUrl: './pmfm-strategies.table.html',
   styleUrl: './pmfm-strategies.table.scss',
-  imports: [
-    AppFormField,
-    MatButtonModule,
-    MatFormFieldModule,
-    MatIconModule,
-    PmfmFormField,
-    PmfmTextPipe,
-    ReactiveFormsModule,
-    TABLE_IMPORTS,
-    TranslatePipe,
-  ],
+  imports: [PmfmFormField, PmfmTextPipe, TABLE_IMPORTS],
   providers: [PmfmStrategyValidatorService],
   host: { '[class.without-header]': '!showHeaderRow' },
 })

@@ -1,17 +1,11 @@
 import { Component, computed, inject, input } from '@angular/core';
-import {
-  IonCard,
-  IonCardContent,
-  IonCardHeader,
-  IonCardSubtitle,
-  IonCardTitle,
-} from '@ionic/angular';
 import { isNilOrBlank, toFloat } from '@core/functions';
 import { UnitLabel, UnitLabelPatterns } from '@core/model/model-constants';
 import { DurationPipe } from '@core/pipes/date.pipes';
 import { NumberFormatPipe } from '@core/pipes/number.pipes';
 import { Cell } from '@extraction/model/cell';
 import { CellValue } from '@extraction/model/extraction-column';
+import { SharedModule } from '@shared/shared.module';
 
 /** "Weight (kg)": a name, and a unit at its end. */
 const NAME_AND_UNIT = /^([^(]+?)(?: ?\(([^()]+)\))?$/;
@@ -49,7 +43,7 @@ const NAME_AND_UNIT = /^([^(]+?)(?: ?\(([^()]+)\))?$/;
       color: var(--ion-color-medium);
     }
   `,
-  imports: [IonCard, IonCardContent, IonCardHeader, IonCardSubtitle, IonCardTitle],
+  imports: [SharedModule],
 })
 export class CellDetailsComponent {
   readonly cell = input.required<Cell>();

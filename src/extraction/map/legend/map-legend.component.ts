@@ -1,20 +1,9 @@
 import { Component, effect, inject, input, model, untracked } from '@angular/core';
-import {
-  AbstractControl,
-  FormBuilder,
-  ReactiveFormsModule,
-  ValidationErrors,
-  Validators,
-} from '@angular/forms';
-import { MatButton } from '@angular/material/button';
-import { MatFormFieldModule } from '@angular/material/form-field';
-import { MatIcon } from '@angular/material/icon';
-import { MatInput } from '@angular/material/input';
-import { IonCard } from '@ionic/angular';
-import { TranslatePipe } from '@ngx-translate/core';
+import { AbstractControl, FormBuilder, ValidationErrors, Validators } from '@angular/forms';
 import { hexToRgbArray, rgbToHex } from '@core/functions/colors';
 import { fadeInAnimation } from '@shared/animations';
 import { ErrorTextPipe } from '@shared/fields/error-text.pipe';
+import { SharedModule } from '@shared/shared.module';
 import { Color } from './color';
 import { ColorScale } from './color-scale';
 import { LegendOptions } from './legend-options';
@@ -25,16 +14,7 @@ import { LegendOptions } from './legend-options';
   templateUrl: './map-legend.component.html',
   styleUrl: './map-legend.component.scss',
   host: { '[class.editing]': 'editing()' },
-  imports: [
-    ErrorTextPipe,
-    IonCard,
-    MatButton,
-    MatFormFieldModule,
-    MatIcon,
-    MatInput,
-    ReactiveFormsModule,
-    TranslatePipe,
-  ],
+  imports: [ErrorTextPipe, SharedModule],
 })
 export class MapLegendComponent {
   readonly scale = input.required<ColorScale>();

@@ -1,42 +1,27 @@
-import { AsyncPipe } from '@angular/common';
 import { booleanAttribute, Component, inject, Input, OnInit } from '@angular/core';
-import { FormControl, FormGroup, ReactiveFormsModule } from '@angular/forms';
-import { MatButtonModule } from '@angular/material/button';
-import { MatFormFieldModule } from '@angular/material/form-field';
-import { MatIconModule } from '@angular/material/icon';
-import { MatInputModule } from '@angular/material/input';
-import { MatMenuModule } from '@angular/material/menu';
+import { FormControl, FormGroup } from '@angular/forms';
 import { MatSortable } from '@angular/material/sort';
 import { ParamMap } from '@angular/router';
-import { IonContent, IonFooter } from '@ionic/angular';
-import { TranslatePipe } from '@ngx-translate/core';
 import { BehaviorSubject } from 'rxjs';
 import { AccountService } from '@core/account/account.service';
 import { toInt } from '@core/functions';
 import { Referential, StatusIds, StatusList } from '@core/model';
-import { DateFormatPipe } from '@core/pipes/date.pipes';
-import { ReferentialToStringPipe } from '@core/pipes/referential-to-string.pipe';
 import { StatusLabelComponent } from '@referential/form/status-label.component';
 import { ReferentialValidatorService } from '@referential/form/referential.validator';
 import { entityNameLabel } from '@referential/model/entity-name';
 import { ReferentialFilter } from '@core/model/referential-filter';
 import { ReferentialService, ReferentialType } from '@referential/services/referential.service';
-import { PanelDefaults } from '@shared/fields/panel-defaults';
-import { SELECT_IMPORTS } from '@shared/fields/select.imports';
 import { ClearButtonComponent } from '@shared/forms/clear-button.component';
 import { FilterButtonComponent } from '@shared/forms/filter-button.component';
 import { FilterFormComponent } from '@shared/forms/filter-form.component';
 import { FilterPanel } from '@shared/forms/filter-panel';
-import { AutofocusDirective } from '@shared/gestures/autofocus.directive';
 import { RESERVED_END_COLUMNS, RESERVED_START_COLUMNS } from '@shared/table/app-table';
 import { EntitiesTableDataSource } from '@shared/table/entities-table-data-source';
 import { TABLE_IMPORTS } from '@shared/table/table.imports';
 import { TableElement } from '@shared/table/table-element';
 import { AppTablePage } from '@shared/table/table-page';
 import { AddButtonComponent } from '@shared/toolbar/add-button.component';
-import { FormButtonsBar } from '@shared/toolbar/form-buttons-bar.component';
 import { ResetOption } from '@shared/toolbar/reset-option.component';
-import { ToolbarComponent } from '@shared/toolbar/toolbar.component';
 
 /** One kind of reference records, as the menu shows it. */
 export interface EntityItem {
@@ -75,29 +60,12 @@ const DETAIL_PATHS: Record<string, string> = {
   host: { class: 'ion-page' },
   imports: [
     AddButtonComponent,
-    AsyncPipe,
-    AutofocusDirective,
     ClearButtonComponent,
-    DateFormatPipe,
     FilterButtonComponent,
     FilterFormComponent,
-    FormButtonsBar,
-    IonContent,
-    IonFooter,
-    MatButtonModule,
-    MatFormFieldModule,
-    MatIconModule,
-    MatInputModule,
-    MatMenuModule,
-    SELECT_IMPORTS,
-    PanelDefaults,
-    ReactiveFormsModule,
-    ReferentialToStringPipe,
     ResetOption,
     StatusLabelComponent,
     TABLE_IMPORTS,
-    ToolbarComponent,
-    TranslatePipe,
   ],
 })
 export class ReferentialPage

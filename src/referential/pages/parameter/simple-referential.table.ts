@@ -1,16 +1,10 @@
 import { Component, inject, Input, OnInit } from '@angular/core';
-import { ReactiveFormsModule } from '@angular/forms';
-import { MatIconModule } from '@angular/material/icon';
-import { MatInputModule } from '@angular/material/input';
-import { TranslatePipe } from '@ngx-translate/core';
 import { ENVIRONMENT } from '@core/config/environment';
 import { isNotNil } from '@core/functions';
 import { Referential, StatusIds, StatusList } from '@core/model';
 import { ReferentialFilter } from '@core/model/referential-filter';
-import { DateFormatPipe } from '@core/pipes/date.pipes';
 import { ReferentialValidatorService } from '@referential/form/referential.validator';
 import { StatusLabelComponent } from '@referential/form/status-label.component';
-import { SELECT_IMPORTS } from '@shared/fields/select.imports';
 import { AppInMemoryTable } from '@shared/table/app-in-memory-table';
 import { RESERVED_END_COLUMNS, RESERVED_START_COLUMNS } from '@shared/table/app-table';
 import { InMemoryEntitiesService } from '@shared/table/in-memory-entities.service';
@@ -23,16 +17,7 @@ import { ValidatorService } from '@shared/table/validator.service';
   selector: 'app-simple-referential-table',
   templateUrl: './simple-referential.table.html',
   styleUrl: './simple-referential.table.scss',
-  imports: [
-    DateFormatPipe,
-    MatIconModule,
-    MatInputModule,
-    SELECT_IMPORTS,
-    ReactiveFormsModule,
-    StatusLabelComponent,
-    TABLE_IMPORTS,
-    TranslatePipe,
-  ],
+  imports: [StatusLabelComponent, TABLE_IMPORTS],
   providers: [{ provide: ValidatorService, useExisting: ReferentialValidatorService }],
 })
 export class SimpleReferentialTable

@@ -10,13 +10,12 @@ import { AbstractSoftwarePage } from '@referential/form/abstract-software.page';
 import { ReferentialForm } from '@referential/form/referential.form';
 import { SoftwareValidatorService } from '@referential/form/software.validator';
 import { EDITOR_IMPORTS } from '@shared/editor/editor.imports';
-import { PropertiesForm } from '@shared/forms/properties.form';
 
 /** Edits one program that works with the server, and its options. */
 @Component({
   selector: 'app-software-page',
   templateUrl: './software.page.html',
-  imports: [EDITOR_IMPORTS, PropertiesForm, ReferentialForm],
+  imports: [EDITOR_IMPORTS, ReferentialForm],
   host: { class: 'ion-page' },
 })
 export class SoftwarePage extends AbstractSoftwarePage<Software> {

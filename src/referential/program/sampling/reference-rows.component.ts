@@ -6,14 +6,12 @@ import {
   Input,
   Output,
 } from '@angular/core';
-import { AbstractControl, FormControl, ReactiveFormsModule } from '@angular/forms';
-import { MatIconButton } from '@angular/material/button';
-import { MatIcon } from '@angular/material/icon';
-import { TranslatePipe } from '@ngx-translate/core';
+import { AbstractControl, FormControl } from '@angular/forms';
 import { MatAutocompleteFieldConfig } from '@core/form/autocomplete-field-config';
 import { FormArrayHelper } from '@core/form/form-array-helper';
 import { MatAutocompleteField } from '@shared/fields/autocomplete.field';
 import { RowButtonsComponent } from '@shared/forms/row-buttons.component';
+import { SharedModule } from '@shared/shared.module';
 
 /** Fields for references below each other, each with a button that offers only what the program uses already. */
 @Component({
@@ -24,14 +22,7 @@ import { RowButtonsComponent } from '@shared/forms/row-buttons.component';
       color: var(--ion-color-primary);
     }
   `,
-  imports: [
-    MatAutocompleteField,
-    MatIcon,
-    MatIconButton,
-    ReactiveFormsModule,
-    RowButtonsComponent,
-    TranslatePipe,
-  ],
+  imports: [RowButtonsComponent, SharedModule],
   // Shows the controls of its form, and so is checked with it.
   // eslint-disable-next-line @angular-eslint/prefer-on-push-component-change-detection
   changeDetection: ChangeDetectionStrategy.Default,

@@ -1,8 +1,4 @@
 import { Component, inject, OnInit } from '@angular/core';
-import { MatTooltip } from '@angular/material/tooltip';
-import { DepartmentToStringPipe } from '@core/pipes/department-to-string.pipe';
-import { ReferentialToStringPipe } from '@core/pipes/referential-to-string.pipe';
-import { TranslateContextPipe } from '@core/pipes/translate.pipes';
 import { Program } from '@referential/model/program';
 import { i18nSuffixOf } from '@referential/model/program-options';
 import { SamplingStrategy } from '@referential/model/sampling-strategy';
@@ -27,13 +23,7 @@ const QUARTERS = [1, 2, 3, 4];
   selector: 'app-sampling-strategies-table',
   templateUrl: './sampling-strategies.table.html',
   styleUrl: './sampling-strategies.table.scss',
-  imports: [
-    DepartmentToStringPipe,
-    MatTooltip,
-    ReferentialToStringPipe,
-    TABLE_IMPORTS,
-    TranslateContextPipe,
-  ],
+  imports: [TABLE_IMPORTS],
 })
 export class SamplingStrategiesTable
   extends ProgramStrategiesTable<SamplingStrategy>

@@ -17,12 +17,10 @@ import { Strategy } from '@referential/model/strategy';
 import { TaxonNameStrategy } from '@referential/model/taxon-strategy';
 import { ReferentialRefService } from '@referential/services/referential-ref.service';
 import { StrategyService } from '@referential/services/strategy.service';
-import { MatBooleanField } from '@shared/fields/boolean.field';
 import { ErrorTextPipe } from '@shared/fields/error-text.pipe';
 import { LongTextField } from '@shared/fields/long-text.field';
 import { DIGIT, Mask, MaskedInput } from '@shared/fields/masked-input';
 import { NumberInput } from '@shared/fields/number-input';
-import { MatDateShortField } from '@shared/fields/year.field';
 import { AppForm } from '@shared/forms/app-form';
 import { SharedModule } from '@shared/shared.module';
 import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
@@ -55,8 +53,6 @@ const SILENTLY = { emitEvent: false };
     ErrorTextPipe,
     LongTextField,
     MaskedInput,
-    MatBooleanField,
-    MatDateShortField,
     NumberInput,
     ReferenceRowsComponent,
     SamplePmfmsField,
