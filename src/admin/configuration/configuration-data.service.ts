@@ -3,11 +3,11 @@ import { NEVER } from 'rxjs';
 import { ConfigService } from '@core/config/config.service';
 import { Configuration } from '@core/config/configuration';
 import { DataServiceOptions } from '@core/services/data-service';
-import { SoftwareDataService } from '@referential/form/abstract-software.page';
+import { CodedDataService } from '@referential/form/referential-editor';
 
 /** For the editor: a server has one configuration, whatever its number is. */
 @Injectable({ providedIn: 'root' })
-export class ConfigurationDataService implements SoftwareDataService<Configuration> {
+export class ConfigurationDataService implements CodedDataService<Configuration> {
   private readonly configService = inject(ConfigService);
 
   /** A new one only when the server has none: saved, it would replace all options. */

@@ -4,14 +4,10 @@ import { CoreConfigOptions } from '@core/config/core-config-options';
 import { Software } from '@core/config/software';
 import { FormFieldDefinition, FormFieldDefinitionMap } from '@core/form/form-field-definition';
 import { PlatformService } from '@core/platform/platform.service';
-import { EditorDataService } from '@core/services/data-service';
 import { AppEntityEditorOptions } from '@shared/editor/entity-editor';
 import { OptionsEditor } from './options-editor';
+import { CodedDataService } from './referential-editor';
 import { SoftwareValidatorService } from './software.validator';
-
-export interface SoftwareDataService<T> extends EditorDataService<T> {
-  existsByLabel(label: string): Promise<boolean>;
-}
 
 /** Base of the pages that edit a program that works with the server: its code, status and name, and its options. */
 @Directive()
@@ -24,7 +20,7 @@ export abstract class AbstractSoftwarePage<T extends Software> extends OptionsEd
   /** @param extraDefinitions a member named as one of the core definitions replaces that one */
   protected constructor(
     dataType: new () => T,
-    protected override readonly dataService: SoftwareDataService<T>,
+    dataService: CodedDataService<T>,
     validatorService: SoftwareValidatorService,
     extraDefinitions?: FormFieldDefinitionMap | null,
     options?: AppEntityEditorOptions,
@@ -58,10 +54,6 @@ export abstract class AbstractSoftwarePage<T extends Software> extends OptionsEd
 
   protected canUserWrite(_data: T): boolean {
     return this.account.isAdmin();
-  }
-
-  protected existsByLabel(code: string): Promise<boolean> {
-    return this.dataService.existsByLabel(code);
   }
 
   protected override setValue(data: T): void {

@@ -1,12 +1,12 @@
 import { Directive, inject, ViewChild } from '@angular/core';
 import { FormFieldDefinition, FormFieldDefinitionMap } from '@core/form/form-field-definition';
 import { EntitySource, EntityUtils, PropertyMap } from '@core/model';
-import { DataServiceOptions, EditorDataService } from '@core/services/data-service';
+import { DataServiceOptions } from '@core/services/data-service';
 import { ReferentialRefService } from '@referential/services/referential-ref.service';
 import { AppEntityEditorOptions } from '@shared/editor/entity-editor';
 import { PropertiesForm } from '@shared/forms/properties.form';
 import { loadReferences, withSuggestions } from './option-references';
-import { Coded, ReferentialEditor } from './referential-editor';
+import { Coded, CodedDataService, ReferentialEditor } from './referential-editor';
 
 /**
  * Base of the pages that edit a record with options, each in the field that its definition asks for. The page's template
@@ -24,7 +24,7 @@ export abstract class OptionsEditor<
 
   protected constructor(
     dataType: new () => T,
-    dataService: EditorDataService<T>,
+    dataService: CodedDataService<T>,
     definitions: FormFieldDefinitionMap,
     options: AppEntityEditorOptions,
   ) {

@@ -3,15 +3,20 @@ import { AccountService } from '@core/account/account.service';
 import { FormUpdateOptions } from '@core/form/child-form';
 import { escapeHtml, escapeHtmlParameters, isNil } from '@core/functions';
 import { Entity, EntitySource, StatusIds } from '@core/model';
-import { DataServiceOptions } from '@core/services/data-service';
+import { DataServiceOptions, EditorDataService } from '@core/services/data-service';
 import { HistoryPageReference } from '@core/settings/local-settings';
 import { entityNameKey } from '@referential/model/entity-name';
+import { AppEntityEditorOptions } from '@shared/editor/entity-editor';
 import { OnlineEditor } from './online-editor';
 import { ReferentialForm } from './referential.form';
 import { uniqueValidator } from './unique.validator';
 
 /** What every record edited here has. */
 export type Coded = Entity & { label?: string; name?: string; statusId?: number };
+
+export interface CodedDataService<T> extends EditorDataService<T> {
+  existsByLabel(label: string): Promise<boolean>;
+}
 
 /**
  * Base of the pages that edit one reference record. Its code must be new, and can't be changed once it is saved, because
@@ -28,11 +33,19 @@ export abstract class ReferentialEditor<T extends Coded> extends OnlineEditor<T>
 
   private readonly codeValidator = uniqueValidator((code) => this.existsByLabel(this.toCode(code)));
 
-  protected abstract existsByLabel(code: string): Promise<boolean>;
+  protected constructor(
+    dataType: new () => T,
+    protected override readonly dataService: CodedDataService<T>,
+    options: AppEntityEditorOptions,
+  ) {
+    super(dataType, dataService, options);
+  }
 
   override ngOnInit(): void {
     super.ngOnInit();
-    this.referentialForm.entityName = this.entityName;
+    const { form, debug, entityName } = this;
+    Object.assign(this.referentialForm, { form, debug, entityName });
+    this.registerSubscription(this.referentialForm.onSubmit.subscribe((event) => this.save(event)));
   }
 
   override enable(options?: FormUpdateOptions): void {
@@ -45,6 +58,10 @@ export abstract class ReferentialEditor<T extends Coded> extends OnlineEditor<T>
 
   protected override async onNewEntity(data: T, _options?: DataServiceOptions): Promise<void> {
     data.statusId = StatusIds.ENABLE;
+  }
+
+  protected existsByLabel(code: string): Promise<boolean> {
+    return this.dataService.existsByLabel(code);
   }
 
   /** How a new code is saved. */

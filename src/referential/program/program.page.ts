@@ -8,6 +8,7 @@ import { changeCaseToUnderscore, isNil } from '@core/functions';
 import { ReferentialRef, referentialToString, ReferentialUtils } from '@core/model';
 import { withSuggestions } from '@referential/form/option-references';
 import { OptionsEditor } from '@referential/form/options-editor';
+import { OnlineToolbar } from '@referential/form/online-toolbar.component';
 import { ReferentialForm } from '@referential/form/referential.form';
 import { Program } from '@referential/model/program';
 import { ProgramProperties } from '@referential/model/program-options';
@@ -34,6 +35,7 @@ const OPTIONS_TAB = 2;
   imports: [
     AddButtonComponent,
     EDITOR_IMPORTS,
+    OnlineToolbar,
     ReferentialForm,
     SamplingStrategiesTable,
     StrategyTable,
@@ -55,17 +57,14 @@ export class ProgramPage extends OptionsEditor<Program> {
   protected readonly entityName = 'Program';
   protected readonly referentialToString = referentialToString;
   protected readonly referentialEquals = ReferentialUtils.equals;
-  private readonly programs: ProgramService;
   private readonly modalCtrl = inject(ModalController);
 
   constructor() {
-    const service = inject(ProgramService);
-    super(Program, service, ProgramProperties, {
+    super(Program, inject(ProgramService), ProgramProperties, {
       pathIdAttribute: 'programId',
       tabCount: 3,
       i18nPrefix: 'PROGRAM.',
     });
-    this.programs = service;
     // Supervisors can't open the other reference lists.
     this.defaultBackHref = this.account.isAdmin()
       ? '/referential/list?entity=Program'
@@ -100,10 +99,6 @@ export class ProgramPage extends OptionsEditor<Program> {
 
   protected canUserWrite(data: Program): boolean {
     return isNil(data.id) ? this.account.isAdmin() : this.account.isSupervisor();
-  }
-
-  protected existsByLabel(code: string): Promise<boolean> {
-    return this.programs.existsByLabel(code);
   }
 
   protected override setValue(data: Program): void {

@@ -4,6 +4,7 @@ import { informationCircle, list } from 'ionicons/icons';
 import { FormFieldDefinition } from '@core/form/form-field-definition';
 import { isNil } from '@core/functions';
 import { ReferentialEditor } from '@referential/form/referential-editor';
+import { OnlineToolbar } from '@referential/form/online-toolbar.component';
 import { ReferentialForm } from '@referential/form/referential.form';
 import { Parameter } from '@referential/model/parameter';
 import { loadTexts } from '@referential/services/load-texts';
@@ -22,7 +23,13 @@ const TYPES = ['double', 'string', QUALITATIVE, 'date', 'boolean'];
 @Component({
   selector: 'app-parameter',
   templateUrl: './parameter.page.html',
-  imports: [AddButtonComponent, EDITOR_IMPORTS, ReferentialForm, SimpleReferentialTable],
+  imports: [
+    AddButtonComponent,
+    EDITOR_IMPORTS,
+    OnlineToolbar,
+    ReferentialForm,
+    SimpleReferentialTable,
+  ],
   host: { class: 'ion-page' },
 })
 export class ParameterPage extends ReferentialEditor<Parameter> implements OnInit {
@@ -36,13 +43,13 @@ export class ParameterPage extends ReferentialEditor<Parameter> implements OnIni
   protected readonly entityName = Parameter.TYPENAME;
   /** Given elsewhere: it can't be chosen here, but must show. */
   private readonly otherType = signal<string | undefined>(undefined);
-  private readonly parameters: ParameterService;
   private readonly referentials = inject(ReferentialService);
 
   constructor() {
-    const service = inject(ParameterService);
-    super(Parameter, service, { tabCount: 2, i18nPrefix: 'REFERENTIAL.PARAMETER.' });
-    this.parameters = service;
+    super(Parameter, inject(ParameterService), {
+      tabCount: 2,
+      i18nPrefix: 'REFERENTIAL.PARAMETER.',
+    });
     this.defaultBackHref = '/referential/list?entity=Parameter';
     this.historyIcon = { icon: 'list' };
     addIcons({ informationCircle, list });
@@ -84,10 +91,6 @@ export class ParameterPage extends ReferentialEditor<Parameter> implements OnIni
 
   protected canUserWrite(data: Parameter): boolean {
     return isNil(data.id) ? this.account.isAdmin() : this.account.isSupervisor();
-  }
-
-  protected existsByLabel(code: string): Promise<boolean> {
-    return this.parameters.existsByLabel(code);
   }
 
   protected override toCode(text: string): string {

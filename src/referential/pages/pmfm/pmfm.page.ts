@@ -16,6 +16,7 @@ import { isNil, isNotNil } from '@core/functions';
 import { ReferentialUtils, StatusIds } from '@core/model';
 import { DataServiceOptions } from '@core/services/data-service';
 import { ReferentialEditor } from '@referential/form/referential-editor';
+import { OnlineToolbar } from '@referential/form/online-toolbar.component';
 import { ReferentialForm } from '@referential/form/referential.form';
 import { Parameter } from '@referential/model/parameter';
 import { Pmfm } from '@referential/model/pmfm';
@@ -36,7 +37,7 @@ import { PmfmValidatorService } from './pmfm.validator';
   selector: 'app-pmfm',
   templateUrl: './pmfm.page.html',
   styleUrl: './pmfm.page.scss',
-  imports: [EDITOR_IMPORTS, ReferentialForm],
+  imports: [EDITOR_IMPORTS, OnlineToolbar, ReferentialForm],
   host: { class: 'ion-page' },
 })
 export class PmfmPage extends ReferentialEditor<Pmfm> implements OnInit {
@@ -54,7 +55,6 @@ export class PmfmPage extends ReferentialEditor<Pmfm> implements OnInit {
   /** Fields that came only once the type is known would take the place of those that the user goes on to. */
   protected readonly canBeNumeric = computed(() => this.parameter()?.isNumeric !== false);
 
-  private readonly pmfms: PmfmService;
   private readonly parameters = inject(ParameterService);
   private readonly referentials = inject(ReferentialService);
   private readonly referentialRefs = inject(ReferentialRefService);
@@ -62,9 +62,7 @@ export class PmfmPage extends ReferentialEditor<Pmfm> implements OnInit {
   private readonly injector = inject(Injector);
 
   constructor() {
-    const service = inject(PmfmService);
-    super(Pmfm, service, { i18nPrefix: 'REFERENTIAL.PMFM.' });
-    this.pmfms = service;
+    super(Pmfm, inject(PmfmService), { i18nPrefix: 'REFERENTIAL.PMFM.' });
     this.defaultBackHref = '/referential/list?entity=Pmfm';
     this.historyIcon = { icon: 'list' };
     addIcons({ informationCircle, list });
@@ -111,10 +109,6 @@ export class PmfmPage extends ReferentialEditor<Pmfm> implements OnInit {
 
   protected canUserWrite(data: Pmfm): boolean {
     return isNotNil(data.id) && this.account.isSupervisor();
-  }
-
-  protected existsByLabel(code: string): Promise<boolean> {
-    return this.pmfms.existsByLabel(code);
   }
 
   protected override toCode(text: string): string {

@@ -7,6 +7,7 @@ import { SoftwareService } from '@core/config/software.service';
 import { escapeHtmlParameters } from '@core/functions';
 import { HistoryPageReference } from '@core/settings/local-settings';
 import { AbstractSoftwarePage } from '@referential/form/abstract-software.page';
+import { OnlineToolbar } from '@referential/form/online-toolbar.component';
 import { ReferentialForm } from '@referential/form/referential.form';
 import { SoftwareValidatorService } from '@referential/form/software.validator';
 import { EDITOR_IMPORTS } from '@shared/editor/editor.imports';
@@ -15,7 +16,7 @@ import { EDITOR_IMPORTS } from '@shared/editor/editor.imports';
 @Component({
   selector: 'app-software-page',
   templateUrl: './software.page.html',
-  imports: [EDITOR_IMPORTS, ReferentialForm],
+  imports: [EDITOR_IMPORTS, OnlineToolbar, ReferentialForm],
   host: { class: 'ion-page' },
 })
 export class SoftwarePage extends AbstractSoftwarePage<Software> {

@@ -5,6 +5,7 @@ import { escapeHtmlParameters, isNil } from '@core/functions';
 import { DataServiceOptions } from '@core/services/data-service';
 import { HistoryPageReference } from '@core/settings/local-settings';
 import { ReferentialEditor } from '@referential/form/referential-editor';
+import { OnlineToolbar } from '@referential/form/online-toolbar.component';
 import { ReferentialForm } from '@referential/form/referential.form';
 import { entityNameKey } from '@referential/model/entity-name';
 import { Program } from '@referential/model/program';
@@ -23,7 +24,7 @@ const PMFM_TAB = 1;
 @Component({
   selector: 'app-strategy',
   templateUrl: './strategy.page.html',
-  imports: [AddButtonComponent, EDITOR_IMPORTS, ReferentialForm, StrategyForm],
+  imports: [AddButtonComponent, EDITOR_IMPORTS, OnlineToolbar, ReferentialForm, StrategyForm],
   host: { class: 'ion-page' },
 })
 export class StrategyPage extends ReferentialEditor<Strategy> {
@@ -80,7 +81,7 @@ export class StrategyPage extends ReferentialEditor<Strategy> {
     return isNil(data.id) ? this.account.isAdmin() : this.strategies.canUserWrite(data);
   }
 
-  protected existsByLabel(code: string): Promise<boolean> {
+  protected override existsByLabel(code: string): Promise<boolean> {
     return this.strategies.existsByLabel(code, { programId: this.data?.programId });
   }
 

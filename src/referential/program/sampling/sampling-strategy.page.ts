@@ -11,6 +11,7 @@ import { TranslateContextService } from '@core/pipes/translate-context.service';
 import { DataServiceOptions } from '@core/services/data-service';
 import { HistoryPageReference } from '@core/settings/local-settings';
 import { OnlineEditor } from '@referential/form/online-editor';
+import { OnlineToolbar } from '@referential/form/online-toolbar.component';
 import { entityNameKey } from '@referential/model/entity-name';
 import { Program } from '@referential/model/program';
 import { i18nSuffixOf } from '@referential/model/program-options';
@@ -24,7 +25,7 @@ import { SamplingStrategyForm } from './sampling-strategy.form';
 @Component({
   selector: 'app-sampling-strategy-page',
   templateUrl: './sampling-strategy.page.html',
-  imports: [EDITOR_IMPORTS, SamplingStrategyForm],
+  imports: [EDITOR_IMPORTS, OnlineToolbar, SamplingStrategyForm],
   host: { class: 'ion-page' },
 })
 export class SamplingStrategyPage extends OnlineEditor<Strategy> {
