@@ -18,3 +18,15 @@ async function runInTurn<T>(factories: readonly (() => Promise<T>)[]): Promise<T
   for (const factory of factories) results.push(await factory());
   return results;
 }
+
+/** Runs tasks one after the other, so that each builds on what the one before has left. */
+export class Turns {
+  private last: Promise<unknown> = Promise.resolve();
+
+  /** A failure is for who has given the task: the next one runs all the same. */
+  take<T>(task: () => Promise<T>): Promise<T> {
+    const turn = this.last.then(task);
+    this.last = turn.catch(() => undefined);
+    return turn;
+  }
+}

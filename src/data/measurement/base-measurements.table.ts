@@ -2,7 +2,7 @@ import { booleanAttribute, Directive, inject, Input, OnDestroy, OnInit } from '@
 import { FormBuilder, FormGroup } from '@angular/forms';
 import { concatMap, firstValueFrom, merge, Observable } from 'rxjs';
 import { AppFormUtils } from '@core/form/app-form-utils';
-import { appError, filterNotNil, firstFalsePromise, isNil, isNotNil } from '@core/functions';
+import { appError, filterNotNil, firstFalsePromise, isNil, isNotNil, Turns } from '@core/functions';
 import { Alerts } from '@core/messages/alerts';
 import { MeasurementsValidatorService } from '@data/validators/measurements-validator.service';
 import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
@@ -67,7 +67,7 @@ export abstract class BaseMeasurementsTable<T extends MeasuredEntity, F = unknow
   private measurementsGroupConfig: FormGroupConfig = {};
   /** Somebody has asked for the rows before they could be loaded. */
   private loadRequested = false;
-  private lastAddition: Promise<unknown> = Promise.resolve();
+  private readonly additions = new Turns();
 
   constructor(
     protected readonly dataType: new () => T,
@@ -100,7 +100,7 @@ export abstract class BaseMeasurementsTable<T extends MeasuredEntity, F = unknow
     this.pmfmsSource.set({ programLabel });
   }
   get programLabel(): string | null | undefined {
-    return this.pmfmsSource.programLabel;
+    return this.pmfmsSource.query.programLabel;
   }
 
   @Input()
@@ -108,7 +108,7 @@ export abstract class BaseMeasurementsTable<T extends MeasuredEntity, F = unknow
     this.pmfmsSource.set({ acquisitionLevel });
   }
   get acquisitionLevel(): string | null | undefined {
-    return this.pmfmsSource.acquisitionLevel;
+    return this.pmfmsSource.query.acquisitionLevel;
   }
 
   @Input()
@@ -116,7 +116,7 @@ export abstract class BaseMeasurementsTable<T extends MeasuredEntity, F = unknow
     this.pmfmsSource.set({ strategyLabel });
   }
   get strategyLabel(): string | null | undefined {
-    return this.pmfmsSource.strategyLabel;
+    return this.pmfmsSource.query.strategyLabel;
   }
 
   /** The commercial species of all rows, where what is measured depends on it. */
@@ -125,7 +125,7 @@ export abstract class BaseMeasurementsTable<T extends MeasuredEntity, F = unknow
     this.pmfmsSource.set({ taxonGroupId });
   }
   get taxonGroupId(): number | null | undefined {
-    return this.pmfmsSource.taxonGroupId;
+    return this.pmfmsSource.query.taxonGroupId;
   }
 
   @Input({ transform: booleanAttribute })
@@ -276,9 +276,7 @@ export abstract class BaseMeasurementsTable<T extends MeasuredEntity, F = unknow
   addEntityToTable(entity: T, options?: SetRecordOptions): Promise<TableElement<T>> {
     if (!entity) return Promise.reject(new Error('Missing data to add'));
     // The table has only one new row at a time.
-    const addition = this.lastAddition.then(() => this.addRecord(deepCopy(entity), options));
-    this.lastAddition = addition.catch(() => undefined);
-    return addition;
+    return this.additions.take(() => this.addRecord(deepCopy(entity), options));
   }
 
   /** Puts a record that was edited elsewhere into its row. Fails, and leaves the row as it was, when that is invalid. */

@@ -23,7 +23,7 @@ export abstract class MeasurementValuesForm<T extends Entity & Measured> extends
     this.strategyLabelChanges.emit(strategyLabel);
   }
   get strategyLabel(): string | null | undefined {
-    return this.source.strategyLabel;
+    return this.source.query.strategyLabel;
   }
 
   /** Nothing is measured before there is a strategy. */

@@ -82,7 +82,7 @@ export abstract class PmfmsForm<T> extends AppForm<T> {
     this.source.set({ programLabel });
   }
   get programLabel(): string | null | undefined {
-    return this.source.programLabel;
+    return this.source.query.programLabel;
   }
 
   @Input()
@@ -90,7 +90,7 @@ export abstract class PmfmsForm<T> extends AppForm<T> {
     this.source.set({ acquisitionLevel });
   }
   get acquisitionLevel(): string | null | undefined {
-    return this.source.acquisitionLevel;
+    return this.source.query.acquisitionLevel;
   }
 
   @Input()
@@ -98,7 +98,7 @@ export abstract class PmfmsForm<T> extends AppForm<T> {
     this.source.set({ gearId });
   }
   get gearId(): number | null | undefined {
-    return this.source.gearId;
+    return this.source.query.gearId;
   }
 
   /** Nothing is measured before there is a gear. */
@@ -113,7 +113,7 @@ export abstract class PmfmsForm<T> extends AppForm<T> {
     this.source.set({ forceOptional });
   }
   get forceOptional(): boolean {
-    return this.source.forceOptional;
+    return !!this.source.query.forceOptional;
   }
 
   /** What to measure, when it isn't for the program to say. */

@@ -46,12 +46,13 @@ export interface PmfmsQuery {
 export class PmfmsSource {
   /** Undefined before anything is known, null while loading or after a failure. An equal list is the same object. */
   readonly $pmfms = new BehaviorSubject<PmfmList | null | undefined>(undefined);
+  /** What `set` has asked for. */
+  query: Readonly<PmfmsQuery> = {};
   /** Why the last list could not be loaded. */
   error?: AppError;
 
   private readonly programs = inject(ProgramRefService);
   private readonly requests = new Subject<Observable<PmfmList>>();
-  private query: PmfmsQuery = {};
   private last?: PmfmList;
   /** The present list before it was mapped. */
   private unmapped?: PmfmList;
@@ -80,30 +81,6 @@ export class PmfmsSource {
 
   get loading(): boolean {
     return this.$pmfms.value === null && !this.error;
-  }
-
-  get programLabel(): string | null | undefined {
-    return this.query.programLabel;
-  }
-
-  get strategyLabel(): string | null | undefined {
-    return this.query.strategyLabel;
-  }
-
-  get acquisitionLevel(): string | null | undefined {
-    return this.query.acquisitionLevel;
-  }
-
-  get forceOptional(): boolean {
-    return !!this.query.forceOptional;
-  }
-
-  get gearId(): number | null | undefined {
-    return this.query.gearId;
-  }
-
-  get taxonGroupId(): number | null | undefined {
-    return this.query.taxonGroupId;
   }
 
   /** A missing program, level, gear or commercial species keeps the former one. */

@@ -1,7 +1,7 @@
 import { inject, Injectable } from '@angular/core';
 import { catchError, map, Observable, of, startWith, switchMap, throwError } from 'rxjs';
 import { AccountService } from '@core/account/account.service';
-import { AppError, appError, ErrorCodes } from '@core/functions';
+import { AppError, appError, ErrorCodes, Turns } from '@core/functions';
 import { GraphqlTransport } from '@core/graphql/graphql-transport';
 import { personToString, PlainObject } from '@core/model';
 import { EntitiesStorage, StoreChange } from '@core/storage/entities-storage';
@@ -42,7 +42,7 @@ export class OutboxStore {
   private readonly accounts = inject(AccountService);
   private readonly numbers = inject(SentNumbers);
   private readonly records = inject(DeviceRecords);
-  private lastChange: Promise<unknown> = Promise.resolve();
+  private readonly changes = new Turns();
 
   /** Fails with the reason when another tab has the offline data. */
   async requireAvailable(): Promise<void> {
@@ -107,12 +107,12 @@ export class OutboxStore {
 
   /** The record is on the device when this settles. `before` is what it replaces. */
   keep(
-    type: string,
+    courier: Courier,
     record: object,
-    parentOf: (record: object) => number | null | undefined,
     others: StoreChange[] = [],
   ): Promise<{ entry: Waiting; before?: Waiting }> {
-    return this.change(async () => {
+    const { type } = courier;
+    return this.changes.take(async () => {
       const current = await this.catchUp(type, record);
       const before = await this.find(type, numberOf(current));
       const id = numberOf(current) ?? (await this.storage.nextValue(type));
@@ -121,7 +121,7 @@ export class OutboxStore {
         type,
         owner: this.transport.owner(),
         ownerName: personToString(this.accounts.person),
-        parentId: parentOf(current) ?? undefined,
+        parentId: courier.parentOf(current) ?? undefined,
         record: { ...current, id },
         saves: (before?.saves ?? 0) + 1,
         known: before?.sent ?? before?.known,
@@ -136,7 +136,7 @@ export class OutboxStore {
   /** Its user sends a record that lies in the store of its type. */
   ask(courier: Courier, id: number, toComplete: boolean): Promise<Waiting | undefined> {
     const { type } = courier;
-    return this.change(async () => {
+    return this.changes.take(async () => {
       const before = await this.find(type, id);
       const record = await this.records.read(courier, id);
       if (!record) return undefined;
@@ -156,7 +156,7 @@ export class OutboxStore {
 
   /** What waits stays as it is. */
   keepAnswers(type: string, answers: Saved[]): Promise<void> {
-    return this.change(async () => {
+    return this.changes.take(async () => {
       const entries: Waiting[] = [];
       for (const sent of answers) {
         const before = await this.find(type, sent.id);
@@ -173,7 +173,7 @@ export class OutboxStore {
 
   /** The record leaves in this form. Nothing when it was changed or deleted meanwhile, or somebody else has logged in. */
   note(entry: Waiting, prepared: object, before: number[]): Promise<Waiting | undefined> {
-    return this.change(async () => {
+    return this.changes.take(async () => {
       const latest = await this.load(entry.id!);
       if (!latest || latest.deleted || latest.saves !== entry.saves) return undefined;
       const { formerDates = [], note } = latest;
@@ -204,7 +204,7 @@ export class OutboxStore {
     courier: Courier,
     isSent: (latest: Waiting) => boolean,
   ): Promise<void> {
-    return this.change(async () => {
+    return this.changes.take(async () => {
       const { type, record, owner } = entry;
       const latest = await this.read(entry.id!);
       if (latest?.deleted) {
@@ -230,7 +230,7 @@ export class OutboxStore {
     storedChildren: Saved[],
     isSent: (latest: Waiting) => boolean,
   ): Promise<void> {
-    return this.change(async () => {
+    return this.changes.take(async () => {
       const owner = this.transport.owner();
       await this.storage.saveTogether(async () => {
         const latest = await this.read(entry.id!);
@@ -299,7 +299,7 @@ export class OutboxStore {
   }
 
   remove(entryId: number): Promise<unknown> {
-    return this.change(() => this.storage.deleteMany([entryId], STORE));
+    return this.changes.take(() => this.storage.deleteMany([entryId], STORE));
   }
 
   /** Others of the type that may be on the server. */
@@ -313,7 +313,7 @@ export class OutboxStore {
 
   /** As it was before a save, unless there was another one since. */
   putBack(entry: Waiting, before: Waiting | undefined): Promise<void> {
-    return this.change(async () => {
+    return this.changes.take(async () => {
       if ((await this.read(entry.id!))?.saves !== entry.saves) return;
       await (before ? this.put(before) : this.storage.deleteMany([entry.id!], STORE));
     });
@@ -328,7 +328,7 @@ export class OutboxStore {
 
   /** False when nothing waits. */
   moveToTrash(type: string, id: number, trash?: TrashNote): Promise<boolean> {
-    return this.change(async () => {
+    return this.changes.take(async () => {
       const entry = await this.find(type, id);
       if (!entry || entry.sent) return false;
       // As all that is deleted on the device: without number, and with the date of the deletion.
@@ -370,7 +370,7 @@ export class OutboxStore {
     { id }: Waiting,
     change: (latest: Waiting) => Waiting | undefined,
   ): Promise<undefined> {
-    return this.change(async () => {
+    return this.changes.take(async () => {
       await this.storage.update<Waiting>(id!, STORE.entityName, change);
       return undefined;
     });
@@ -417,13 +417,6 @@ export class OutboxStore {
 
   private put(entry: Waiting): Promise<Waiting> {
     return this.storage.save({ ...entry }, STORE);
-  }
-
-  /** One change at a time: each builds on what it has read. */
-  private change<T>(task: () => Promise<T>): Promise<T> {
-    const change = this.lastChange.then(task);
-    this.lastChange = change.catch(() => undefined);
-    return change;
   }
 }
 

@@ -1,6 +1,6 @@
 import { DestroyRef, inject, Injectable, Injector } from '@angular/core';
 import { filter, map, Observable, Subject, switchMap, take } from 'rxjs';
-import { AppError, appError, ErrorCodes, isNil, ServerErrorCodes } from '@core/functions';
+import { AppError, appError, ErrorCodes, isNil, ServerErrorCodes, Turns } from '@core/functions';
 import { GraphqlTransport } from '@core/graphql/graphql-transport';
 import { PlainObject } from '@core/model';
 import { NetworkService } from '@core/network/network.service';
@@ -8,7 +8,7 @@ import { StoreChange } from '@core/storage/entities-storage';
 import { NO_LONGER_ON_DEVICE } from '@data/model/data-error-codes';
 import { DeviceTrash, TrashNote } from './device-trash';
 import { FormPatience } from './form-patience';
-import { parentOf } from './named-records';
+import { numberKey, parentOf } from './named-records';
 import { Courier, COURIER_LOADERS } from './outbox-couriers';
 import { OutboxMessages } from './outbox-messages';
 import { OutboxSender } from './outbox-sender';
@@ -63,7 +63,8 @@ export class Outbox {
 
   private readonly couriers = new Map<string, Courier>();
   private readonly underWay = new Map<string, Promise<unknown>>();
-  private lastTurn: Promise<unknown> = Promise.resolve();
+  /** One sending at a time: of two alike, each finds its own record again. */
+  private readonly turns = new Turns();
   private round?: { owner: string; end: Promise<void> };
   private retry?: ReturnType<typeof setTimeout>;
   /** Records of the device that somebody waits for, who then completes them. */
@@ -85,7 +86,7 @@ export class Outbox {
     const isKept = await this.canKeep(form);
     if (!isKept && this.network.offline) await this.store.requireAvailable();
     const saved = isKept
-      ? await this.sendKept(await this.keep(courier, toPlain(record)))
+      ? await this.sendKept(await this.store.keep(courier, toPlain(record)))
       : await this.unkept.send(courier, toPlain(record), form);
     return saved as Saved<R>;
   }
@@ -96,7 +97,7 @@ export class Outbox {
    */
   async add(type: string, record: object, others: StoreChange[]): Promise<void> {
     const courier = (await this.findCourier(type))!;
-    const { entry } = await this.keep(courier, toPlain(record), others);
+    const { entry } = await this.store.keep(courier, toPlain(record), others);
     void this.sendWaiting(({ id }) => id === entry.id);
   }
 
@@ -107,12 +108,14 @@ export class Outbox {
       return (await courier.sendAll!(records, this.transport.owner())) as Saved<R>[];
     }
     const kept: Kept[] = [];
-    for (const record of records) kept.push(await this.keep(courier, toPlain(record)));
+    for (const record of records) kept.push(await this.store.keep(courier, toPlain(record)));
     if (this.network.online) {
       const entries = kept.map(({ entry }) => entry);
-      await this.inTurn(() => this.sender.sendTogether(courier, entries)).catch((error) =>
-        console.warn('[outbox] What was to leave together leaves one by one', error),
-      );
+      await this.turns
+        .take(() => this.sender.sendTogether(courier, entries))
+        .catch((error) =>
+          console.warn('[outbox] What was to leave together leaves one by one', error),
+        );
     }
     const results = await Promise.allSettled(kept.map((each) => this.sendKept(each)));
     return results.map((result) => {
@@ -203,7 +206,7 @@ export class Outbox {
     if (!entry) throw NO_LONGER_ON_DEVICE;
     this.awaited.add(entry.id!);
     try {
-      const sending = this.inTurn(() => this.sendOne(entry));
+      const sending = this.turns.take(() => this.sendOne(entry));
       const outcome = await (isOfForm ? this.patience.waitFor(sending) : sending);
       if (!outcome) void sending.then((late) => this.conclude(entry, late));
       const { saved, refusal } = outcome ?? {};
@@ -256,7 +259,7 @@ export class Outbox {
   async delete(type: string, id: number, gaveWay?: boolean): Promise<boolean> {
     if (!(await this.store.isAvailable())) return false;
     // A change that is on its way can't be given up any more.
-    if (id >= 0) await this.underWay.get(keyOf(type, id));
+    if (id >= 0) await this.underWay.get(numberKey(type, id));
     return this.moveToTrash(type, id, { gaveWay });
   }
 
@@ -327,7 +330,7 @@ export class Outbox {
       if (!(await this.canSend())) return;
       const waiting = (await this.store.findWaiting()).filter(accepts);
       for (const entry of waiting.sort(parentsAndOldestFirst)) {
-        await this.conclude(entry, await this.inTurn(() => this.sendOne(entry)));
+        await this.conclude(entry, await this.turns.take(() => this.sendOne(entry)));
       }
       // What was typed below a record of the device since it left is known only now.
       const tried = new Set(waiting.map(({ id }) => id));
@@ -364,16 +367,12 @@ export class Outbox {
     }
   }
 
-  private keep(courier: Courier, record: object, others?: StoreChange[]): Promise<Kept> {
-    return this.store.keep(courier.type, record, (current) => courier.parentOf(current), others);
-  }
-
   private async sendKept({ entry, before }: Kept): Promise<Saved> {
     if (this.network.offline) {
       await this.keepParent(entry);
       return entry.record;
     }
-    const sending = this.inTurn(() => this.sendOne(entry));
+    const sending = this.turns.take(() => this.sendOne(entry));
     const outcome = await this.patience.waitFor(sending);
     if (!outcome) void sending.then((late) => this.conclude(entry, late));
     if (outcome?.refusal) {
@@ -394,7 +393,7 @@ export class Outbox {
   }
 
   private async sendOne({ id, type, record }: Waiting): Promise<Outcome> {
-    const key = keyOf(type, record.id);
+    const key = numberKey(type, record.id);
     const sending = this.trySending(type, id!);
     this.underWay.set(key, sending);
     const outcome = await sending;
@@ -477,17 +476,6 @@ export class Outbox {
     if (!courier) console.error(`[outbox] No service sends records of the type ${type}`);
     return courier;
   }
-
-  /** One sending at a time: of two alike, each finds its own record again. */
-  private inTurn<T>(task: () => Promise<T>): Promise<T> {
-    const turn = this.lastTurn.then(task);
-    this.lastTurn = turn.catch(() => undefined);
-    return turn;
-  }
-}
-
-function keyOf(type: string, id: number | string): string {
-  return `${type}:${id}`;
 }
 
 function parentsAndOldestFirst(a: Waiting, b: Waiting): number {

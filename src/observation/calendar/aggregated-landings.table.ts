@@ -92,7 +92,7 @@ export class AggregatedLandingsTable
     this.pmfmsSource.set({ programLabel: label });
   }
   get program(): string | null | undefined {
-    return this.pmfmsSource.programLabel;
+    return this.pmfmsSource.query.programLabel;
   }
 
   @Input()
@@ -100,7 +100,7 @@ export class AggregatedLandingsTable
     this.pmfmsSource.set({ acquisitionLevel });
   }
   get acquisitionLevel(): string | null | undefined {
-    return this.pmfmsSource.acquisitionLevel;
+    return this.pmfmsSource.query.acquisitionLevel;
   }
 
   get $pmfms() {

@@ -19,8 +19,7 @@ import { VesselFeatures } from '@vessel/model/vessel-features';
 import { VesselRegistration } from '@vessel/model/vessel-registration';
 import { VesselSaveOptions, VesselService } from '@vessel/services/vessel.service';
 import { EDITED_CONTROLS, VesselEditMode } from './vessel-edit-mode';
-import { VesselFeaturesHistoryTable } from './vessel-features-history.table';
-import { VesselRegistrationHistoryTable } from './vessel-registration-history.table';
+import { VesselFeaturesHistoryTable, VesselRegistrationHistoryTable } from './vessel-history.table';
 
 /** Shows one vessel and its history. It is changed in one of five modes, each of which opens what it is about. */
 @Component({

@@ -12,7 +12,7 @@ import { addIcons } from 'ionicons';
 import { fileTray, fish } from 'ionicons/icons';
 import { BehaviorSubject, debounceTime, defer, filter, firstValueFrom, map, switchMap } from 'rxjs';
 import { ChildForm, FormUpdateOptions } from '@core/form/child-form';
-import { filterNotNil, isNil, isNilOrBlank, isNotNilOrBlank } from '@core/functions';
+import { filterNotNil, isNil, isNilOrBlank, isNotNilOrBlank, Turns } from '@core/functions';
 import { AcquisitionLevelCodes } from '@core/model/model-constants';
 import { ConnectionSequence } from '@core/network/connection-sequence';
 import { PlatformService } from '@core/platform/platform.service';
@@ -81,7 +81,8 @@ export class BatchTreeComponent extends AppTabEditor implements AfterViewInit {
   }));
   /** The catch was refused: it is given back as it came. */
   private refused = false;
-  private lastTask: Promise<unknown> = Promise.resolve();
+  /** Loading, saving and filling in wait for each other. */
+  private readonly turns = new Turns();
 
   constructor() {
     super({ tabCount: 2 });
@@ -204,7 +205,7 @@ export class BatchTreeComponent extends AppTabEditor implements AfterViewInit {
     }
     this.markAsLoading();
     this.catchBatchForm.value = Batch.fromObject(data, { withChildren: false });
-    await this.inTurn(async () => {
+    await this.turns.take(async () => {
       // Another one follows.
       if (data !== this.data) return;
       if (this.programLabel) await this.tablesReady();
@@ -225,7 +226,7 @@ export class BatchTreeComponent extends AppTabEditor implements AfterViewInit {
 
   /** Fails when something is invalid; then nothing has changed. */
   save(): Promise<boolean> {
-    return this.inTurn(async () => {
+    return this.turns.take(async () => {
       if (this.refused) return true;
       const data = await this.catchTables.read(this.catchBatchForm.value);
       if (this.debug) BatchUtils.logTree(data);
@@ -249,11 +250,11 @@ export class BatchTreeComponent extends AppTabEditor implements AfterViewInit {
 
   /** At the user's wish. What was measured on the catch as a whole stays. */
   removeSpecies(): Promise<void> {
-    return this.inTurn(() => this.catchTables.removeSpecies());
+    return this.turns.take(() => this.catchTables.removeSpecies());
   }
 
   autoFill(options?: AutoFillOptions): Promise<void> {
-    return this.inTurn(async () => this.batchGroupsTable?.autoFillTable(options));
+    return this.turns.take(async () => this.batchGroupsTable?.autoFillTable(options));
   }
 
   addRow(event?: Event): void {
@@ -317,7 +318,7 @@ export class BatchTreeComponent extends AppTabEditor implements AfterViewInit {
     const subscriptions = [
       species.onSubBatchesChanges.subscribe((list) => this.onSubBatchesChanges(list)),
       species.onDeletedGroups.subscribe((groups) =>
-        this.inTurn(() => this.catchTables.removeIndividualsOf(groups)),
+        this.turns.take(() => this.catchTables.removeIndividualsOf(groups)),
       ),
       filterNotNil(species.$pmfms).subscribe(() => this.followProgram()),
     ];
@@ -339,7 +340,7 @@ export class BatchTreeComponent extends AppTabEditor implements AfterViewInit {
   }
 
   private async onSubBatchesChanges(subBatches?: SubBatch[] | null): Promise<void> {
-    if (subBatches) await this.inTurn(() => this.catchTables.replaceSubBatches(subBatches));
+    if (subBatches) await this.turns.take(() => this.catchTables.replaceSubBatches(subBatches));
     this.markForCheck();
   }
 
@@ -371,7 +372,7 @@ export class BatchTreeComponent extends AppTabEditor implements AfterViewInit {
   }
 
   private followProgram(): Promise<void> {
-    return this.inTurn(async () => {
+    return this.turns.take(async () => {
       if (this.refused || isNil(this.data)) return;
       await this.catchTables.followProgram();
       this.enableTables();
@@ -389,13 +390,6 @@ export class BatchTreeComponent extends AppTabEditor implements AfterViewInit {
   private async updateIndividualCounts(): Promise<void> {
     if (!this.subBatchesTable?.dirty) return;
     this.batchGroupsTable?.updateIndividualCounts(await this.catchTables.getSubBatches());
-  }
-
-  /** Loading, saving and filling in wait for each other. */
-  private inTurn<T>(task: () => Promise<T>): Promise<T> {
-    const result = this.lastTask.then(task);
-    this.lastTask = result.catch(() => undefined);
-    return result;
   }
 }
 
