@@ -82,6 +82,7 @@ import { ContentScroll } from '@shared/toolbar/content-scroll';
 import { FormButtonsBar } from '@shared/toolbar/form-buttons-bar.component';
 import { LoadingSpinner } from '@shared/toolbar/loading-spinner';
 import { ModalToolbarComponent } from '@shared/toolbar/modal-toolbar.component';
+import { TitleDirective } from '@shared/toolbar/title.directive';
 import { ToolbarComponent } from '@shared/toolbar/toolbar.component';
 import { SharedMaterialModule } from './shared-material.module';
 
@@ -195,5 +196,6 @@ export const SharedModule = [
   LoadingSpinner,
   MarkdownComponent,
   ModalToolbarComponent,
+  TitleDirective,
   ToolbarComponent,
 ] as const;

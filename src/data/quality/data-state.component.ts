@@ -9,9 +9,10 @@ import {
   OnInit,
 } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
-import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import { TranslateService } from '@ngx-translate/core';
 import { DataEntity } from '@core/model';
 import { plainReasonOf } from '@core/messages/plain-reason';
+import { TitleDirective } from '@shared/toolbar/title.directive';
 import { RootDataEntity } from '@data/model/root-data-entity';
 import { Outbox, Waiting } from '@data/services/outbox';
 import { refusalOf } from '@data/services/refusal';
@@ -26,7 +27,7 @@ import { ChildrenOfParent, WaitingRecords } from './waiting-records';
  */
 @Component({
   selector: 'app-data-state',
-  imports: [TranslatePipe],
+  imports: [TitleDirective],
   template: `
     @if (state(); as state) {
       @if (waiting(); as waiting) {
@@ -43,8 +44,7 @@ import { ChildrenOfParent, WaitingRecords } from './waiting-records';
         <span
           class="material-icons"
           role="img"
-          [attr.aria-label]="state.text | translate"
-          [title]="state.text | translate"
+          [appTitle]="state.text"
           [style.--state-color]="'var(--ion-color-' + state.color + ')'"
           >{{ state.icon }}</span
         >

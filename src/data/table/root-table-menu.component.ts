@@ -19,13 +19,7 @@ import { AppRootTable } from './root-table';
 @Component({
   selector: 'app-root-table-menu',
   template: `
-    <button
-      mat-icon-button
-      type="button"
-      [matMenuTriggerFor]="menu"
-      [title]="'COMMON.BTN_OPTIONS' | translate"
-      [attr.aria-label]="'COMMON.BTN_OPTIONS' | translate"
-    >
+    <button mat-icon-button type="button" [matMenuTriggerFor]="menu" appTitle="COMMON.BTN_OPTIONS">
       <mat-icon>more_vert</mat-icon>
     </button>
     <mat-menu #menu="matMenu">

@@ -23,6 +23,7 @@ import { MatSelect } from '@angular/material/select';
 import { TranslatePipe } from '@ngx-translate/core';
 import { isNil, isNilOrBlank, isString } from '@core/functions';
 import { AutofocusDirective } from '@shared/gestures/autofocus.directive';
+import { TitleDirective } from '@shared/toolbar/title.directive';
 import { fieldAccessor } from './field.base';
 import { PanelDefaults } from './panel-defaults';
 import { ReachedDirective } from './reached.directive';
@@ -49,7 +50,7 @@ export const REFERENCE_FIELD_IMPORTS = [
 /** Picks one reference: typed and found among suggestions, or chosen in a list, as on a phone. */
 @Component({
   selector: 'mat-autocomplete-field',
-  imports: [...REFERENCE_FIELD_IMPORTS, SELECT_IMPORTS],
+  imports: [...REFERENCE_FIELD_IMPORTS, SELECT_IMPORTS, TitleDirective],
   providers: [fieldAccessor(forwardRef(() => MatAutocompleteField))],
   templateUrl: './autocomplete.field.html',
   styleUrls: ['./fields.scss', './reference-field.scss'],

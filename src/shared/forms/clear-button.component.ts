@@ -2,8 +2,8 @@ import { ChangeDetectionStrategy, Component, input } from '@angular/core';
 import { AbstractControl } from '@angular/forms';
 import { MatIconButton } from '@angular/material/button';
 import { MatIcon } from '@angular/material/icon';
-import { TranslatePipe } from '@ngx-translate/core';
 import { isNilOrBlank } from '@core/functions';
+import { TitleDirective } from '@shared/toolbar/title.directive';
 
 /** Empties a field: `<app-clear-button matSuffix [control]="form.controls.name" />`. Shown while there is something. */
 @Component({
@@ -14,8 +14,7 @@ import { isNilOrBlank } from '@core/functions';
         mat-icon-button
         type="button"
         tabindex="-1"
-        [title]="'COMMON.BTN_CLEAR' | translate"
-        [attr.aria-label]="'COMMON.BTN_CLEAR' | translate"
+        appTitle="COMMON.BTN_CLEAR"
         (click)="clearControlValue($event, control())"
       >
         <mat-icon>close</mat-icon>
@@ -29,7 +28,7 @@ import { isNilOrBlank } from '@core/functions';
       width: 16px;
     }
   `,
-  imports: [MatIcon, MatIconButton, TranslatePipe],
+  imports: [MatIcon, MatIconButton, TitleDirective],
   // Shows the state of its control, and so is checked with it.
   // eslint-disable-next-line @angular-eslint/prefer-on-push-component-change-detection
   changeDetection: ChangeDetectionStrategy.Default,

@@ -2,6 +2,7 @@ import { Component, input, model } from '@angular/core';
 import { MatButton } from '@angular/material/button';
 import { MatIcon } from '@angular/material/icon';
 import { TranslatePipe } from '@ngx-translate/core';
+import { TitleDirective } from '@shared/toolbar/title.directive';
 
 /** Opens and closes the filter panel of a list, and tells when the list is filtered. */
 @Component({
@@ -12,8 +13,7 @@ import { TranslatePipe } from '@ngx-translate/core';
       type="button"
       [class.active]="active()"
       [attr.aria-expanded]="open()"
-      [attr.aria-label]="'COMMON.BTN_FILTER' | translate"
-      [title]="'COMMON.BTN_FILTER' | translate"
+      appTitle="COMMON.BTN_FILTER"
       (click)="open.set(!open())"
     >
       <mat-icon>filter_list</mat-icon>
@@ -39,7 +39,7 @@ import { TranslatePipe } from '@ngx-translate/core';
       }
     }
   `,
-  imports: [MatButton, MatIcon, TranslatePipe],
+  imports: [MatButton, MatIcon, TitleDirective, TranslatePipe],
 })
 export class FilterButtonComponent {
   readonly open = model(false);

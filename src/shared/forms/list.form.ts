@@ -11,6 +11,7 @@ import { equalsOrNil, isNil } from '@core/functions';
 import { FormUpdateOptions } from '@core/form/child-form';
 import { FormArrayHelper, FormArrayHelperOptions } from '@core/form/form-array-helper';
 import { referentialToString } from '@core/model';
+import { TitleDirective } from '@shared/toolbar/title.directive';
 import { ArrayForm } from './array-form';
 
 export interface ListFormButton<T = unknown> {
@@ -39,6 +40,7 @@ export interface ListFormOptions<T = unknown> extends FormArrayHelperOptions {
     IonLabel,
     IonList,
     IonSkeletonText,
+    TitleDirective,
     TranslatePipe,
   ],
   templateUrl: './list.form.html',

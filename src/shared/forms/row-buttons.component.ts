@@ -2,7 +2,7 @@ import { NgTemplateOutlet } from '@angular/common';
 import { booleanAttribute, Component, input, output } from '@angular/core';
 import { MatIconButton } from '@angular/material/button';
 import { MatIcon } from '@angular/material/icon';
-import { TranslatePipe } from '@ngx-translate/core';
+import { TitleDirective } from '@shared/toolbar/title.directive';
 
 /** After the field of a row in `.with-buttons`: deletes the row, or adds one. */
 @Component({
@@ -13,8 +13,7 @@ import { TranslatePipe } from '@ngx-translate/core';
         matIconButton
         type="button"
         [disabled]="disabled()"
-        [title]="addText() | translate"
-        [attr.aria-label]="addText() | translate"
+        [appTitle]="addText()"
         (click)="add.emit()"
       >
         <mat-icon>add</mat-icon>
@@ -27,8 +26,7 @@ import { TranslatePipe } from '@ngx-translate/core';
       matIconButton
       type="button"
       [disabled]="disabled()"
-      [title]="'COMMON.BTN_DELETE' | translate"
-      [attr.aria-label]="'COMMON.BTN_DELETE' | translate"
+      appTitle="COMMON.BTN_DELETE"
       (click)="remove.emit()"
     >
       <mat-icon>close</mat-icon>
@@ -42,7 +40,7 @@ import { TranslatePipe } from '@ngx-translate/core';
       display: contents;
     }
   `,
-  imports: [MatIcon, MatIconButton, NgTemplateOutlet, TranslatePipe],
+  imports: [MatIcon, MatIconButton, NgTemplateOutlet, TitleDirective],
 })
 export class RowButtonsComponent {
   readonly disabled = input(false, { transform: booleanAttribute });

@@ -6,6 +6,7 @@ import { MatProgressSpinner } from '@angular/material/progress-spinner';
 import { MatTableModule } from '@angular/material/table';
 import { TranslatePipe } from '@ngx-translate/core';
 import { Entity } from '@core/model';
+import { TitleDirective } from '@shared/toolbar/title.directive';
 import { TableColumnBase } from './table-column.base';
 import { CellContext } from './table-column.directive';
 import { NEW_ROW_ID, TableElement } from './table-element';
@@ -43,8 +44,7 @@ interface RowAction {
             <button
               mat-icon-button
               type="button"
-              [title]="action.text | translate"
-              [attr.aria-label]="action.text | translate"
+              [appTitle]="action.text"
               (click)="actionOf(row).run($event)"
             >
               <mat-icon>{{ action.icon }}</mat-icon>
@@ -55,11 +55,12 @@ interface RowAction {
     </ng-container>
   `,
   imports: [
-    NgTemplateOutlet,
     MatIcon,
     MatIconButton,
     MatProgressSpinner,
     MatTableModule,
+    NgTemplateOutlet,
+    TitleDirective,
     TranslatePipe,
   ],
 })

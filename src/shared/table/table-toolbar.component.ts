@@ -1,9 +1,9 @@
 import { booleanAttribute, ChangeDetectionStrategy, Component, input } from '@angular/core';
 import { MatIconButton } from '@angular/material/button';
 import { MatIcon } from '@angular/material/icon';
-import { TranslatePipe } from '@ngx-translate/core';
 import { Entity } from '@core/model';
 import { TranslateHtmlPipe } from '@core/pipes/translate.pipes';
+import { TitleDirective } from '@shared/toolbar/title.directive';
 import { AppTable } from './app-table';
 
 /**
@@ -20,8 +20,7 @@ import { AppTable } from './app-table';
           mat-icon-button
           type="button"
           class="hidden-xs hidden-sm hidden-mobile"
-          [title]="'COMMON.BTN_ADD' | translate"
-          [attr.aria-label]="'COMMON.BTN_ADD' | translate"
+          appTitle="COMMON.BTN_ADD"
           (click)="table().addRow($event)"
         >
           <mat-icon>add</mat-icon>
@@ -31,8 +30,7 @@ import { AppTable } from './app-table';
         <button
           mat-icon-button
           type="button"
-          [title]="'COMMON.BTN_REFRESH' | translate"
-          [attr.aria-label]="'COMMON.BTN_REFRESH' | translate"
+          appTitle="COMMON.BTN_REFRESH"
           (click)="table().refresh()"
         >
           <mat-icon>refresh</mat-icon>
@@ -44,8 +42,7 @@ import { AppTable } from './app-table';
         type="button"
         [class]="deleteClass()"
         [disabled]="table().busy"
-        [title]="'COMMON.BTN_DELETE' | translate"
-        [attr.aria-label]="'COMMON.BTN_DELETE' | translate"
+        appTitle="COMMON.BTN_DELETE"
         (click)="table().deleteSelection($event)"
       >
         <mat-icon>delete</mat-icon>
@@ -65,8 +62,7 @@ import { AppTable } from './app-table';
       <button
         mat-icon-button
         type="button"
-        [title]="'COMMON.DISPLAYED_COLUMNS' | translate"
-        [attr.aria-label]="'COMMON.DISPLAYED_COLUMNS' | translate"
+        appTitle="COMMON.DISPLAYED_COLUMNS"
         (click)="table().openSelectColumnsModal($event)"
       >
         <mat-icon>more_vert</mat-icon>
@@ -74,7 +70,7 @@ import { AppTable } from './app-table';
     }
   `,
   host: { role: 'toolbar' },
-  imports: [MatIcon, MatIconButton, TranslateHtmlPipe, TranslatePipe],
+  imports: [MatIcon, MatIconButton, TitleDirective, TranslateHtmlPipe],
   // Shows the state of its table, and so is checked with it.
   // eslint-disable-next-line @angular-eslint/prefer-on-push-component-change-detection
   changeDetection: ChangeDetectionStrategy.Default,
