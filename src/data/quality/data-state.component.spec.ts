@@ -6,7 +6,8 @@ import { of } from 'rxjs';
 import { DataEntity } from '@core/model';
 import { NetworkService } from '@core/network/network.service';
 import { DeviceTrash } from '@data/services/device-trash';
-import { Outbox, Waiting } from '@data/services/outbox';
+import { Outbox } from '@data/services/outbox';
+import { Waiting } from '@data/services/outbox-waiting';
 import { DataStateComponent } from './data-state.component';
 import { RecordTexts } from './record-texts';
 

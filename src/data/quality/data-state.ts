@@ -2,7 +2,7 @@ import { isNil } from '@core/functions';
 import { DataEntity } from '@core/model';
 import { qualityFlagToColor, ThemeColor } from '@data/model/quality-flag';
 import { RootDataEntity } from '@data/model/root-data-entity';
-import { Waiting } from '@data/services/outbox';
+import { Waiting } from '@data/services/outbox-waiting';
 import { Refusal, refusalOf } from '@data/services/refusal';
 
 export interface DataState {

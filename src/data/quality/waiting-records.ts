@@ -3,7 +3,8 @@ import { toSignal } from '@angular/core/rxjs-interop';
 import { catchError, map, of } from 'rxjs';
 import { isNil } from '@core/functions';
 import { PlainObject } from '@core/model';
-import { Outbox, Waiting } from '@data/services/outbox';
+import { Outbox } from '@data/services/outbox';
+import { Waiting } from '@data/services/outbox-waiting';
 import type { ChildRecords } from '@data/services/outbox-couriers';
 
 export type WaitingById = ReadonlyMap<number, Waiting>;

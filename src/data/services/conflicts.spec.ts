@@ -1,7 +1,8 @@
 import { TestBed } from '@angular/core/testing';
 import { firstValueFrom } from 'rxjs';
 import { DeviceTrash } from './device-trash';
-import { Outbox, Waiting } from './outbox';
+import { Outbox } from './outbox';
+import { Waiting } from './outbox-waiting';
 import { Landing, LandingServer, OutboxDevice, TYPE } from './outbox-fixture';
 
 describe('A record that waits here and was changed elsewhere', () => {

@@ -4,7 +4,7 @@ import { PlainObject } from '@core/model';
 import { EntitiesStorage, StoreChange } from '@core/storage/entities-storage';
 import { Courier } from './outbox-couriers';
 import { Saved, toChange, toPlain, UNKNOWN_DATE, Waiting } from './outbox-waiting';
-import { numberKey, Numbers } from './sent-numbers';
+import { numberKey, Numbers } from './named-records';
 
 type WithChildren = Saved & PlainObject;
 

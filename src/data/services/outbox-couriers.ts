@@ -1,7 +1,7 @@
 import { InjectionToken, Type } from '@angular/core';
 import type { StoreChange } from '@core/storage/entities-storage';
 import type { Saved } from './outbox-waiting';
-import type { Numbers } from './sent-numbers';
+import type { Numbers } from './named-records';
 
 /** Records that are saved one by one, beneath a parent. */
 export interface ChildRecords {

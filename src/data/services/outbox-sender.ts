@@ -1,18 +1,16 @@
 import { inject, Injectable } from '@angular/core';
-import { AppError, ErrorCodes, isNotNil } from '@core/functions';
-import { createAppErrorByCode } from '@core/graphql/error-mapping';
+import { AppError, isNotNil } from '@core/functions';
 import { GraphqlTransport } from '@core/graphql/graphql-transport';
 import { NetworkService } from '@core/network/network.service';
 import { Courier } from './outbox-couriers';
 import { DeviceRecords, isAllAsSent, isUnchanged } from './device-records';
 import { OutboxStore } from './outbox-store';
 import { Saved, SendingNote, toPlain, Waiting } from './outbox-waiting';
-import { hasFailed, refusalOf } from './refusal';
-import { BUSY_MS, isUnanswered, SendingJournal } from './sending-journal';
+import { hasFailed, isUnanswered, refusalOf, UNANSWERED } from './refusal';
+import { BUSY_MS, SendingJournal } from './sending-journal';
 
 /** How long the next record waits while something is read for this one. The message itself may take longer. */
 const READING_PATIENCE_MS = 120_000;
-const UNANSWERED = createAppErrorByCode(ErrorCodes.UNKNOWN_NETWORK_ERROR)!;
 
 interface Findings {
   /** What was sent: this is the answer that got lost. */

@@ -9,7 +9,7 @@ import { NO_LONGER_ON_DEVICE } from '@data/model/data-error-codes';
 import { DeviceRecords } from './device-records';
 import { TrashNote } from './device-trash';
 import type { Courier } from './outbox-couriers';
-import { rename } from './named-records';
+import { numberKey, Numbers, rename } from './named-records';
 import {
   byAge,
   dateOf,
@@ -23,7 +23,7 @@ import {
   UNKNOWN_DATE,
   Waiting,
 } from './outbox-waiting';
-import { numberKey, Numbers, SentNumbers } from './sent-numbers';
+import { SentNumbers } from './sent-numbers';
 
 const STORE = { entityName: 'Waiting' };
 const KEPT_SENDINGS = 200;

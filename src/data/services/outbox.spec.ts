@@ -2,7 +2,8 @@ import { TestBed } from '@angular/core/testing';
 import { firstValueFrom } from 'rxjs';
 import { EntitiesStorage } from '@core/storage/entities-storage';
 import { FakeStorage } from '@core/storage/fake-storage';
-import { Outbox, withWaiting } from './outbox';
+import { Outbox } from './outbox';
+import { withWaiting } from './outbox-waiting';
 import { FakeLocks, Landing, LandingServer, OutboxDevice, TYPE } from './outbox-fixture';
 
 describe('Outbox', () => {

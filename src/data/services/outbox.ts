@@ -14,14 +14,10 @@ import { OutboxMessages } from './outbox-messages';
 import { OutboxSender } from './outbox-sender';
 import { OutboxStore } from './outbox-store';
 import { newestOf, Saved, toPlain, Waiting } from './outbox-waiting';
-import { refusalOf } from './refusal';
-import { BUSY_MS, isUnanswered } from './sending-journal';
+import { isGone, isUnanswered, refusalOf } from './refusal';
+import { BUSY_MS } from './sending-journal';
 import { SentNumbers } from './sent-numbers';
 import { UnkeptForms } from './unkept-forms';
-
-export type { Courier } from './outbox-couriers';
-export { withWaiting } from './outbox-waiting';
-export type { Waiting } from './outbox-waiting';
 
 const RETRY_MS = 60_000;
 
@@ -498,9 +494,4 @@ function toReason(error: unknown): AppError {
 
 function isLoggedOut(error: unknown): boolean {
   return (error as Partial<AppError> | null)?.code === ServerErrorCodes.UNAUTHORIZED;
-}
-
-/** The server no longer has the record. */
-function isGone({ code, serverCode = code }: AppError): boolean {
-  return serverCode === ServerErrorCodes.NOT_FOUND;
 }

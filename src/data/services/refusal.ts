@@ -1,14 +1,27 @@
-import { AppError, ServerErrorCodes } from '@core/functions';
+import { AppError, ErrorCodes, ServerErrorCodes } from '@core/functions';
+import { createAppErrorByCode } from '@core/graphql/error-mapping';
 
 /** Changed or validated: by others, since the device has read the record. */
 export type Refusal = 'changed' | 'validated' | 'other';
+
+export const UNANSWERED = createAppErrorByCode(ErrorCodes.UNKNOWN_NETWORK_ERROR)!;
 
 export function refusalOf({ code, serverCode = code }: AppError): Refusal {
   if (serverCode === ServerErrorCodes.BAD_UPDATE_DATE) return 'changed';
   return serverCode === ServerErrorCodes.DATA_LOCKED ? 'validated' : 'other';
 }
 
+/** Nobody knows whether the server has the record. */
+export function isUnanswered(error: unknown): boolean {
+  return (error as Partial<AppError> | null)?.code === UNANSWERED.code;
+}
+
 /** The server may have saved the record all the same. */
 export function hasFailed({ code, serverCode = code }: AppError): boolean {
   return serverCode === ServerErrorCodes.INTERNAL_SERVER_ERROR;
+}
+
+/** The server no longer has the record. */
+export function isGone({ code, serverCode = code }: AppError): boolean {
+  return serverCode === ServerErrorCodes.NOT_FOUND;
 }

@@ -5,9 +5,6 @@ import { StorageService } from '@core/storage/storage.service';
 import { findNamingStores, numberKey, Numbers, rename, typeOf } from './named-records';
 import type { Waiting } from './outbox-waiting';
 
-export { numberKey } from './named-records';
-export type { Numbers } from './named-records';
-
 const STORE = 'SentNumbers';
 /** What an earlier version has noted of vessels. */
 const SENT_VESSELS_KEY = 'sentVessels';

@@ -4,8 +4,8 @@ import { GraphqlTransport } from '@core/graphql/graphql-transport';
 import { FormPatience } from './form-patience';
 import { Courier } from './outbox-couriers';
 import { numberOf, Saved, toPlain } from './outbox-waiting';
-import { hasFailed, refusalOf } from './refusal';
-import { BUSY_MS, isUnanswered } from './sending-journal';
+import { hasFailed, isUnanswered, refusalOf } from './refusal';
+import { BUSY_MS } from './sending-journal';
 
 const NOTHING_SAVED_YET = appError('UNKNOWN_NETWORK_ERROR', 'ERROR.NOTHING_SAVED_YET');
 

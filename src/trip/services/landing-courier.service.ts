@@ -9,7 +9,7 @@ import {
 } from '@core/model';
 import { toServer } from '@data/model/to-server';
 import { contentHash } from '@data/services/content-hash';
-import { Courier } from '@data/services/outbox';
+import { Courier } from '@data/services/outbox-couriers';
 import { Program } from '@referential/model/program';
 import { ProgramProperties } from '@referential/model/program-options';
 import { VesselSnapshot } from '@referential/model/vessel-snapshot';

@@ -13,8 +13,8 @@ import { StorageService } from '@core/storage/storage.service';
 import { DataRootEntityUtils } from '@data/model/data-root-entity-utils';
 import { DataQualityService } from '@data/quality/data-quality-service';
 import { contentHash } from '@data/services/content-hash';
-import { rename } from '@data/services/named-records';
-import { Courier } from '@data/services/outbox';
+import { numberKey, Numbers, rename } from '@data/services/named-records';
+import { Courier } from '@data/services/outbox-couriers';
 import { identityOf, Saved } from '@data/services/outbox-waiting';
 import {
   ParentDataService,
@@ -22,7 +22,6 @@ import {
   ParentSaveOptions,
 } from '@data/services/parent-data.service';
 import { SentNotice } from '@data/services/root-data-synchro.service';
-import { numberKey, Numbers } from '@data/services/sent-numbers';
 import { PmfmService } from '@referential/services/pmfm.service';
 import { equalDates, sameReference } from '@trip/model/record-equality';
 import { Landing } from '@trip/model/landing';

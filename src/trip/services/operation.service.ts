@@ -39,7 +39,8 @@ import {
   EditorDataService,
   TableDataService,
 } from '@core/services/data-service';
-import { Outbox, withWaiting } from '@data/services/outbox';
+import { Outbox } from '@data/services/outbox';
+import { withWaiting } from '@data/services/outbox-waiting';
 import { BatchUtils } from '@trip/model/batch-utils';
 import {
   Operation,

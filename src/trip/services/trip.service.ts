@@ -24,7 +24,7 @@ import { DataErrorCodes, dataError, NO_LONGER_ON_DEVICE } from '@data/model/data
 import { DataRootEntityUtils } from '@data/model/data-root-entity-utils';
 import { fillRankOrder } from '@data/model/rank-order';
 import { DataQualityService } from '@data/quality/data-quality-service';
-import { Courier } from '@data/services/outbox';
+import { Courier } from '@data/services/outbox-couriers';
 import {
   ParentDataService,
   ParentLoadOptions,

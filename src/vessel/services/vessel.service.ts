@@ -18,7 +18,7 @@ import { contentHash } from '@data/services/content-hash';
 import { OutboxMessages } from '@data/services/outbox-messages';
 import { DeleteOptions, RootDataSynchroService } from '@data/services/root-data-synchro.service';
 import { SendingJournal } from '@data/services/sending-journal';
-import { numberKey } from '@data/services/sent-numbers';
+import { numberKey } from '@data/services/named-records';
 import { VesselSnapshot } from '@referential/model/vessel-snapshot';
 import { Vessel, VESSEL_FEATURE_NAME } from '@vessel/model/vessel';
 import { VesselFilter } from '@vessel/model/vessel-filter';
