@@ -1,5 +1,5 @@
 import { Directive, inject } from '@angular/core';
-import { AppError, ErrorCodes, isNil } from '@core/functions';
+import { appError, isNil } from '@core/functions';
 import { EntitySource, EntityUtils } from '@core/model';
 import { BaseGraphqlService } from '@core/graphql/base-graphql.service';
 import { FetchPolicy } from '@core/graphql/graphql-options';
@@ -17,10 +17,7 @@ import {
 import { Base58 } from './base58';
 import type { KeyPair } from './crypto.service';
 
-export const LOAD_ACCOUNT_ERROR: AppError = {
-  code: ErrorCodes.LOAD_ACCOUNT_ERROR,
-  message: 'ERROR.LOAD_ACCOUNT_ERROR',
-};
+export const LOAD_ACCOUNT_ERROR = appError('LOAD_ACCOUNT_ERROR');
 
 type AccountRecord = EntitySource<Account>;
 
@@ -50,7 +47,7 @@ export abstract class AccountRequests extends BaseGraphqlService {
     const answer = await this.graphql.mutate<Record<string, AccountRecord | null>>({
       mutation: isNew ? CREATE_ACCOUNT_MUTATION : SAVE_ACCOUNT_MUTATION,
       variables: { account: record },
-      error: { code: ErrorCodes.SAVE_ACCOUNT_ERROR, message: 'ERROR.SAVE_ACCOUNT_ERROR' },
+      error: appError('SAVE_ACCOUNT_ERROR'),
     });
     const saved = answer?.[isNew ? 'createAccount' : 'saveAccount'];
     EntityUtils.copyIdAndUpdateDate(saved, account);
@@ -64,10 +61,10 @@ export abstract class AccountRequests extends BaseGraphqlService {
     const answer = await this.graphql.mutate<{ sendAccountConfirmationEmail: unknown }>({
       mutation: SEND_CONFIRMATION_EMAIL_MUTATION,
       variables: { email, locale: locale ?? this.settings.locale },
-      error: {
-        code: ErrorCodes.SENT_CONFIRMATION_EMAIL_FAILED,
-        message: 'ERROR.SENT_ACCOUNT_CONFIRMATION_EMAIL_FAILED',
-      },
+      error: appError(
+        'SENT_CONFIRMATION_EMAIL_FAILED',
+        'ERROR.SENT_ACCOUNT_CONFIRMATION_EMAIL_FAILED',
+      ),
     });
     return answer?.sendAccountConfirmationEmail;
   }
@@ -76,10 +73,7 @@ export abstract class AccountRequests extends BaseGraphqlService {
     const answer = await this.graphql.mutate<{ confirmAccountEmail: boolean }>({
       mutation: CONFIRM_EMAIL_MUTATION,
       variables: { email, code },
-      error: {
-        code: ErrorCodes.CONFIRM_EMAIL_FAILED,
-        message: 'ERROR.CONFIRM_ACCOUNT_EMAIL_FAILED',
-      },
+      error: appError('CONFIRM_EMAIL_FAILED', 'ERROR.CONFIRM_ACCOUNT_EMAIL_FAILED'),
     });
     return answer?.confirmAccountEmail === true;
   }
@@ -95,20 +89,13 @@ export abstract class AccountRequests extends BaseGraphqlService {
 
   /** Fails when an account uses the address. */
   async checkEmailAvailable(email: string): Promise<void> {
-    if (!(await this.isEmailExists(email))) return;
-    const error: AppError = {
-      code: ErrorCodes.EMAIL_ALREADY_REGISTERED,
-      message: 'ERROR.EMAIL_ALREADY_REGISTERED',
-    };
-    throw error;
+    if (await this.isEmailExists(email)) throw appError('EMAIL_ALREADY_REGISTERED');
   }
 
   /** A save that follows another device's is not refused: the later one wins. */
   private async takeServerDates(account: Account): Promise<void> {
     const current = await this.loadRemotely('network-only');
-    if (!current?.updateDate) {
-      throw { code: ErrorCodes.ACCOUNT_NOT_EXISTS, message: 'ERROR.ACCOUNT_NOT_EXISTS' };
-    }
+    if (!current?.updateDate) throw appError('ACCOUNT_NOT_EXISTS');
     const { updateDate, settings } = current;
     EntityUtils.copyIdAndUpdateDate({ updateDate }, account);
     EntityUtils.copyIdAndUpdateDate({ updateDate: settings?.updateDate }, account.settings);

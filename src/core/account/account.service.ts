@@ -13,6 +13,7 @@ import {
 } from 'rxjs';
 import {
   AppError,
+  appError,
   DateValue,
   ErrorCodes,
   fromDateISOString,
@@ -540,7 +541,7 @@ export class AccountService extends AccountRights {
     try {
       data.keypair = await this.authenticator.createKeys(username, password);
     } catch (details) {
-      throw { code: ErrorCodes.UNKNOWN_ERROR, message: 'ERROR.SCRYPT_ERROR', details };
+      throw { ...appError('UNKNOWN_ERROR', 'ERROR.SCRYPT_ERROR'), details };
     }
     data.pubkey = Base58.encode(data.keypair.publicKey);
     return data;
@@ -635,12 +636,9 @@ export class AccountService extends AccountRights {
       if ((error as AppError).code !== ErrorCodes.LOAD_ACCOUNT_ERROR) throw error;
       const isEmail = !offline && username.includes('@');
       if (isEmail && !(await this.isEmailExists(username).catch(() => Promise.reject(error)))) {
-        throw {
-          code: ErrorCodes.UNKNOWN_ACCOUNT_EMAIL,
-          message: 'ERROR.UNKNOWN_ACCOUNT_EMAIL',
-        };
+        throw appError('UNKNOWN_ACCOUNT_EMAIL');
       }
-      throw { code: ErrorCodes.BAD_PASSWORD, message: 'ERROR.BAD_PASSWORD' };
+      throw appError('BAD_PASSWORD');
     }
   }
 
@@ -700,10 +698,7 @@ export class AccountService extends AccountRights {
     return this.graphql.subscribe({
       query: UPDATE_ACCOUNT_SUBSCRIPTION,
       variables: { interval: 10 },
-      error: {
-        code: ErrorCodes.SUBSCRIBE_ACCOUNT_ERROR,
-        message: 'ERROR.ACCOUNT.SUBSCRIBE_ACCOUNT_ERROR',
-      },
+      error: appError('SUBSCRIBE_ACCOUNT_ERROR', 'ERROR.ACCOUNT.SUBSCRIBE_ACCOUNT_ERROR'),
     });
   }
 

@@ -3,12 +3,14 @@ import { LatLongFormat } from '@core/config/environment';
 import { fromDateISOString, toDateISOString } from '@core/functions';
 import {
   AsObjectOptions,
+  copierOf,
   Department,
   Entity,
   EntitySource,
   Person,
   PersonUtils,
   PlainObject,
+  Reader,
 } from '@core/model';
 
 /** The user's preferences that the server keeps. */
@@ -34,11 +36,7 @@ export class UserSettings extends Entity {
 export class Account extends Entity {
   static readonly TYPENAME = 'AccountVO';
 
-  static fromObject(source: EntitySource<Account>): Account {
-    const target = new Account();
-    target.fromObject(source);
-    return target;
-  }
+  static readonly fromObject: Reader<Account> = copierOf(Account);
 
   override __typename?: string = Account.TYPENAME;
   firstName?: string;

@@ -1,5 +1,5 @@
 import { inject, Injectable, Injector } from '@angular/core';
-import { AppError, ErrorCodes } from '@core/functions';
+import { AppError, appError, ErrorCodes } from '@core/functions';
 import { GraphqlService } from '@core/graphql/graphql.service';
 import { NetworkService } from '@core/network/network.service';
 import { ANSWER_TIMEOUT } from '@core/network/node-info';
@@ -8,14 +8,8 @@ import type { CryptoService, KeyPair } from './crypto.service';
 
 const MAX_FRESH_TOKENS = 3;
 
-const UNAUTHORIZED_ERROR: AppError = {
-  code: ErrorCodes.UNAUTHORIZED,
-  message: 'ERROR.UNAUTHORIZED',
-};
-const CHALLENGE_ERROR: AppError = {
-  code: ErrorCodes.AUTH_CHALLENGE_ERROR,
-  message: 'ERROR.AUTH_CHALLENGE_ERROR',
-};
+const UNAUTHORIZED_ERROR = appError('UNAUTHORIZED');
+const CHALLENGE_ERROR = appError('AUTH_CHALLENGE_ERROR');
 
 interface AuthChallenge {
   challenge: string;
@@ -37,7 +31,7 @@ export class Authenticator {
       const token = await this.createToken(pubkey, keypair);
       if (await this.isAccepted(token)) return token;
     }
-    throw { code: ErrorCodes.AUTH_SERVER_ERROR, message: 'ERROR.AUTH_SERVER_ERROR' };
+    throw appError('AUTH_SERVER_ERROR');
   }
 
   async createKeys(username: string, password: string): Promise<KeyPair> {

@@ -1,5 +1,13 @@
-import { isNil, isNotNil } from '@core/functions';
-import { AsObjectOptions, Department, EntitySource, PlainObject } from '@core/model';
+import { isNotNil } from '@core/functions';
+import {
+  AsObjectOptions,
+  copierOf,
+  Department,
+  EntitySource,
+  PlainObject,
+  Reader,
+  readerOf,
+} from '@core/model';
 import { FormFieldDefinition } from '@core/form/form-field-definition';
 import { optionAsBoolean, optionAsInt, optionAsNumbers, optionAsStrings } from './option-values';
 import { Software, SoftwareSource } from './software';
@@ -8,18 +16,8 @@ import { Software, SoftwareSource } from './software';
 export class Configuration extends Software {
   static override readonly TYPENAME = 'ConfigurationVO';
 
-  static override fromObject(source: ConfigurationSource): Configuration;
-  static override fromObject(
-    source: ConfigurationSource | null | undefined,
-  ): Configuration | null | undefined;
-  static override fromObject(
-    source: ConfigurationSource | null | undefined,
-  ): Configuration | null | undefined {
-    if (isNil(source) || source instanceof Configuration) return source;
-    const target = new Configuration();
-    target.fromObject(source);
-    return target;
-  }
+  static override readonly fromObject: Reader<Configuration, ConfigurationSource> =
+    readerOf(Configuration);
 
   override __typename?: string = Configuration.TYPENAME;
   /** Images are addresses or data URLs. */
@@ -39,7 +37,7 @@ export class Configuration extends Software {
     this.smallLogo = source.smallLogo;
     this.largeLogo = source.largeLogo;
     this.backgroundImages = source.backgroundImages ?? undefined;
-    this.partners = source.partners?.filter(isNotNil).map(copyPartner);
+    this.partners = source.partners?.filter(isNotNil).map((partner) => copyPartner(partner));
   }
 
   /** The stored value, else the definition's default unless that is empty. */
@@ -65,11 +63,7 @@ export class Configuration extends Software {
 }
 
 /** Never the same object: the stored configuration holds other logos than the published one. */
-function copyPartner(source: EntitySource<Department>): Department {
-  const target = new Department();
-  target.fromObject(source);
-  return target;
-}
+const copyPartner: Reader<Department> = copierOf(Department);
 
 type OwnImages = Pick<Configuration, 'smallLogo' | 'largeLogo' | 'backgroundImages' | 'partners'>;
 export type ConfigurationSource = SoftwareSource & EntitySource<OwnImages>;

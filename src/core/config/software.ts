@@ -1,5 +1,5 @@
 import { Dayjs } from 'dayjs';
-import { fromDateISOString, isNil, toDateISOString } from '@core/functions';
+import { fromDateISOString, toDateISOString } from '@core/functions';
 import {
   AsObjectOptions,
   Entity,
@@ -7,20 +7,15 @@ import {
   EntityUtils,
   KeyValue,
   PlainObject,
+  Reader,
+  readerOf,
 } from '@core/model';
 
 /** The option values of one program that works with the server, by option key. */
 export class Software extends Entity {
   static readonly TYPENAME: string = 'SoftwareVO';
 
-  static fromObject(source: SoftwareSource): Software;
-  static fromObject(source: SoftwareSource | null | undefined): Software | null | undefined;
-  static fromObject(source: SoftwareSource | null | undefined): Software | null | undefined {
-    if (isNil(source) || source instanceof Software) return source;
-    const target = new Software();
-    target.fromObject(source);
-    return target;
-  }
+  static readonly fromObject: Reader<Software, SoftwareSource> = readerOf(Software);
 
   override __typename?: string = Software.TYPENAME;
   label?: string;

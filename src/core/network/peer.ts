@@ -1,5 +1,6 @@
 import { isNotNil, noTrailingSlash } from '@core/functions';
 import { Entity, EntitySource } from '@core/model/entity';
+import { Reader, readerOf } from '@core/model/reader-of';
 
 /** What a peer can be made of: its own record, or an address written in the build's settings. */
 export type PeerSource = EntitySource<
@@ -12,14 +13,7 @@ export type PeerSource = EntitySource<
 
 /** A server node that the application can talk to. Every server address is derived from its `url`. */
 export class Peer extends Entity {
-  static fromObject(source: PeerSource): Peer;
-  static fromObject(source: PeerSource | null | undefined): Peer | null | undefined;
-  static fromObject(source: PeerSource | null | undefined): Peer | null | undefined {
-    if (!source || source instanceof Peer) return source as Peer | null | undefined;
-    const target = new Peer();
-    target.fromObject(source);
-    return target;
-  }
+  static readonly fromObject: Reader<Peer, PeerSource> = readerOf(Peer);
 
   /** Fails on a text that is not an absolute URL. */
   static parseUrl(text: string): Peer {

@@ -2,7 +2,14 @@ import { Directive, inject, Type } from '@angular/core';
 import type { ApolloCache, OperationVariables } from '@apollo/client/core';
 import type { DocumentNode } from 'graphql';
 import { map, Observable } from 'rxjs';
-import { AppError, isNil, isNotNil, ListArguments, LoadResult } from '@core/functions';
+import {
+  AppError,
+  chainPromises,
+  isNil,
+  isNotNil,
+  ListArguments,
+  LoadResult,
+} from '@core/functions';
 import { BaseGraphqlService } from '@core/graphql/base-graphql.service';
 import { CachedItem } from '@core/graphql/cached-lists';
 import { FetchPolicy, GraphqlMutateOptions, MutationUpdate } from '@core/graphql/graphql-options';
@@ -206,7 +213,7 @@ export abstract class BaseEntityService<
     const { saveAll, save } = this.mutations;
     if (!saveAll) {
       if (!save) throw new Error('Not implemented');
-      return inTurn(entities, (entity) => this.save(entity, options));
+      return chainPromises(entities.map((entity) => () => this.save(entity, options)))!;
     }
     const knownIds = new Set(entities.map(idOf));
     await this.graphql.mutate<Result<EntitySource<T>[]>>({
@@ -257,7 +264,7 @@ export abstract class BaseEntityService<
     const { deleteAll, delete: deleteOne } = this.mutations;
     if (!deleteAll) {
       if (!deleteOne) throw new Error('Not implemented');
-      return inTurn(entities, (entity) => this.delete(entity, options));
+      return chainPromises(entities.map((entity) => () => this.delete(entity, options)));
     }
     const ids = entities.map(({ id }) => id).filter(isNotNil);
     if (!ids.length) return undefined;
@@ -428,10 +435,4 @@ function mutationOptions({
 
 function idOf(source: unknown): number | null | undefined {
   return (source as { id?: number | null }).id;
-}
-
-async function inTurn<A, B>(items: A[], task: (item: A) => Promise<B>): Promise<B[]> {
-  const results: B[] = [];
-  for (const item of items) results.push(await task(item));
-  return results;
 }

@@ -1,5 +1,5 @@
 import { BehaviorSubject, map, Observable, switchMap } from 'rxjs';
-import { AppError, ErrorCodes, LoadResult, SortDirection } from '@core/functions';
+import { appError, LoadResult, SortDirection } from '@core/functions';
 import { EntityUtils, PlainObject } from '@core/model';
 import { ArrayLayout, ByIdLayout, StoreLayout } from './entity-store-layouts';
 import { EntityStoreTypePolicy } from './entity-store-policy';
@@ -276,12 +276,7 @@ export class EntityStore<T extends object = PlainObject> implements Written {
       await this.persist();
     } catch (details) {
       console.error(`[entity-store] Cannot move ${this.name}`, details);
-      const error: AppError = {
-        code: ErrorCodes.ENTITY_STORAGE_MIGRATION_FAILED,
-        message: 'ERROR.ENTITY_STORAGE_MIGRATION_FAILED',
-        details,
-      };
-      throw error;
+      throw { ...appError('ENTITY_STORAGE_MIGRATION_FAILED'), details };
     }
   }
 

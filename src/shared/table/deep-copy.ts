@@ -1,4 +1,4 @@
-import dayjs from 'dayjs';
+import { isDate } from '@core/functions';
 
 /** Fields that lead up from a record: to the one that holds it, or to the group that it belongs to. */
 const PARENT_FIELDS = ['parent', 'parentGroup'];
@@ -8,7 +8,7 @@ const PARENT_FIELDS = ['parent', 'parentGroup'];
  * without own fields to change are shared, and so are the parents above the copied record.
  */
 export function deepCopy<T>(value: T, copies = new Map<unknown, unknown>()): T {
-  if (typeof value !== 'object' || value === null || isImmutable(value)) return value;
+  if (typeof value !== 'object' || value === null || isDate(value)) return value;
   if (copies.has(value)) return copies.get(value) as T;
   if (Array.isArray(value)) {
     const list: unknown[] = [];
@@ -24,8 +24,4 @@ export function deepCopy<T>(value: T, copies = new Map<unknown, unknown>()): T {
       : deepCopy(field, copies);
   }
   return copy as T;
-}
-
-function isImmutable(value: object): boolean {
-  return value instanceof Date || dayjs.isDayjs(value);
 }

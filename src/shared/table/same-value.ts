@@ -1,4 +1,4 @@
-import dayjs from 'dayjs';
+import { isDate } from '@core/functions';
 
 /** Whether two values of a form say the same: an emptied field equals one that was never filled. */
 export function isSameValue(
@@ -22,8 +22,4 @@ function isEmpty(value: unknown): boolean {
 
 function isObject(value: unknown): value is Record<string, unknown> {
   return typeof value === 'object' && value !== null;
-}
-
-function isDate(value: object): boolean {
-  return value instanceof Date || dayjs.isDayjs(value);
 }
