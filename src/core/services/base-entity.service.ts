@@ -44,16 +44,10 @@ export interface BaseEntitySubscriptions {
   listenChanges?: DocumentNode;
 }
 
-export interface BaseEntityServiceOptions<
-  T extends Entity,
-  F = ReferentialFilter,
-  Q extends BaseEntityQueries = BaseEntityQueries,
-  M extends BaseEntityMutations = BaseEntityMutations,
-  S extends BaseEntitySubscriptions = BaseEntitySubscriptions,
-> {
-  queries: Q;
-  mutations?: M;
-  subscriptions?: S;
+export interface BaseEntityServiceOptions<T extends Entity, F = ReferentialFilter> {
+  queries: BaseEntityQueries;
+  mutations?: BaseEntityMutations;
+  subscriptions?: BaseEntitySubscriptions;
   /** The filter as the server takes it. By default that of reference data. */
   filterAsObjectFn?: (filter: F | null | undefined) => unknown;
   /** Whether a saved entity belongs to a list watched with the filter. */
@@ -122,21 +116,15 @@ const REFERENTIAL_ERRORS: EntityServiceErrors = {
 
 /** Base of the data services of one entity class: lists, loads, saves and deletes it on the server. */
 @Directive()
-export abstract class BaseEntityService<
-  T extends Entity,
-  F = ReferentialFilter,
-  Q extends BaseEntityQueries = BaseEntityQueries,
-  M extends BaseEntityMutations = BaseEntityMutations,
-  S extends BaseEntitySubscriptions = BaseEntitySubscriptions,
->
+export abstract class BaseEntityService<T extends Entity, F = ReferentialFilter>
   extends BaseGraphqlService
   implements TableDataService<T, F>, ListDataService<T, F>, EditorDataService<T>
 {
   protected readonly platform = inject(PlatformService);
   protected readonly network = inject(NetworkService);
-  protected readonly queries: Q;
-  protected readonly mutations: M;
-  protected readonly subscriptions: S;
+  protected readonly queries: BaseEntityQueries;
+  protected readonly mutations: BaseEntityMutations;
+  protected readonly subscriptions: BaseEntitySubscriptions;
   protected readonly filterAsObjectFn: (filter: F | null | undefined) => unknown;
   protected readonly filterFnFactory: (
     filter: F | null | undefined,
@@ -146,12 +134,12 @@ export abstract class BaseEntityService<
 
   constructor(
     protected readonly dataType: Type<T>,
-    options: BaseEntityServiceOptions<T, F, Q, M, S>,
+    options: BaseEntityServiceOptions<T, F>,
   ) {
     super();
     this.queries = options.queries;
-    this.mutations = options.mutations ?? ({} as M);
-    this.subscriptions = options.subscriptions ?? ({} as S);
+    this.mutations = options.mutations ?? {};
+    this.subscriptions = options.subscriptions ?? {};
     this.filterAsObjectFn =
       options.filterAsObjectFn ??
       ((filter) => ReferentialFilter.asPodObject(filter as ReferentialFilter | null | undefined));

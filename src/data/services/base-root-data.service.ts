@@ -14,9 +14,7 @@ import {
 import { requireOnline } from '@core/network/require-online';
 import {
   BaseEntityMutations,
-  BaseEntityQueries,
   BaseEntityService,
-  BaseEntitySubscriptions,
   EntityLoadOptions,
 } from '@core/services/base-entity.service';
 import { dataError } from '@data/model/data-error-codes';
@@ -44,10 +42,7 @@ interface QualityRequest {
 export abstract class BaseRootDataService<
   T extends RootDataEntity,
   F = unknown,
-  Q extends BaseEntityQueries = BaseEntityQueries,
-  M extends RootEntityMutations = RootEntityMutations,
-  S extends BaseEntitySubscriptions = BaseEntitySubscriptions,
-> extends BaseEntityService<T, F, Q, M, S> {
+> extends BaseEntityService<T, F> {
   protected readonly accountService = inject(AccountService);
   protected readonly programs = inject(ProgramRefService);
 
@@ -168,7 +163,7 @@ export abstract class BaseRootDataService<
   }
 
   private documentOf(name: keyof RootEntityMutations): DocumentNode {
-    const mutation = this.mutations[name];
+    const mutation = (this.mutations as RootEntityMutations)[name];
     if (!mutation) throw new Error('Not implemented');
     return mutation;
   }

@@ -11,8 +11,6 @@ import {
 import { EntitySource, PlainObject } from '@core/model';
 import { requireOnline } from '@core/network/require-online';
 import {
-  BaseEntityQueries,
-  BaseEntitySubscriptions,
   EntityListOptions,
   EntityLoadOptions,
   EntitySaveOptions,
@@ -23,7 +21,6 @@ import { DataRootEntityUtils } from '@data/model/data-root-entity-utils';
 import { RootDataEntity } from '@data/model/root-data-entity';
 import { RootFilter } from '@data/model/root-filter';
 import { SynchronizationStatusEnum } from '@data/model/synchronization-status';
-import { RootEntityMutations } from './base-root-data.service';
 import { DeviceTrash } from './device-trash';
 import { Outbox } from './outbox';
 import { ChildRecords } from './outbox-couriers';
@@ -53,10 +50,7 @@ export interface ParentLoadOptions extends EntityLoadOptions {
 export abstract class ParentDataService<
   T extends RootDataEntity,
   F extends RootFilter,
-  Q extends BaseEntityQueries = BaseEntityQueries,
-  M extends RootEntityMutations = RootEntityMutations,
-  S extends BaseEntitySubscriptions = BaseEntitySubscriptions,
-> extends RootDataSynchroService<T, F, Q, M, S> {
+> extends RootDataSynchroService<T, F> {
   protected readonly outbox = inject(Outbox);
   private readonly trashOfDevice = inject(DeviceTrash);
   abstract readonly children: ChildRecords;

@@ -4,12 +4,7 @@ import { concat, defer, finalize, map, Observable, shareReplay, tap } from 'rxjs
 import { AppError, ErrorCodes, Job, JobOptions, JobUtils, isNil, isNotNil } from '@core/functions';
 import { ShowToastOptions } from '@core/messages/toasts';
 import { EntitySource, EntityUtils, PlainObject } from '@core/model';
-import {
-  BaseEntityQueries,
-  BaseEntitySubscriptions,
-  EntityLoadOptions,
-  EntitySaveOptions,
-} from '@core/services/base-entity.service';
+import { EntityLoadOptions, EntitySaveOptions } from '@core/services/base-entity.service';
 import { LocalSettingsService } from '@core/settings/local-settings.service';
 import { EntitiesStorage } from '@core/storage/entities-storage';
 import { dataError, NO_LONGER_ON_DEVICE } from '@data/model/data-error-codes';
@@ -19,7 +14,7 @@ import { SynchronizationStatusEnum } from '@data/model/synchronization-status';
 import { PersonService } from '@referential/services/person.service';
 import { ReferentialRefService } from '@referential/services/referential-ref.service';
 import { VesselSnapshotService } from '@referential/services/vessel-snapshot.service';
-import { BaseRootDataService, RootEntityMutations } from './base-root-data.service';
+import { BaseRootDataService } from './base-root-data.service';
 import { SentNumbers } from './sent-numbers';
 
 export interface DeleteOptions extends EntitySaveOptions {
@@ -53,14 +48,8 @@ export function isRootDataSynchroService(
  * and deletes records on the device. How they reach the server is each service's own.
  */
 @Directive()
-export abstract class RootDataSynchroService<
-  T extends RootDataEntity,
-  F = unknown,
-  Q extends BaseEntityQueries = BaseEntityQueries,
-  M extends RootEntityMutations = RootEntityMutations,
-  S extends BaseEntitySubscriptions = BaseEntitySubscriptions,
->
-  extends BaseRootDataService<T, F, Q, M, S>
+export abstract class RootDataSynchroService<T extends RootDataEntity, F = unknown>
+  extends BaseRootDataService<T, F>
   implements DataSynchroService<T>
 {
   /** Under this name the device remembers when it was made ready for work without network. */

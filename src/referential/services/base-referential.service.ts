@@ -4,11 +4,8 @@ import { Observable } from 'rxjs';
 import { isNilOrBlank, isNotNil, ListArguments, LoadResult } from '@core/functions';
 import { EntitySource, Referential } from '@core/model';
 import {
-  BaseEntityMutations,
-  BaseEntityQueries,
   BaseEntityService,
   BaseEntityServiceOptions,
-  BaseEntitySubscriptions,
   EntityListOptions,
   EntityLoadOptions,
 } from '@core/services/base-entity.service';
@@ -21,11 +18,8 @@ import { suggestReferences } from './suggest-references';
 export abstract class BaseReferentialService<
   T extends Referential,
   F extends ReferentialFilter = ReferentialFilter,
-  Q extends BaseEntityQueries = BaseEntityQueries,
-  M extends BaseEntityMutations = BaseEntityMutations,
-  S extends BaseEntitySubscriptions = BaseEntitySubscriptions,
-> extends BaseEntityService<T, F, Q, M, S> {
-  constructor(dataType: Type<T>, options: BaseEntityServiceOptions<T, F, Q, M, S>) {
+> extends BaseEntityService<T, F> {
+  constructor(dataType: Type<T>, options: BaseEntityServiceOptions<T, F>) {
     super(dataType, { equalsFn: (saved, entity) => this.equals(saved, entity), ...options });
   }
 

@@ -4,7 +4,7 @@ import { Dayjs } from 'dayjs';
 import { Observable } from 'rxjs';
 import { OBSERVED_LOCATION_FEATURE_NAME } from '@core/config/trip-config';
 import { AppFormUtils } from '@core/form/app-form-utils';
-import { AppError, isNil, isNotNil, JobOptions, JobUtils } from '@core/functions';
+import { AppError, isNil, isNotNil, JobOptions, JobUtils, Turns } from '@core/functions';
 import { PlainObject, SAVE_LOCALLY_AS_OBJECT_OPTIONS } from '@core/model';
 import { ParameterLabelGroups } from '@core/model/model-constants';
 import { requireOnline } from '@core/network/require-online';
@@ -64,13 +64,7 @@ const MOVED_KEY = 'movedObservedLocations';
 /** Observed locations: of the server, of the device, and on their way from here to there with their landings. */
 @Injectable({ providedIn: 'root' })
 export class ObservedLocationService
-  extends ParentDataService<
-    ObservedLocation,
-    ObservedLocationFilter,
-    typeof ObservedLocationQueries,
-    typeof ObservedLocationMutations,
-    typeof ObservedLocationSubscriptions
-  >
+  extends ParentDataService<ObservedLocation, ObservedLocationFilter>
   implements DataQualityService<ObservedLocation>
 {
   protected readonly featureName = OBSERVED_LOCATION_FEATURE_NAME;
@@ -91,7 +85,7 @@ export class ObservedLocationService
   private readonly validator = inject(ObservedLocationValidatorService);
   private readonly storage = inject(StorageService);
   private importFilter?: ObservedLocationOfflineFilter;
-  private lastNote: Promise<unknown> = Promise.resolve();
+  private readonly notes = new Turns();
 
   constructor() {
     super(ObservedLocation, {
@@ -298,14 +292,12 @@ export class ObservedLocationService
 
   /** One after the other: each writes the whole list. */
   private noteMove({ id }: ObservedLocation, isPending: boolean): Promise<void> {
-    const note = this.lastNote.then(async () => {
+    return this.notes.take(async () => {
       const ids = await this.movedIds();
       if (ids.includes(id!) === isPending) return;
       const others = ids.filter((other) => other !== id);
       await this.storage.set(MOVED_KEY, isPending ? [...others, id] : others);
     });
-    this.lastNote = note.catch(() => undefined);
-    return note;
   }
 
   private async change(

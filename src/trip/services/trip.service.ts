@@ -83,13 +83,7 @@ type WaitingTrip = PlainObject & { id?: number; parts?: TripParts };
 /** Trips: of the server, of the device, and on their way from here to there. */
 @Injectable({ providedIn: 'root' })
 export class TripService
-  extends ParentDataService<
-    Trip,
-    TripFilter,
-    typeof TripQueries,
-    typeof TripMutations,
-    typeof TripSubscriptions
-  >
+  extends ParentDataService<Trip, TripFilter>
   implements DataQualityService<Trip>
 {
   protected readonly featureName = TRIP_FEATURE_NAME;
