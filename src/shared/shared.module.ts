@@ -71,16 +71,23 @@ import { MapGetPipe, MapKeysPipe, MapValuesPipe } from '@core/pipes/map.pipes';
 import { EvenPipe, MathAbsPipe, NumberFormatPipe, OddPipe } from '@core/pipes/number.pipes';
 import { ReferentialToStringPipe } from '@core/pipes/referential-to-string.pipe';
 import { TranslateContextPipe, TranslateHtmlPipe } from '@core/pipes/translate.pipes';
+import { ErrorTextPipe } from '@shared/fields/error-text.pipe';
 import { AppFormField } from '@shared/fields/form-field';
+import { LongTextField } from '@shared/fields/long-text.field';
+import { NumberInput } from '@shared/fields/number-input';
 import { ListForm } from '@shared/forms/list.form';
 import { PropertiesForm } from '@shared/forms/properties.form';
+import { RowButtonsComponent } from '@shared/forms/row-buttons.component';
 import { AutofocusDirective } from '@shared/gestures/autofocus.directive';
 import { GesturesDirective } from '@shared/gestures/gestures.directive';
 import { MarkdownComponent } from '@shared/modals/markdown.component';
 import { PreloadLink } from '@shared/routing/link-preloading';
+import { AddButtonComponent } from '@shared/toolbar/add-button.component';
 import { ContentScroll } from '@shared/toolbar/content-scroll';
+import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
 import { FormButtonsBar } from '@shared/toolbar/form-buttons-bar.component';
 import { LoadingSpinner } from '@shared/toolbar/loading-spinner';
+import { ModalFooterComponent } from '@shared/toolbar/modal-footer.component';
 import { ModalToolbarComponent } from '@shared/toolbar/modal-toolbar.component';
 import { TitleDirective } from '@shared/toolbar/title.directive';
 import { ToolbarComponent } from '@shared/toolbar/toolbar.component';
@@ -187,7 +194,12 @@ export const SharedModule = [
   ReactiveFormsModule,
   RouterLink,
   PreloadLink,
+  AddButtonComponent,
   AppFormField,
+  ErrorLineComponent,
+  ErrorTextPipe,
+  LongTextField,
+  NumberInput,
   PropertiesForm,
   AutofocusDirective,
   FormButtonsBar,
@@ -195,7 +207,9 @@ export const SharedModule = [
   ListForm,
   LoadingSpinner,
   MarkdownComponent,
+  ModalFooterComponent,
   ModalToolbarComponent,
+  RowButtonsComponent,
   TitleDirective,
   ToolbarComponent,
 ] as const;

@@ -4,7 +4,6 @@ import { EditorToolbar } from '@shared/editor/editor-toolbar.component';
 import { EntityMetadataComponent } from '@shared/editor/entity-metadata.component';
 import { TabLabelComponent } from '@shared/editor/tab-label.component';
 import { SharedModule } from '@shared/shared.module';
-import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
 import { ResetOption } from '@shared/toolbar/reset-option.component';
 
 /** What the template of an editor's page needs. */
@@ -13,7 +12,6 @@ export const EDITOR_IMPORTS = [
   EditorTabs,
   EditorToolbar,
   EntityMetadataComponent,
-  ErrorLineComponent,
   ResetOption,
   SharedModule,
   TabLabelComponent,

@@ -15,11 +15,7 @@ import { MeasurementValuesForm } from '@data/measurement/measurement-values.form
 import { PmfmFormField } from '@data/measurement/pmfm.field';
 import { ProgramRefService } from '@referential/services/program-ref.service';
 import { MatAutocompleteField } from '@shared/fields/autocomplete.field';
-import { ErrorTextPipe } from '@shared/fields/error-text.pipe';
-import { LongTextField } from '@shared/fields/long-text.field';
-import { NumberInput } from '@shared/fields/number-input';
 import { SharedModule } from '@shared/shared.module';
-import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
 import { PhysicalGear } from '@trip/model/physical-gear';
 import { PhysicalGearValidatorService } from '@trip/validators/physical-gear-validator.service';
 
@@ -27,14 +23,7 @@ import { PhysicalGearValidatorService } from '@trip/validators/physical-gear-val
 @Component({
   selector: 'app-physical-gear-form',
   templateUrl: './physical-gear.form.html',
-  imports: [
-    ErrorLineComponent,
-    ErrorTextPipe,
-    LongTextField,
-    NumberInput,
-    PmfmFormField,
-    SharedModule,
-  ],
+  imports: [PmfmFormField, SharedModule],
 })
 export class PhysicalGearForm extends MeasurementValuesForm<PhysicalGear> {
   @Input({ transform: booleanAttribute }) showComment = true;

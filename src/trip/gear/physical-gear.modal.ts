@@ -10,7 +10,6 @@ import { Alerts } from '@core/messages/alerts';
 import { AcquisitionLevelCodes } from '@core/model/model-constants';
 import { LocalSettingsService } from '@core/settings/local-settings.service';
 import { SharedModule } from '@shared/shared.module';
-import { ModalFooterComponent } from '@shared/toolbar/modal-footer.component';
 import { PhysicalGear } from '@trip/model/physical-gear';
 import { PhysicalGearForm } from './physical-gear.form';
 
@@ -21,7 +20,7 @@ const FOCUS_DELAY = 400;
 @Component({
   selector: 'app-physical-gear-modal',
   templateUrl: './physical-gear.modal.html',
-  imports: [ModalFooterComponent, PhysicalGearForm, SharedModule],
+  imports: [PhysicalGearForm, SharedModule],
 })
 export class PhysicalGearModal implements OnInit, AfterViewInit {
   private readonly modalCtrl = inject(ModalController);

@@ -3,7 +3,6 @@ import { ModalController } from '@ionic/angular';
 import { AcquisitionLevelCodes } from '@core/model/model-constants';
 import { SharedModule } from '@shared/shared.module';
 import { TableElement } from '@shared/table/table-element';
-import { ModalFooterComponent } from '@shared/toolbar/modal-footer.component';
 import { PhysicalGear } from '@trip/model/physical-gear';
 import { PhysicalGearFilter } from '@trip/model/physical-gear-filter';
 import { PhysicalGearService } from '@trip/services/physical-gear.service';
@@ -13,7 +12,7 @@ import { PhysicalGearTable } from './physical-gear.table';
 @Component({
   selector: 'app-select-physical-gear-modal',
   templateUrl: './select-physical-gear.modal.html',
-  imports: [ModalFooterComponent, PhysicalGearTable, SharedModule],
+  imports: [PhysicalGearTable, SharedModule],
 })
 export class SelectPhysicalGearModal {
   protected readonly gears = inject(PhysicalGearService);

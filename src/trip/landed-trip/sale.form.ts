@@ -4,12 +4,8 @@ import { FormArrayHelper } from '@core/form/form-array-helper';
 import { selectOnClick } from '@core/functions';
 import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
 import { ReferentialRefService } from '@referential/services/referential-ref.service';
-import { ErrorTextPipe } from '@shared/fields/error-text.pipe';
-import { NumberInput } from '@shared/fields/number-input';
 import { AppForm } from '@shared/forms/app-form';
-import { RowButtonsComponent } from '@shared/forms/row-buttons.component';
 import { SharedModule } from '@shared/shared.module';
-import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
 import { Packet } from '@trip/model/packet';
 import { Product } from '@trip/model/product';
 import { SaleField } from '@trip/model/sale-line';
@@ -18,13 +14,7 @@ import { SaleProductUtils } from '@trip/model/sale-product-utils';
 import { SaleLines } from './sale-lines';
 
 /** What the template of every sale form needs. */
-export const SALE_FORM_IMPORTS = [
-  ErrorLineComponent,
-  ErrorTextPipe,
-  NumberInput,
-  RowButtonsComponent,
-  SharedModule,
-];
+export const SALE_FORM_IMPORTS = [SharedModule];
 
 /** A number of a line, as what is sold and the program allow it. */
 export interface SaleNumberField {

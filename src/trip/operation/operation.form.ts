@@ -13,10 +13,8 @@ import { EntitySource, ReferentialRef } from '@core/model';
 import { UsageMode } from '@core/settings/local-settings';
 import { METIER_DEFAULT_FILTER } from '@referential/services/metier-ref.service';
 import { ReferentialRefService } from '@referential/services/referential-ref.service';
-import { LongTextField } from '@shared/fields/long-text.field';
 import { AppForm } from '@shared/forms/app-form';
 import { SharedModule } from '@shared/shared.module';
-import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
 import { Operation } from '@trip/model/operation';
 import { PhysicalGear } from '@trip/model/physical-gear';
 import { Trip } from '@trip/model/trip';
@@ -36,7 +34,7 @@ const LOCATION_OPTIONS: PositionOptions = {
   selector: 'app-form-operation',
   templateUrl: './operation.form.html',
   styleUrl: './operation.form.scss',
-  imports: [ErrorLineComponent, LongTextField, SharedModule],
+  imports: [SharedModule],
 })
 export class OperationForm extends AppForm<EntitySource<Operation>> implements OnInit {
   private readonly validators = inject(OperationValidatorService);

@@ -36,7 +36,6 @@ import { ProgramRefService } from '@referential/services/program-ref.service';
 import { EDITOR_IMPORTS } from '@shared/editor/editor.imports';
 import { AppEntityEditor, UpdateViewOptions } from '@shared/editor/entity-editor';
 import { CHANGES_SETTLED } from '@shared/routing/unsaved-changes.guard';
-import { AddButtonComponent } from '@shared/toolbar/add-button.component';
 import { BatchTreeComponent } from '@trip/batch/tree/batch-tree.component';
 import { Operation } from '@trip/model/operation';
 import { Trip } from '@trip/model/trip';
@@ -64,7 +63,6 @@ interface TripOptions extends DataServiceOptions {
   templateUrl: './operation.page.html',
   styleUrl: './operation.page.scss',
   imports: [
-    AddButtonComponent,
     BatchTreeComponent,
     DataStateComponent,
     EDITOR_IMPORTS,

@@ -9,10 +9,7 @@ import { PmfmQvFormField } from '@data/measurement/pmfm-qv.field';
 import { PmfmFormField } from '@data/measurement/pmfm.field';
 import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
 import { MatAutocompleteField } from '@shared/fields/autocomplete.field';
-import { ErrorTextPipe } from '@shared/fields/error-text.pipe';
-import { LongTextField } from '@shared/fields/long-text.field';
 import { SharedModule } from '@shared/shared.module';
-import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
 import { Sample } from '@trip/model/sample';
 import { SampleValidatorService } from '@trip/validators/sample-validator.service';
 import { SampledTaxaContext, sampledTaxaFields } from './sampled-taxa-fields';
@@ -21,14 +18,7 @@ import { SampledTaxaContext, sampledTaxaFields } from './sampled-taxa-fields';
 @Component({
   selector: 'app-sample-form',
   templateUrl: './sample.form.html',
-  imports: [
-    ErrorLineComponent,
-    ErrorTextPipe,
-    LongTextField,
-    PmfmFormField,
-    PmfmQvFormField,
-    SharedModule,
-  ],
+  imports: [PmfmFormField, PmfmQvFormField, SharedModule],
 })
 export class SampleForm
   extends MeasurementValuesForm<Sample>

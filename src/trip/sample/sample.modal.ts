@@ -27,7 +27,6 @@ import { LocalSettingsService } from '@core/settings/local-settings.service';
 import { FieldErrorList } from '@data/editor/field-error-list';
 import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
 import { SharedModule } from '@shared/shared.module';
-import { ModalFooterComponent } from '@shared/toolbar/modal-footer.component';
 import { Sample } from '@trip/model/sample';
 import { hiddenFieldErrors } from './hidden-field-errors';
 import { SampleForm } from './sample.form';
@@ -50,7 +49,7 @@ const SWITCHES = {
 @Component({
   selector: 'app-sample-modal',
   templateUrl: './sample.modal.html',
-  imports: [ModalFooterComponent, SampleForm, SharedModule],
+  imports: [SampleForm, SharedModule],
 })
 export class SampleModal implements OnInit {
   private readonly settings = inject(LocalSettingsService);

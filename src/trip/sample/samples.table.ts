@@ -34,7 +34,6 @@ import { TaxonGroup, TaxonName } from '@referential/model/taxon';
 import { InMemoryEntitiesService } from '@shared/table/in-memory-entities.service';
 import { TableElement } from '@shared/table/table-element';
 import { TABLE_IMPORTS } from '@shared/table/table.imports';
-import { AddButtonComponent } from '@shared/toolbar/add-button.component';
 import { Sample } from '@trip/model/sample';
 import { SampleValidatorService } from '@trip/validators/sample-validator.service';
 import { hiddenFieldErrors } from './hidden-field-errors';
@@ -63,13 +62,7 @@ type Defaults = Partial<Pick<Sample, 'sampleDate' | 'taxonGroup' | 'taxonName'>>
 @Component({
   selector: 'app-samples-table',
   templateUrl: './samples.table.html',
-  imports: [
-    AddButtonComponent,
-    ConfirmOnEnterDirective,
-    PmfmColumnComponent,
-    SampleValuePipe,
-    TABLE_IMPORTS,
-  ],
+  imports: [ConfirmOnEnterDirective, PmfmColumnComponent, SampleValuePipe, TABLE_IMPORTS],
 })
 export class SamplesTable
   extends InMemoryMeasurementsTable<Sample>

@@ -19,7 +19,6 @@ import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-s
 import { PmfmUtils, QualitativeValue } from '@referential/model/pmfm-utils';
 import { TaxonGroup } from '@referential/model/taxon';
 import { SharedModule } from '@shared/shared.module';
-import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
 import { Batch } from '@trip/model/batch';
 import { BatchGroup } from '@trip/model/batch-group';
 import { BatchUtils } from '@trip/model/batch-utils';
@@ -44,7 +43,7 @@ const TYPED = 'input:not([type=checkbox], [type=radio], [tabindex="-1"])';
   selector: 'app-batch-group-form',
   templateUrl: './batch-group.form.html',
   styleUrls: ['../../../shared/fields/choice-buttons.scss', './batch-group.form.scss'],
-  imports: [BatchForm, ErrorLineComponent, SharedModule, SpeciesFieldsComponent],
+  imports: [BatchForm, SharedModule, SpeciesFieldsComponent],
 })
 export class BatchGroupForm extends MeasurementValuesForm<BatchGroup> {
   @Input({ transform: booleanAttribute }) showTaxonGroup = true;

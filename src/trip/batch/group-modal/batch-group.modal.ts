@@ -13,7 +13,6 @@ import { AcquisitionLevelCodes } from '@core/model/model-constants';
 import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
 import { TaxonGroup } from '@referential/model/taxon';
 import { SharedModule } from '@shared/shared.module';
-import { ModalFooterComponent } from '@shared/toolbar/modal-footer.component';
 import { BatchGroup } from '@trip/model/batch-group';
 import { BatchGroupForm } from './batch-group.form';
 import { titleOfBatch } from './batch-title';
@@ -25,7 +24,7 @@ const PENDING_TIMEOUT = 2000;
 @Component({
   selector: 'app-batch-group-modal',
   templateUrl: './batch-group.modal.html',
-  imports: [BatchGroupForm, ModalFooterComponent, SharedModule],
+  imports: [BatchGroupForm, SharedModule],
 })
 export class BatchGroupModal implements OnInit {
   private readonly modalCtrl = inject(ModalController);

@@ -20,10 +20,7 @@ import { MapPmfms } from '@data/measurement/pmfms-source';
 import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
 import { PmfmUtils } from '@referential/model/pmfm-utils';
 import { TaxonGroup } from '@referential/model/taxon';
-import { ErrorTextPipe } from '@shared/fields/error-text.pipe';
-import { NumberInput } from '@shared/fields/number-input';
 import { SharedModule } from '@shared/shared.module';
-import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
 import { Batch, BatchWeight } from '@trip/model/batch';
 import { BatchUtils } from '@trip/model/batch-utils';
 import { toPercent } from '@trip/model/sampling-ratio';
@@ -44,15 +41,7 @@ const WEIGHT_DECIMALS = 2;
 @Component({
   selector: 'app-batch-form',
   templateUrl: './batch.form.html',
-  imports: [
-    ErrorLineComponent,
-    ErrorTextPipe,
-    NumberInput,
-    PmfmFormField,
-    PmfmQvFormField,
-    SharedModule,
-    SpeciesFieldsComponent,
-  ],
+  imports: [PmfmFormField, PmfmQvFormField, SharedModule, SpeciesFieldsComponent],
 })
 export class BatchForm extends MeasurementValuesForm<Batch> implements OnChanges {
   private readonly batchValidators = inject(BatchValidatorService);

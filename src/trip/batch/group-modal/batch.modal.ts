@@ -4,7 +4,6 @@ import { TranslateService } from '@ngx-translate/core';
 import { AppFormUtils } from '@core/form/app-form-utils';
 import { AcquisitionLevelCodes } from '@core/model/model-constants';
 import { SharedModule } from '@shared/shared.module';
-import { ModalFooterComponent } from '@shared/toolbar/modal-footer.component';
 import { Batch } from '@trip/model/batch';
 import { BatchForm } from './batch.form';
 import { titleOfBatch } from './batch-title';
@@ -13,7 +12,7 @@ import { titleOfBatch } from './batch-title';
 @Component({
   selector: 'app-batch-modal',
   templateUrl: './batch.modal.html',
-  imports: [BatchForm, ModalFooterComponent, SharedModule],
+  imports: [BatchForm, SharedModule],
 })
 export class BatchModal implements OnInit {
   private readonly modalCtrl = inject(ModalController);

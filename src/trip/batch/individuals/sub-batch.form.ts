@@ -15,7 +15,6 @@ import { ProgramRefService } from '@referential/services/program-ref.service';
 import { FieldBase } from '@shared/fields/field.base';
 import { LATE_ENTER } from '@shared/fields/suggesting-field.base';
 import { SharedModule } from '@shared/shared.module';
-import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
 import { Batch } from '@trip/model/batch';
 import { BatchGroup } from '@trip/model/batch-group';
 import { SubBatch } from '@trip/model/sub-batch';
@@ -43,7 +42,7 @@ const COUNT: FormFieldDefinition = {
   selector: 'app-sub-batch-form',
   templateUrl: './sub-batch.form.html',
   styleUrls: ['../../../shared/fields/choice-buttons.scss', './sub-batch.form.scss'],
-  imports: [ErrorLineComponent, PmfmFormField, PmfmQvFormField, SharedModule],
+  imports: [PmfmFormField, PmfmQvFormField, SharedModule],
   host: {
     '(keydown.enter)': 'onEnter($event)',
     [`(${LATE_ENTER})`]: 'goOn($event)',

@@ -13,7 +13,6 @@ import { escapeHtmlParameters } from '@core/functions';
 import { AcquisitionLevelCodes } from '@core/model/model-constants';
 import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
 import { SharedModule } from '@shared/shared.module';
-import { ModalFooterComponent } from '@shared/toolbar/modal-footer.component';
 import { BatchGroup } from '@trip/model/batch-group';
 import { BatchUtils } from '@trip/model/batch-utils';
 import { SubBatch } from '@trip/model/sub-batch';
@@ -23,7 +22,7 @@ import { SubBatchForm } from './sub-batch.form';
 @Component({
   selector: 'app-sub-batch-modal',
   templateUrl: './sub-batch.modal.html',
-  imports: [ModalFooterComponent, SharedModule, SubBatchForm],
+  imports: [SharedModule, SubBatchForm],
 })
 export class SubBatchModal implements OnInit {
   private readonly modalCtrl = inject(ModalController);

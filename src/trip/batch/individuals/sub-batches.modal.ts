@@ -18,7 +18,6 @@ import { SetRecordOptions } from '@data/measurement/base-measurements.table';
 import { PmfmColumnComponent } from '@data/measurement/pmfm-column.component';
 import { TableElement } from '@shared/table/table-element';
 import { TABLE_IMPORTS } from '@shared/table/table.imports';
-import { ModalFooterComponent } from '@shared/toolbar/modal-footer.component';
 import { Batch } from '@trip/model/batch';
 import { BatchGroup } from '@trip/model/batch-group';
 import { SubBatch } from '@trip/model/sub-batch';
@@ -44,7 +43,7 @@ interface Correction {
   selector: 'app-sub-batches-modal',
   templateUrl: './sub-batches.modal.html',
   styleUrl: './sub-batches.modal.scss',
-  imports: [ModalFooterComponent, PmfmColumnComponent, SubBatchForm, TABLE_IMPORTS],
+  imports: [PmfmColumnComponent, SubBatchForm, TABLE_IMPORTS],
 })
 export class SubBatchesModal extends SubBatchesTable implements OnInit, AfterViewInit {
   @Input() parentGroup?: BatchGroup | null;

@@ -28,8 +28,6 @@ import { PmfmColumnComponent } from '@data/measurement/pmfm-column.component';
 import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
 import { TaxonName } from '@referential/model/taxon';
 import { ProgramRefService } from '@referential/services/program-ref.service';
-import { ErrorTextPipe } from '@shared/fields/error-text.pipe';
-import { NumberInput } from '@shared/fields/number-input';
 import { InMemoryEntitiesService } from '@shared/table/in-memory-entities.service';
 import { TableElement } from '@shared/table/table-element';
 import { TABLE_IMPORTS } from '@shared/table/table.imports';
@@ -68,7 +66,7 @@ export interface ResetFormOptions {
   selector: 'app-sub-batches-table',
   templateUrl: './sub-batches.table.html',
   styleUrl: './sub-batches.table.scss',
-  imports: [ErrorTextPipe, NumberInput, PmfmColumnComponent, SubBatchForm, TABLE_IMPORTS],
+  imports: [PmfmColumnComponent, SubBatchForm, TABLE_IMPORTS],
 })
 export class SubBatchesTable
   extends InMemoryMeasurementsTable<SubBatch>

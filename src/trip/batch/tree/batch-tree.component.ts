@@ -7,7 +7,7 @@ import {
   ViewChild,
 } from '@angular/core';
 import { FormGroup } from '@angular/forms';
-import { MatTabChangeEvent, MatTabsModule } from '@angular/material/tabs';
+import { MatTabChangeEvent } from '@angular/material/tabs';
 import { addIcons } from 'ionicons';
 import { fileTray, fish } from 'ionicons/icons';
 import { BehaviorSubject, debounceTime, defer, filter, firstValueFrom, map, switchMap } from 'rxjs';
@@ -22,7 +22,7 @@ import { ProgramProperties } from '@referential/model/program-options';
 import { ProgramRefService } from '@referential/services/program-ref.service';
 import { AppTabEditor, SelectTabOptions } from '@shared/editor/tab-editor';
 import { TabLabelComponent } from '@shared/editor/tab-label.component';
-import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
+import { SharedModule } from '@shared/shared.module';
 import { Batch } from '@trip/model/batch';
 import { BatchUtils } from '@trip/model/batch-utils';
 import { SubBatch } from '@trip/model/sub-batch';
@@ -43,14 +43,7 @@ const PARENTS_DELAY = 400;
   selector: 'app-batch-tree',
   templateUrl: './batch-tree.component.html',
   styleUrl: './batch-tree.component.scss',
-  imports: [
-    BatchGroupsTable,
-    CatchBatchForm,
-    ErrorLineComponent,
-    MatTabsModule,
-    SubBatchesTable,
-    TabLabelComponent,
-  ],
+  imports: [BatchGroupsTable, CatchBatchForm, SharedModule, SubBatchesTable, TabLabelComponent],
 })
 export class BatchTreeComponent extends AppTabEditor implements AfterViewInit {
   private readonly programs = inject(ProgramRefService);

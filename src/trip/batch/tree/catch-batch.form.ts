@@ -5,7 +5,6 @@ import { MeasurementValuesForm } from '@data/measurement/measurement-values.form
 import { captionAmong } from '@data/measurement/pmfm-caption';
 import { PmfmFormField } from '@data/measurement/pmfm.field';
 import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
-import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
 import { SharedModule } from '@shared/shared.module';
 import { Batch } from '@trip/model/batch';
 import { BatchValidatorService } from '@trip/validators/batch-validator.service';
@@ -22,7 +21,7 @@ interface Row {
   selector: 'form-catch-batch',
   templateUrl: './catch-batch.form.html',
   styleUrl: './catch-batch.form.scss',
-  imports: [ErrorLineComponent, MatProgressSpinner, PmfmFormField, SharedModule],
+  imports: [MatProgressSpinner, PmfmFormField, SharedModule],
 })
 export class CatchBatchForm extends MeasurementValuesForm<Batch> {
   @Input({ transform: booleanAttribute }) showError = true;

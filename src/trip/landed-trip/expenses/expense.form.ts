@@ -25,10 +25,7 @@ import { MeasurementUtils } from '@data/model/measurement-utils';
 import { MeasurementValues } from '@data/model/measurement-values-utils';
 import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
 import { TabLabelComponent } from '@shared/editor/tab-label.component';
-import { RowButtonsComponent } from '@shared/forms/row-buttons.component';
-import { NumberInput } from '@shared/fields/number-input';
 import { SharedModule } from '@shared/shared.module';
-import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
 import { joinMeasurements } from '@trip/model/landed-trip';
 import { CostTuple } from './cost-tuple';
 import { ExpensePmfms, readExpensePmfms } from './expense-pmfms';
@@ -50,16 +47,7 @@ interface FluidRow {
   selector: 'app-expense-form',
   templateUrl: './expense.form.html',
   styleUrl: './expense.form.scss',
-  imports: [
-    ErrorLineComponent,
-    NumberInput,
-    PmfmFormField,
-    PmfmQvFormField,
-    RowButtonsComponent,
-    SharedModule,
-    TabLabelComponent,
-    TypedExpenseForm,
-  ],
+  imports: [PmfmFormField, PmfmQvFormField, SharedModule, TabLabelComponent, TypedExpenseForm],
 })
 export class ExpenseForm extends MeasurementsForm implements OnInit, AfterViewInit {
   @Output() readonly selectedTabChange = new EventEmitter<MatTabChangeEvent>();

@@ -8,7 +8,6 @@ import { PmfmFormField } from '@data/measurement/pmfm.field';
 import { PmfmQvFormField } from '@data/measurement/pmfm-qv.field';
 import { Measurement } from '@data/model/measurement';
 import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
-import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
 import { SharedModule } from '@shared/shared.module';
 import { readTypedExpensePmfms, TypedExpensePmfms } from './expense-pmfms';
 import { TypedExpenseValidatorService } from './typed-expense-validator.service';
@@ -23,7 +22,7 @@ const TOTAL_DELAY = 250;
   selector: 'app-typed-expense-form',
   templateUrl: './typed-expense.form.html',
   styleUrl: './typed-expense.form.scss',
-  imports: [ErrorLineComponent, PmfmFormField, PmfmQvFormField, SharedModule],
+  imports: [PmfmFormField, PmfmQvFormField, SharedModule],
 })
 export class TypedExpenseForm extends MeasurementsForm implements OnInit {
   /** Of several expenses of one kind, which one this is. */

@@ -8,7 +8,6 @@ import {
 } from '@referential/services/referential-ref.service';
 import { AppForm } from '@shared/forms/app-form';
 import { SharedModule } from '@shared/shared.module';
-import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
 import { FishingArea } from '@trip/model/fishing-area';
 import { FishingAreaValidatorService } from './fishing-area-validator.service';
 
@@ -16,7 +15,7 @@ import { FishingAreaValidatorService } from './fishing-area-validator.service';
 @Component({
   selector: 'app-fishing-area-form',
   templateUrl: './fishing-area.form.html',
-  imports: [ErrorLineComponent, SharedModule],
+  imports: [SharedModule],
 })
 export class FishingAreaForm extends AppForm<FishingArea> implements OnInit {
   private readonly validator: FishingAreaValidatorService;

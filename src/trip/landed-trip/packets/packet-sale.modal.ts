@@ -1,7 +1,6 @@
 import { Component, Input, viewChild } from '@angular/core';
 import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
 import { SharedModule } from '@shared/shared.module';
-import { ModalFooterComponent } from '@shared/toolbar/modal-footer.component';
 import { Packet } from '@trip/model/packet';
 import { FormModal } from '../form.modal';
 import { PacketSaleForm } from './packet-sale.form';
@@ -10,7 +9,7 @@ import { PacketSaleForm } from './packet-sale.form';
 @Component({
   selector: 'app-packet-sale-modal',
   templateUrl: './packet-sale.modal.html',
-  imports: [ModalFooterComponent, PacketSaleForm, SharedModule],
+  imports: [PacketSaleForm, SharedModule],
 })
 export class PacketSaleModal extends FormModal<Packet> {
   @Input() packet!: Packet;

@@ -4,12 +4,8 @@ import { Platform } from '@ionic/angular';
 import { FormArrayHelper } from '@core/form/form-array-helper';
 import { isNil, roundTwoDecimals, selectOnClick } from '@core/functions';
 import { ProgramRefService } from '@referential/services/program-ref.service';
-import { ErrorTextPipe } from '@shared/fields/error-text.pipe';
-import { NumberInput } from '@shared/fields/number-input';
 import { AppForm } from '@shared/forms/app-form';
-import { RowButtonsComponent } from '@shared/forms/row-buttons.component';
 import { SharedModule } from '@shared/shared.module';
-import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
 import { Packet } from '@trip/model/packet';
 import { PACKET_INDEXES, PacketComposition } from '@trip/model/packet-composition';
 import { speciesShares } from '@trip/model/packet-sales';
@@ -21,7 +17,7 @@ import { PacketValidatorService } from './packet-validator.service';
   selector: 'app-packet-form',
   templateUrl: './packet.form.html',
   styleUrl: './packet.form.scss',
-  imports: [ErrorLineComponent, ErrorTextPipe, NumberInput, RowButtonsComponent, SharedModule],
+  imports: [SharedModule],
 })
 export class PacketForm extends AppForm<Packet> implements OnInit {
   /** Its species are suggested, else all commercial ones. */

@@ -1,6 +1,5 @@
 import { Component, Input, viewChild } from '@angular/core';
 import { SharedModule } from '@shared/shared.module';
-import { ModalFooterComponent } from '@shared/toolbar/modal-footer.component';
 import { Packet } from '@trip/model/packet';
 import { FormModal } from '../form.modal';
 import { PacketForm } from './packet.form';
@@ -9,7 +8,7 @@ import { PacketForm } from './packet.form';
 @Component({
   selector: 'app-packet-modal',
   templateUrl: './packet.modal.html',
-  imports: [ModalFooterComponent, PacketForm, SharedModule],
+  imports: [PacketForm, SharedModule],
 })
 export class PacketModal extends FormModal<Packet> {
   @Input() packet!: Packet;

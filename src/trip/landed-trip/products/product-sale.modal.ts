@@ -3,7 +3,6 @@ import { escapeHtmlParameters } from '@core/functions';
 import { referentialToString } from '@core/model';
 import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
 import { SharedModule } from '@shared/shared.module';
-import { ModalFooterComponent } from '@shared/toolbar/modal-footer.component';
 import { Product } from '@trip/model/product';
 import { FormModal } from '../form.modal';
 import { ProductSaleForm } from './product-sale.form';
@@ -12,7 +11,7 @@ import { ProductSaleForm } from './product-sale.form';
 @Component({
   selector: 'app-product-sale-modal',
   templateUrl: './product-sale.modal.html',
-  imports: [ModalFooterComponent, ProductSaleForm, SharedModule],
+  imports: [ProductSaleForm, SharedModule],
 })
 export class ProductSaleModal extends FormModal<Product> {
   @Input() product!: Product;

@@ -11,8 +11,6 @@ import { PmfmColumnComponent } from '@data/measurement/pmfm-column.component';
 import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
 import { TaxonGroup } from '@referential/model/taxon';
 import { ProgramRefService } from '@referential/services/program-ref.service';
-import { ErrorTextPipe } from '@shared/fields/error-text.pipe';
-import { NumberInput } from '@shared/fields/number-input';
 import { InMemoryEntitiesService } from '@shared/table/in-memory-entities.service';
 import { NEW_ROW_ID, TableElement } from '@shared/table/table-element';
 import { TABLE_IMPORTS } from '@shared/table/table.imports';
@@ -37,8 +35,6 @@ type TaxonGroupSearch = { searchAttribute?: string } | null;
   imports: [
     ConfirmOnEnterDirective,
     ConfirmOutsideDirective,
-    ErrorTextPipe,
-    NumberInput,
     PmfmColumnComponent,
     TABLE_IMPORTS,
     TypedNumberPipe,

@@ -15,7 +15,6 @@ import { AcquisitionLevelCodes } from '@core/model/model-constants';
 import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
 import { TaxonGroup } from '@referential/model/taxon';
 import { SharedModule } from '@shared/shared.module';
-import { ModalFooterComponent } from '@shared/toolbar/modal-footer.component';
 import { Sample } from '@trip/model/sample';
 import { SamplesTable } from '@trip/sample/samples.table';
 
@@ -23,7 +22,7 @@ import { SamplesTable } from '@trip/sample/samples.table';
 @Component({
   selector: 'app-samples-modal',
   templateUrl: './samples.modal.html',
-  imports: [ModalFooterComponent, SamplesTable, SharedModule],
+  imports: [SamplesTable, SharedModule],
 })
 export class SamplesModal implements OnInit {
   private readonly modalCtrl = inject(ModalController);

@@ -22,7 +22,6 @@ import { FilterButtonComponent } from '@shared/forms/filter-button.component';
 import { RESERVED_END_COLUMNS, RESERVED_START_COLUMNS } from '@shared/table/app-table';
 import { TableElement } from '@shared/table/table-element';
 import { TABLE_IMPORTS } from '@shared/table/table.imports';
-import { AddButtonComponent } from '@shared/toolbar/add-button.component';
 import { Trip } from '@trip/model/trip';
 import { TripFilter } from '@trip/model/trip-filter';
 import { TripsPageSettingsEnum } from '@trip/model/trips-page-settings';
@@ -35,7 +34,6 @@ import { TripService } from '@trip/services/trip.service';
   styleUrl: '../../../data/table/root-list.scss',
   host: { class: 'ion-page' },
   imports: [
-    AddButtonComponent,
     AppInstallUpgradeCard,
     DataStateComponent,
     FilterButtonComponent,

@@ -8,10 +8,8 @@ import { LocationLevelIds } from '@core/model/model-constants';
 import { registerVesselField } from '@referential/form/vessel-field';
 import { ReferentialRefService } from '@referential/services/referential-ref.service';
 import { VesselSnapshotService } from '@referential/services/vessel-snapshot.service';
-import { LongTextField } from '@shared/fields/long-text.field';
 import { AppForm } from '@shared/forms/app-form';
 import { SharedModule } from '@shared/shared.module';
-import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
 import { choicesOf, Sale } from '@trip/model/sale';
 import { SaleValidatorService } from '@trip/validators/sale-validator.service';
 
@@ -19,7 +17,7 @@ import { SaleValidatorService } from '@trip/validators/sale-validator.service';
 @Component({
   selector: 'form-sale',
   templateUrl: './sale.form.html',
-  imports: [ErrorLineComponent, LongTextField, SharedModule],
+  imports: [SharedModule],
   host: { '[class.hidden]': '!shown' },
 })
 export class SaleForm extends AppForm<EntitySource<Sale>> implements OnInit {

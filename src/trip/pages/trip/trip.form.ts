@@ -24,12 +24,9 @@ import {
 } from '@referential/services/metier-ref.service';
 import { ReferentialRefService } from '@referential/services/referential-ref.service';
 import { VesselSnapshotService } from '@referential/services/vessel-snapshot.service';
-import { LongTextField } from '@shared/fields/long-text.field';
 import { AppForm } from '@shared/forms/app-form';
-import { RowButtonsComponent } from '@shared/forms/row-buttons.component';
 import { SharedModule } from '@shared/shared.module';
 import { isSameValue } from '@shared/table/same-value';
-import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
 import { Trip } from '@trip/model/trip';
 import { TripValidatorService } from '@trip/validators/trip-validator.service';
 import { Vessel } from '@vessel/model/vessel';
@@ -41,13 +38,7 @@ const METIER_FILTER_DELAY = 250;
   selector: 'form-trip',
   templateUrl: './trip.form.html',
   styleUrl: './trip.form.scss',
-  imports: [
-    ErrorLineComponent,
-    LongTextField,
-    ObserversComponent,
-    RowButtonsComponent,
-    SharedModule,
-  ],
+  imports: [ObserversComponent, SharedModule],
 })
 export class TripForm extends AppForm<EntitySource<Trip>> implements OnInit {
   private readonly validators = inject(TripValidatorService);

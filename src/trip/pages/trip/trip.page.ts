@@ -30,7 +30,6 @@ import { EDITOR_IMPORTS } from '@shared/editor/editor.imports';
 import { overlayForm } from '@shared/forms/overlay-form';
 import { CHANGES_SETTLED } from '@shared/routing/unsaved-changes.guard';
 import { TableElement } from '@shared/table/table-element';
-import { AddButtonComponent } from '@shared/toolbar/add-button.component';
 import { PhysicalGearTable } from '@trip/gear/physical-gear.table';
 import { PhysicalGear } from '@trip/model/physical-gear';
 import { Sale } from '@trip/model/sale';
@@ -61,7 +60,6 @@ const TABS = { general: 0, gears: 1, operations: 2 };
   templateUrl: './trip.page.html',
   styleUrl: './trip.page.scss',
   imports: [
-    AddButtonComponent,
     DataOptions,
     EDITOR_IMPORTS,
     EntityQualityForm,
