@@ -18,7 +18,7 @@ import { StatusChoiceComponent } from '@data/table/status-choice.component';
 import { SynchronizeButtonComponent } from '@data/table/synchronize-button.component';
 import { ObservedLocationsPageSettingsEnum } from '@observation/observed-locations-page-settings';
 import { FilterButtonComponent } from '@shared/forms/filter-button.component';
-import { RESERVED_END_COLUMNS, RESERVED_START_COLUMNS } from '@shared/table/app-table';
+import { RESERVED_START_COLUMNS } from '@shared/table/app-table';
 import { TABLE_IMPORTS } from '@shared/table/table.imports';
 import { AddButtonComponent } from '@shared/toolbar/add-button.component';
 import { ObservedLocation } from '@trip/model/observed-location';
@@ -78,7 +78,6 @@ export class ObservedLocationsPage
         'startDateTime',
         'observers',
         'comments',
-        ...RESERVED_END_COLUMNS,
       ],
       ObservedLocation,
       inject(ObservedLocationService),

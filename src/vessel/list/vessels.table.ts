@@ -11,7 +11,7 @@ import { StatusLabelComponent } from '@referential/form/status-label.component';
 import { ClearButtonComponent } from '@shared/forms/clear-button.component';
 import { FilterButtonComponent } from '@shared/forms/filter-button.component';
 import { FilterFormComponent } from '@shared/forms/filter-form.component';
-import { RESERVED_END_COLUMNS, RESERVED_START_COLUMNS } from '@shared/table/app-table';
+import { RESERVED_START_COLUMNS } from '@shared/table/app-table';
 import { TABLE_IMPORTS } from '@shared/table/table.imports';
 import { AddButtonComponent } from '@shared/toolbar/add-button.component';
 import { Vessel, VESSEL_FEATURE_NAME } from '@vessel/model/vessel';
@@ -70,7 +70,6 @@ export class VesselsTable extends AppRootTable<Vessel, VesselFilter> implements 
         'vesselType',
         'features.basePortLocation',
         'comments',
-        ...RESERVED_END_COLUMNS,
       ],
       Vessel,
       inject(VesselService),

@@ -19,7 +19,7 @@ import { SynchronizeButtonComponent } from '@data/table/synchronize-button.compo
 import { VesselSnapshot } from '@referential/model/vessel-snapshot';
 import { VesselSnapshotService } from '@referential/services/vessel-snapshot.service';
 import { FilterButtonComponent } from '@shared/forms/filter-button.component';
-import { RESERVED_END_COLUMNS, RESERVED_START_COLUMNS } from '@shared/table/app-table';
+import { RESERVED_START_COLUMNS } from '@shared/table/app-table';
 import { TableElement } from '@shared/table/table-element';
 import { TABLE_IMPORTS } from '@shared/table/table.imports';
 import { Trip } from '@trip/model/trip';
@@ -69,7 +69,6 @@ export class TripTable extends AppRootTable<Trip, TripFilter> implements OnInit 
         'returnDateTime',
         'observers',
         'comments',
-        ...RESERVED_END_COLUMNS,
       ],
       Trip,
       inject(TripService),
