@@ -1,5 +1,6 @@
 import { Observable, take } from 'rxjs';
 import { MatAutocompleteFieldAddOptions } from '@core/form/autocomplete-field-config';
+import { joinPropertiesPath } from '@core/functions';
 import { Entity } from '@core/model';
 import { NEW_ROW_ID, TableElement } from '@shared/table/table-element';
 import { isSameParent } from '@trip/model/group-parent';
@@ -25,6 +26,11 @@ export function parentField(
     compareWith: isSameParent as (a: unknown, b: unknown) => boolean,
     class: 'min-width-large',
   };
+}
+
+/** On a phone, the number and the code leave room for the figures. */
+export function parentToString(parent: object, attributes: string[], mobile: boolean): string {
+  return joinPropertiesPath(parent, mobile ? attributes.slice(0, 2) : attributes);
 }
 
 /** A new row gets the effort on show, or the only one that there is. */

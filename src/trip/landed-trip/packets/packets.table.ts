@@ -1,7 +1,6 @@
 import { Component, inject, Input, OnInit } from '@angular/core';
 import { TypedNumberPipe } from '@core/pipes/number.pipes';
 import { openModal } from '@app/open-modal';
-import { joinPropertiesPath } from '@core/functions';
 import { getMaxRankOrder } from '@data/model/rank-order';
 import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
 import { AppInMemoryTable } from '@shared/table/app-in-memory-table';
@@ -16,7 +15,7 @@ import { PacketFilter, PacketUtils } from '@trip/model/packet-utils';
 import { SaleProductUtils } from '@trip/model/sale-product-utils';
 import { ConfirmOnEnterDirective } from '@trip/sample/confirm-on-enter.directive';
 import { ConfirmOutsideDirective } from '../confirm-outside.directive';
-import { fillParent, isComplete, parentField, Parents } from '../parent-field';
+import { fillParent, isComplete, parentField, Parents, parentToString } from '../parent-field';
 import type { PacketSaleModal } from './packet-sale.modal';
 import { PacketValidatorService } from './packet-validator.service';
 import type { PacketModal } from './packet.modal';
@@ -123,7 +122,7 @@ export class PacketsTable extends AppInMemoryTable<Packet, PacketFilter> impleme
     // A new effort has no number yet.
     const parent = this.fieldOf(row, 'parent');
     return parent
-      ? joinPropertiesPath(parent, this.autocompleteFields['parent'].attributes)
+      ? parentToString(parent, this.autocompleteFields['parent'].attributes, this.mobile)
       : this.translate.instant('TRIP.LANDED_CATCH.NO_OPERATION_GROUP');
   }
 

@@ -3,7 +3,7 @@ import { TypedNumberPipe } from '@core/pipes/number.pipes';
 import { Platform } from '@ionic/angular';
 import dayjs from 'dayjs';
 import { openModal } from '@app/open-modal';
-import { escapeHtmlParameters, joinPropertiesPath, selectOnClick } from '@core/functions';
+import { escapeHtmlParameters, selectOnClick } from '@core/functions';
 import { referentialToString } from '@core/model';
 import { AcquisitionLevelCodes } from '@core/model/model-constants';
 import { InMemoryMeasurementsTable } from '@data/measurement/in-memory-measurements.table';
@@ -20,7 +20,7 @@ import { ProductFilter } from '@trip/model/product-utils';
 import { SaleProductUtils } from '@trip/model/sale-product-utils';
 import { ConfirmOnEnterDirective } from '@trip/sample/confirm-on-enter.directive';
 import { ConfirmOutsideDirective } from '../confirm-outside.directive';
-import { fillParent, isComplete, parentField, Parents } from '../parent-field';
+import { fillParent, isComplete, parentField, Parents, parentToString } from '../parent-field';
 import { ProductSaleModal } from './product-sale.modal';
 import { ProductValidatorService } from './product-validator.service';
 import type { SamplesModal } from './samples.modal';
@@ -176,10 +176,9 @@ export class ProductsTable
   protected parentToString(row: Row): string {
     // A new effort has no number yet.
     const parent = this.fieldOf(row, 'parent');
-    if (!parent) return this.translate.instant('TRIP.LANDED_CATCH.NO_OPERATION_GROUP');
-    const { attributes } = this.autocompleteFields['parent'];
-    // On a phone, the number and the code leave room for the weights.
-    return joinPropertiesPath(parent, this.mobile ? attributes.slice(0, 2) : attributes);
+    return parent
+      ? parentToString(parent, this.autocompleteFields['parent'].attributes, this.mobile)
+      : this.translate.instant('TRIP.LANDED_CATCH.NO_OPERATION_GROUP');
   }
 
   private setLists(row: Row, lists: Partial<Pick<Product, 'saleProducts' | 'samples'>>): void {

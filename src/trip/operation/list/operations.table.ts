@@ -147,7 +147,9 @@ export class OperationsTable extends AppTable<Operation, OperationFilter> implem
 
   private followSettings(): void {
     this.latLongPattern = this.accountService.latLongFormat;
-    this.gearAttributes = this.settings.getFieldDisplayAttributes('gear');
+    // On a phone, codes leave room for the rest: with names, a row had four lines.
+    const gearAttributes = this.settings.getFieldDisplayAttributes('gear');
+    this.gearAttributes = this.mobile ? gearAttributes.slice(0, 1) : gearAttributes;
     this.taxonGroupAttributes = this.settings.getFieldDisplayAttributes('taxonGroup');
     this.markForCheck();
   }
