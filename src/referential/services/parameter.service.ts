@@ -2,7 +2,7 @@ import { inject, Injectable } from '@angular/core';
 import { EMPTY, Observable } from 'rxjs';
 import { isNil, isNotNil } from '@core/functions';
 import { BaseGraphqlService } from '@core/graphql/base-graphql.service';
-import { EntitySource, EntityUtils, Referential, StatusIds } from '@core/model';
+import { EntitySource, EntityUtils, StatusIds } from '@core/model';
 import { DataServiceOptions, EditorDataService } from '@core/services/data-service';
 import { ResponseCache } from '@core/storage/response-cache';
 import { Parameter } from '@referential/model/parameter';
@@ -10,11 +10,11 @@ import { ReferentialFilter } from '@core/model/referential-filter';
 import { referentialError } from '@core/services/referential-error-codes';
 import { dropCachedPrograms } from './cached-programs';
 import { dropCachedReferenceLists } from './cached-reference-lists';
+import { copySaved } from './copy-saved';
 import { ParameterMutations, ParameterQueries } from './parameter.queries';
 import { ReferentialService } from './referential.service';
 
 type Source = EntitySource<Parameter>;
-type ValueSource = EntitySource<Referential>;
 
 /** Reads one parameter with its qualitative values, and saves both together. */
 @Injectable({ providedIn: 'root' })
@@ -80,23 +80,10 @@ export class ParameterService extends BaseGraphqlService implements EditorDataSe
     EntityUtils.copyIdAndUpdateDate(saved, parameter);
     const values = parameter.qualitativeValues ?? [];
     values.forEach((value) => (value.levelId = parameter.id));
-    copyToValues((saved.qualitativeValues ?? []).filter(isNotNil), values);
+    // A new value has no identifier yet: it is known by its code, else by its place.
+    copySaved((saved.qualitativeValues ?? []).filter(isNotNil), values, [
+      (answer, value) => answer.label === value.label,
+      () => true,
+    ]);
   }
-}
-
-/** A new value has no identifier yet: it is known by its code, else by its place. Each answer serves once. */
-function copyToValues(saved: ValueSource[], values: Referential[]): void {
-  const answers = [...saved];
-  const copy =
-    (isSame: (answer: ValueSource, value: Referential) => boolean) => (value: Referential) => {
-      const index = answers.findIndex((answer) => isSame(answer, value));
-      if (index < 0) return false;
-      EntityUtils.copyIdAndUpdateDate(answers.splice(index, 1)[0], value);
-      return true;
-    };
-  const isNew = (value: Referential) => isNil(value.id);
-  const created = values.filter(isNew);
-  values.filter(({ id }) => isNotNil(id)).forEach(copy(({ id }, value) => id === value.id));
-  created.forEach(copy(({ label }, value) => label === value.label));
-  created.filter(isNew).forEach(copy(() => true));
 }

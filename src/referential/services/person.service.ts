@@ -12,14 +12,7 @@ import {
   ServerErrorCodes,
 } from '@core/functions';
 import { BaseGraphqlService } from '@core/graphql/base-graphql.service';
-import {
-  EntitySource,
-  EntityUtils,
-  Person,
-  PlainObject,
-  StatusIds,
-  UserProfileLabels,
-} from '@core/model';
+import { EntitySource, Person, PlainObject, StatusIds, UserProfileLabels } from '@core/model';
 import { NetworkService } from '@core/network/network.service';
 import { requireOnline } from '@core/network/require-online';
 import { ListDataService, TableDataService } from '@core/services/data-service';
@@ -27,6 +20,7 @@ import { modelsOrPlain } from '@core/services/model-or-plain';
 import { EntitiesStorage } from '@core/storage/entities-storage';
 import { PersonFilter } from '@referential/model/person-filter';
 import { dropCachedReferenceLists } from './cached-reference-lists';
+import { copySaved } from './copy-saved';
 import { listQueryVariables } from './list-query-variables';
 import { PersonMutations, PersonQueries } from './person.queries';
 import { ReferentialReadOptions } from './referential.service';
@@ -107,7 +101,10 @@ export class PersonService
         variables: { persons: persons.map((person) => this.asObject(person)) },
         error: SAVE_ERROR,
         update: (cache, result) => {
-          copyIdsAndUpdateDates(result.data?.savePersons ?? [], persons);
+          // A new person has no identifier yet, but an e-mail address of its own.
+          copySaved(result.data?.savePersons ?? [], persons, [
+            (answer, person) => isNotNil(emailOf(person)) && emailOf(answer) === emailOf(person),
+          ]);
           dropCachedReferenceLists(cache);
         },
       })
@@ -177,15 +174,6 @@ function rethrowWithReason(error: AppError): never {
   throw isTaken ? { ...error, message: 'ERROR.EMAIL_ALREADY_REGISTERED' } : error;
 }
 
-/** A new person has no identifier yet, but an e-mail address of its own. */
-function copyIdsAndUpdateDates(saved: Source[], persons: Person[]): void {
-  const emailOf = ({ email }: Source) => email?.trim().toLowerCase();
-  persons.forEach((person) => {
-    const answer = saved.find((other) =>
-      isNil(person.id)
-        ? isNotNil(emailOf(person)) && emailOf(other) === emailOf(person)
-        : other.id === person.id,
-    );
-    EntityUtils.copyIdAndUpdateDate(answer, person);
-  });
+function emailOf({ email }: Source): string | undefined {
+  return email?.trim().toLowerCase();
 }

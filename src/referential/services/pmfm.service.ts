@@ -5,13 +5,7 @@ import { CryptoService } from '@core/account/crypto.service';
 import { isNilOrBlank, isNotNil, ListArguments, LoadResult, SortDirection } from '@core/functions';
 import { BaseGraphqlService } from '@core/graphql/base-graphql.service';
 import { FetchPolicy } from '@core/graphql/graphql-options';
-import {
-  EntitySource,
-  EntityUtils,
-  MINIFY_REMOTE_OPTIONS,
-  ReferentialRef,
-  StatusIds,
-} from '@core/model';
+import { EntitySource, EntityUtils, MINIFY_REMOTE_OPTIONS, StatusIds } from '@core/model';
 import { NetworkService } from '@core/network/network.service';
 import { EditorDataService, ListDataService, TableDataService } from '@core/services/data-service';
 import { ResponseCache, Unkept } from '@core/storage/response-cache';
@@ -19,9 +13,9 @@ import { Pmfm } from '@referential/model/pmfm';
 import { ReferentialFilter } from '@core/model/referential-filter';
 import { modelsOrPlain } from '@core/services/model-or-plain';
 import { referentialError } from '@core/services/referential-error-codes';
-import { toModels } from '@referential/model/to-models';
 import { dropCachedPrograms } from './cached-programs';
 import { dropCachedReferenceLists } from './cached-reference-lists';
+import { copySaved } from './copy-saved';
 import { listQueryVariables } from './list-query-variables';
 import { PmfmMutations, PmfmQueries } from './pmfm.queries';
 import { ReferentialRefService } from './referential-ref.service';
@@ -179,11 +173,7 @@ export class PmfmService
   copyIdAndUpdateDate(saved: Source | null | undefined, pmfm: Pmfm): void {
     if (!saved) return;
     EntityUtils.copyIdAndUpdateDate(saved, pmfm);
-    const savedValues = toModels(ReferentialRef, saved.qualitativeValues);
-    pmfm.qualitativeValues?.forEach((value) => {
-      const isSame = (other: typeof value) => isNotNil(value.id) && other.id === value.id;
-      EntityUtils.copyIdAndUpdateDate(savedValues.find(isSame), value);
-    });
+    copySaved((saved.qualitativeValues ?? []).filter(isNotNil), pmfm.qualitativeValues ?? [], []);
   }
 
   private async findIdsByGroup(

@@ -1,10 +1,10 @@
 import { inject, Injectable } from '@angular/core';
 import type { ApolloCache } from '@apollo/client/core';
 import { map, Observable } from 'rxjs';
-import { isNil, isNotNil, ListArguments, LoadResult, SortDirection } from '@core/functions';
+import { ListArguments, LoadResult, SortDirection } from '@core/functions';
 import { BaseGraphqlService } from '@core/graphql/base-graphql.service';
 import { FetchPolicy } from '@core/graphql/graphql-options';
-import { EntitySource, EntityUtils, Referential, ReferentialUtils, StatusIds } from '@core/model';
+import { EntitySource, Referential, ReferentialUtils, StatusIds } from '@core/model';
 import { NetworkService } from '@core/network/network.service';
 import { requireOnline } from '@core/network/require-online';
 import { DataServiceOptions, ListDataService, TableDataService } from '@core/services/data-service';
@@ -14,6 +14,7 @@ import { modelsOrPlain } from '@core/services/model-or-plain';
 import { referentialError } from '@core/services/referential-error-codes';
 import { dropCachedPrograms } from './cached-programs';
 import { dropCachedReferenceLists } from './cached-reference-lists';
+import { copySaved } from './copy-saved';
 import { listQueryVariables } from './list-query-variables';
 import { ReferentialMutations, ReferentialQueries } from './referential.queries';
 
@@ -100,7 +101,9 @@ export class ReferentialService
       variables: { referentials: entities.map((entity) => entity.asObject()) },
       error: referentialError('SAVE_REFERENTIAL_ERROR'),
       update: (cache, result) => {
-        copyIdsAndUpdateDates(result.data?.saveReferentials ?? [], entities);
+        // New records are known by their label alone.
+        const saved = result.data?.saveReferentials ?? [];
+        copySaved(saved, entities, [(answer, entity) => answer.label === entity.label]);
         dropCachedReferenceLists(cache);
         options?.update?.(cache, result);
       },
@@ -240,16 +243,4 @@ function toLoadResult(
     source.entityName === entityName ? source : { ...source, entityName },
   );
   return modelsOrPlain(ReferentialUtils, { data, total: result?.total }, options);
-}
-
-/** New records are known by their label alone. */
-function copyIdsAndUpdateDates(saved: Source[], entities: Referential[]): void {
-  const answers = [...saved];
-  const copyFrom = (entity: Referential, isSame: (answer: Source) => boolean) => {
-    const index = answers.findIndex(isSame);
-    if (index >= 0) EntityUtils.copyIdAndUpdateDate(answers.splice(index, 1)[0], entity);
-  };
-  const [known, created] = [isNotNil, isNil].map((test) => entities.filter(({ id }) => test(id)));
-  known.forEach((entity) => copyFrom(entity, ({ id }) => id === entity.id));
-  created.forEach((entity) => copyFrom(entity, ({ label }) => label === entity.label));
 }

@@ -4,7 +4,13 @@ import { Observable } from 'rxjs';
 import { AccountService } from '@core/account/account.service';
 import { isNil, isNilOrBlank, ListArguments, LoadResult, SortDirection } from '@core/functions';
 import { FetchPolicy } from '@core/graphql/graphql-options';
-import { AsObjectOptions, EntitySource, PlainObject, ReferentialRef } from '@core/model';
+import {
+  AsObjectOptions,
+  EntitySource,
+  PlainObject,
+  ReferentialRef,
+  ReferentialUtils,
+} from '@core/model';
 import { EntityListenOptions, EntitySaveOptions } from '@core/services/base-entity.service';
 import { ResponseCache } from '@core/storage/response-cache';
 import { AppliedStrategy } from '@referential/model/applied-strategy';
@@ -15,8 +21,9 @@ import { Strategy } from '@referential/model/strategy';
 import { toModels } from '@referential/model/to-models';
 import { BaseReferentialService } from './base-referential.service';
 import { dropCachedPrograms } from './cached-programs';
+import { copySaved } from './copy-saved';
 import { listQueryVariables } from './list-query-variables';
-import { copySavedAppliedStrategies, copySavedPmfmStrategies } from './saved-strategy-parts';
+import { copySavedPmfmStrategies } from './saved-strategy-parts';
 import { LOAD_STRATEGY_ERROR } from './strategy-ref.service';
 import { StrategyMutations, StrategyQueries, StrategySubscriptions } from './strategy.queries';
 import { suggestReferences } from './suggest-references';
@@ -168,7 +175,9 @@ export class StrategyService extends BaseReferentialService<Strategy, StrategyFi
     if (saved.appliedStrategies) {
       appliedStrategies?.forEach((applied) => (applied.strategyId = strategyId));
       const answers = toModels(AppliedStrategy, saved.appliedStrategies);
-      copySavedAppliedStrategies(answers, appliedStrategies ?? []);
+      copySaved(answers, appliedStrategies ?? [], [
+        (a, b) => ReferentialUtils.equals(a.location, b.location),
+      ]);
     }
     if (saved.pmfms) {
       pmfms?.forEach((pmfm) => (pmfm.strategyId = strategyId));
