@@ -1,32 +1,28 @@
 import { gql } from '@core/graphql/gql';
 
+const PROGRAM = `
+  id
+  label
+  name
+  description
+  comments
+  updateDate
+  creationDate
+  statusId
+  properties
+`;
+
 /** Only `program` spreads another fragment, that of light reference records. */
 export const ProgramFragments = {
   lightProgram: gql`
     fragment LightProgramFragment on ProgramVO {
-      id
-      label
-      name
-      description
-      comments
-      updateDate
-      creationDate
-      statusId
-      properties
+      ${PROGRAM}
       __typename
     }
   `,
   programRef: gql`
     fragment ProgramRefFragment on ProgramVO {
-      id
-      label
-      name
-      description
-      comments
-      updateDate
-      creationDate
-      statusId
-      properties
+      ${PROGRAM}
       taxonGroupType {
         id
         label
@@ -39,15 +35,7 @@ export const ProgramFragments = {
   `,
   program: gql`
     fragment ProgramFragment on ProgramVO {
-      id
-      label
-      name
-      description
-      comments
-      updateDate
-      creationDate
-      statusId
-      properties
+      ${PROGRAM}
       gearClassification {
         ...ReferentialFragment
       }

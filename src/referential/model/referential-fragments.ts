@@ -1,5 +1,16 @@
 import { gql } from '@core/graphql/gql';
 
+const TAXON_NAME = `
+  id
+  label
+  name
+  statusId
+  levelId
+  referenceTaxonId
+  entityName
+  isReferent
+`;
+
 /** Each fragment comes without those that it spreads: a document adds them all. */
 export const ReferentialFragments = {
   referential: gql`
@@ -74,27 +85,13 @@ export const ReferentialFragments = {
   `,
   taxonName: gql`
     fragment TaxonNameFragment on TaxonNameVO {
-      id
-      label
-      name
-      statusId
-      levelId
-      referenceTaxonId
-      entityName
-      isReferent
+      ${TAXON_NAME}
       __typename
     }
   `,
   fullTaxonName: gql`
     fragment FullTaxonNameFragment on TaxonNameVO {
-      id
-      label
-      name
-      statusId
-      levelId
-      referenceTaxonId
-      entityName
-      isReferent
+      ${TAXON_NAME}
       taxonGroupIds
       __typename
     }

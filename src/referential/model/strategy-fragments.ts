@@ -1,4 +1,5 @@
 import { gql } from '@core/graphql/gql';
+import { ReferentialFragments } from './referential-fragments';
 
 /** What every use of a strategy reads of it. */
 const STRATEGY = `
@@ -21,14 +22,24 @@ const STRATEGY = `
     ...TaxonNameStrategyFragment
   }
 `;
-const STRATEGY_WITH_PLACES = `
-  ${STRATEGY}
-  analyticReference
+/** Follows `StrategyRefFragment` where a form needs more of the strategy. */
+export const STRATEGY_PLACES = `
   appliedStrategies {
     ...AppliedStrategyFragment
   }
   departments {
     ...StrategyDepartmentFragment
+  }
+`;
+const STRATEGY_WITH_PLACES = `
+  ${STRATEGY}
+  analyticReference
+  ${STRATEGY_PLACES}
+`;
+const LIGHT_STRATEGY = `
+  ${STRATEGY_WITH_PLACES}
+  pmfms {
+    ...LightPmfmStrategyFragment
   }
 `;
 const PMFM_STRATEGY = `
@@ -63,10 +74,7 @@ const PMFM_STRATEGY = `
 export const StrategyFragments = {
   lightStrategy: gql`
     fragment LightStrategyFragment on StrategyVO {
-      ${STRATEGY_WITH_PLACES}
-      pmfms {
-        ...LightPmfmStrategyFragment
-      }
+      ${LIGHT_STRATEGY}
     }
   `,
   strategy: gql`
@@ -203,10 +211,28 @@ export const StrategyFragments = {
   `,
   samplingStrategyRef: gql`
     fragment SamplingStrategyRefFragment on StrategyVO {
-      ${STRATEGY_WITH_PLACES}
-      pmfms {
-        ...LightPmfmStrategyFragment
-      }
+      ${LIGHT_STRATEGY}
     }
   `,
 };
+
+/** What every fragment of a strategy spreads. */
+export const STRATEGY_PARTS = gql`
+  ${StrategyFragments.taxonGroupStrategy}
+  ${StrategyFragments.taxonNameStrategy}
+  ${ReferentialFragments.referential}
+  ${ReferentialFragments.taxonName}
+`;
+/** Those, and the places and departments of a strategy. */
+export const STRATEGY_PARTS_WITH_PLACES = gql`
+  ${STRATEGY_PARTS}
+  ${StrategyFragments.appliedStrategy}
+  ${StrategyFragments.appliedPeriod}
+  ${StrategyFragments.strategyDepartment}
+`;
+/** Those, and what a light strategy measures. */
+export const LIGHT_STRATEGY_PARTS = gql`
+  ${STRATEGY_PARTS_WITH_PLACES}
+  ${StrategyFragments.lightPmfmStrategy}
+  ${ReferentialFragments.lightPmfm}
+`;

@@ -1,17 +1,18 @@
 import { gql } from '@core/graphql/gql';
 import { PAGE_ARGUMENTS, PAGE_PARAMETERS } from '@core/graphql/page-parameters';
 import { ProgramFragments } from '@referential/model/program-fragments';
-import { ReferentialFragments } from '@referential/model/referential-fragments';
-import { StrategyFragments } from '@referential/model/strategy-fragments';
+import {
+  STRATEGY_PARTS,
+  STRATEGY_PARTS_WITH_PLACES,
+  STRATEGY_PLACES,
+  StrategyFragments,
+} from '@referential/model/strategy-fragments';
 
 const PROGRAM_WITH_STRATEGIES = gql`
   ${ProgramFragments.programRef}
   ${StrategyFragments.strategyRef}
   ${StrategyFragments.denormalizedPmfmStrategy}
-  ${StrategyFragments.taxonGroupStrategy}
-  ${StrategyFragments.taxonNameStrategy}
-  ${ReferentialFragments.referential}
-  ${ReferentialFragments.taxonName}
+  ${STRATEGY_PARTS}
 `;
 
 export const PROGRAM_REF_QUERIES = {
@@ -58,20 +59,13 @@ export const PROGRAM_REF_QUERIES = {
         ...ProgramRefFragment
         strategies {
           ...StrategyRefFragment
-          appliedStrategies {
-            ...AppliedStrategyFragment
-          }
-          departments {
-            ...StrategyDepartmentFragment
-          }
+          ${STRATEGY_PLACES}
         }
       }
       total: programsCount(filter: $filter)
     }
     ${PROGRAM_WITH_STRATEGIES}
-    ${StrategyFragments.appliedStrategy}
-    ${StrategyFragments.appliedPeriod}
-    ${StrategyFragments.strategyDepartment}
+    ${STRATEGY_PARTS_WITH_PLACES}
   `,
 };
 

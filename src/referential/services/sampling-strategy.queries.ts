@@ -1,19 +1,10 @@
 import { gql } from '@core/graphql/gql';
 import { PAGE_ARGUMENTS, PAGE_PARAMETERS } from '@core/graphql/page-parameters';
-import { ReferentialFragments } from '@referential/model/referential-fragments';
-import { StrategyFragments } from '@referential/model/strategy-fragments';
+import { LIGHT_STRATEGY_PARTS, StrategyFragments } from '@referential/model/strategy-fragments';
 
-const SAMPLING_STRATEGY_PARTS = gql`
+const SAMPLING_STRATEGY = gql`
   ${StrategyFragments.samplingStrategyRef}
-  ${StrategyFragments.appliedStrategy}
-  ${StrategyFragments.appliedPeriod}
-  ${StrategyFragments.lightPmfmStrategy}
-  ${StrategyFragments.strategyDepartment}
-  ${StrategyFragments.taxonGroupStrategy}
-  ${StrategyFragments.taxonNameStrategy}
-  ${ReferentialFragments.lightPmfm}
-  ${ReferentialFragments.referential}
-  ${ReferentialFragments.taxonName}
+  ${LIGHT_STRATEGY_PARTS}
 `;
 
 export const SamplingStrategyQueries = {
@@ -24,7 +15,7 @@ export const SamplingStrategyQueries = {
       }
       total: strategiesCount(filter: $filter)
     }
-    ${SAMPLING_STRATEGY_PARTS}
+    ${SAMPLING_STRATEGY}
   `,
   loadAllWithTotal: gql`
     query DenormalizedStrategiesWithTotal($filter: StrategyFilterVOInput!, ${PAGE_PARAMETERS}) {
@@ -33,7 +24,7 @@ export const SamplingStrategyQueries = {
       }
       total: strategiesCount(filter: $filter)
     }
-    ${SAMPLING_STRATEGY_PARTS}
+    ${SAMPLING_STRATEGY}
   `,
   loadEffort: gql`
     query StrategyEffort(

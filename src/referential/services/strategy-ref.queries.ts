@@ -1,18 +1,15 @@
 import { gql } from '@core/graphql/gql';
 import { PAGE_ARGUMENTS, PAGE_PARAMETERS } from '@core/graphql/page-parameters';
-import { ReferentialFragments } from '@referential/model/referential-fragments';
-import { StrategyFragments } from '@referential/model/strategy-fragments';
+import {
+  STRATEGY_PARTS_WITH_PLACES,
+  STRATEGY_PLACES,
+  StrategyFragments,
+} from '@referential/model/strategy-fragments';
 
 const STRATEGY_REF_PARTS = gql`
   ${StrategyFragments.strategyRef}
-  ${StrategyFragments.appliedStrategy}
-  ${StrategyFragments.appliedPeriod}
-  ${StrategyFragments.strategyDepartment}
   ${StrategyFragments.denormalizedPmfmStrategy}
-  ${StrategyFragments.taxonGroupStrategy}
-  ${StrategyFragments.taxonNameStrategy}
-  ${ReferentialFragments.referential}
-  ${ReferentialFragments.taxonName}
+  ${STRATEGY_PARTS_WITH_PLACES}
 `;
 
 export const StrategyRefQueries = {
@@ -20,12 +17,7 @@ export const StrategyRefQueries = {
     query StrategyRef($id: Int!) {
       data: strategy(id: $id) {
         ...StrategyRefFragment
-        appliedStrategies {
-          ...AppliedStrategyFragment
-        }
-        departments {
-          ...StrategyDepartmentFragment
-        }
+        ${STRATEGY_PLACES}
       }
     }
     ${STRATEGY_REF_PARTS}
@@ -34,12 +26,7 @@ export const StrategyRefQueries = {
     query StrategyRefs($filter: StrategyFilterVOInput!, ${PAGE_PARAMETERS}) {
       data: strategies(filter: $filter, ${PAGE_ARGUMENTS}) {
         ...StrategyRefFragment
-        appliedStrategies {
-          ...AppliedStrategyFragment
-        }
-        departments {
-          ...StrategyDepartmentFragment
-        }
+        ${STRATEGY_PLACES}
       }
     }
     ${STRATEGY_REF_PARTS}
@@ -48,12 +35,7 @@ export const StrategyRefQueries = {
     query StrategyRefWithTotal($filter: StrategyFilterVOInput!, ${PAGE_PARAMETERS}) {
       data: strategies(filter: $filter, ${PAGE_ARGUMENTS}) {
         ...StrategyRefFragment
-        appliedStrategies {
-          ...AppliedStrategyFragment
-        }
-        departments {
-          ...StrategyDepartmentFragment
-        }
+        ${STRATEGY_PLACES}
       }
       total: strategiesCount(filter: $filter)
     }
@@ -66,12 +48,7 @@ export const StrategyRefSubscriptions = {
     subscription UpdateProgramStrategies($programId: Int!, $interval: Int) {
       data: updateProgramStrategies(programId: $programId, interval: $interval) {
         ...StrategyRefFragment
-        appliedStrategies {
-          ...AppliedStrategyFragment
-        }
-        departments {
-          ...StrategyDepartmentFragment
-        }
+        ${STRATEGY_PLACES}
       }
     }
     ${STRATEGY_REF_PARTS}

@@ -1,34 +1,24 @@
 import { gql } from '@core/graphql/gql';
 import { PAGE_ARGUMENTS, PAGE_PARAMETERS } from '@core/graphql/page-parameters';
 import { ReferentialFragments } from '@referential/model/referential-fragments';
-import { StrategyFragments } from '@referential/model/strategy-fragments';
+import {
+  LIGHT_STRATEGY_PARTS,
+  STRATEGY_PARTS_WITH_PLACES,
+  StrategyFragments,
+} from '@referential/model/strategy-fragments';
 
-const STRATEGY_PARTS = gql`
+const WHOLE_STRATEGY = gql`
   ${StrategyFragments.strategy}
-  ${StrategyFragments.appliedStrategy}
-  ${StrategyFragments.appliedPeriod}
-  ${StrategyFragments.strategyDepartment}
+  ${STRATEGY_PARTS_WITH_PLACES}
   ${StrategyFragments.pmfmStrategy}
-  ${StrategyFragments.taxonGroupStrategy}
-  ${StrategyFragments.taxonNameStrategy}
-  ${ReferentialFragments.referential}
   ${ReferentialFragments.pmfm}
   ${ReferentialFragments.parameter}
   ${ReferentialFragments.fullReferential}
-  ${ReferentialFragments.taxonName}
 `;
 
-const LIGHT_STRATEGY_PARTS = gql`
+const LIGHT_STRATEGY = gql`
   ${StrategyFragments.lightStrategy}
-  ${StrategyFragments.appliedStrategy}
-  ${StrategyFragments.appliedPeriod}
-  ${StrategyFragments.lightPmfmStrategy}
-  ${StrategyFragments.strategyDepartment}
-  ${StrategyFragments.taxonGroupStrategy}
-  ${StrategyFragments.taxonNameStrategy}
-  ${ReferentialFragments.referential}
-  ${ReferentialFragments.lightPmfm}
-  ${ReferentialFragments.taxonName}
+  ${LIGHT_STRATEGY_PARTS}
 `;
 
 export const StrategyQueries = {
@@ -38,7 +28,7 @@ export const StrategyQueries = {
         ...StrategyFragment
       }
     }
-    ${STRATEGY_PARTS}
+    ${WHOLE_STRATEGY}
   `,
   loadAll: gql`
     query Strategies($filter: StrategyFilterVOInput!, ${PAGE_PARAMETERS}) {
@@ -46,7 +36,7 @@ export const StrategyQueries = {
         ...LightStrategyFragment
       }
     }
-    ${LIGHT_STRATEGY_PARTS}
+    ${LIGHT_STRATEGY}
   `,
   loadAllWithTotal: gql`
     query StrategiesWithTotal($filter: StrategyFilterVOInput!, ${PAGE_PARAMETERS}) {
@@ -55,7 +45,7 @@ export const StrategyQueries = {
       }
       total: strategiesCount(filter: $filter)
     }
-    ${LIGHT_STRATEGY_PARTS}
+    ${LIGHT_STRATEGY}
   `,
   count: gql`
     query StrategyCount($filter: StrategyFilterVOInput!) {
@@ -84,7 +74,7 @@ export const StrategyMutations = {
         ...StrategyFragment
       }
     }
-    ${STRATEGY_PARTS}
+    ${WHOLE_STRATEGY}
   `,
   delete: gql`
     mutation DeleteAllStrategies($id: Int!) {
