@@ -1,7 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 import { ModalController } from '@ionic/angular/modal-controller';
 import { provideTranslateService } from '@ngx-translate/core';
-import { Subject } from 'rxjs';
+import { BehaviorSubject, Subject } from 'rxjs';
 import { Account } from '@core/account/account';
 import { AccountService } from '@core/account/account.service';
 import { ConfigService } from '@core/config/config.service';
@@ -24,7 +24,7 @@ describe('HomePage', () => {
     vi.useFakeTimers();
     configs = new Subject();
     logouts = new Subject();
-    network = { offline: false, onNetworkStatusChanges: new Subject() };
+    network = { offline: false, onNetworkStatusChanges: new BehaviorSubject('wifi') };
     pageHistory = [{ title: 'Trip 1', path: '/trips/1' }];
     const provide = (token: unknown, useValue: object) => ({ provide: token, useValue });
     TestBed.configureTestingModule({

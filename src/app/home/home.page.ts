@@ -1,5 +1,5 @@
 import { Component, computed, DestroyRef, inject, signal } from '@angular/core';
-import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
+import { takeUntilDestroyed, toSignal } from '@angular/core/rxjs-interop';
 import { Router, RouterLink } from '@angular/router';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonContent } from '@ionic/angular/ion-content';
@@ -20,7 +20,7 @@ import {
   server,
   timeOutline,
 } from 'ionicons/icons';
-import { debounceTime, distinctUntilChanged, map, startWith } from 'rxjs';
+import { debounceTime, map, startWith } from 'rxjs';
 import { Account, accountToString } from '@core/account/account';
 import { AccountService } from '@core/account/account.service';
 import { ConfigService } from '@core/config/config.service';
@@ -92,7 +92,9 @@ export class HomePage {
   readonly loading = signal(true);
   readonly showSpinner = !this.platform.started;
   readonly isLogin = signal(false);
-  readonly offline = signal(false);
+  readonly offline = toSignal(
+    this.network.onNetworkStatusChanges.pipe(map(() => this.network.offline)),
+  );
   readonly accountName = signal('');
   readonly appName = signal('');
   readonly logo = signal<string | undefined>(undefined);
@@ -122,19 +124,11 @@ export class HomePage {
     if (this.destroyRef.destroyed) return;
     this.isLogin.set(this.accounts.isLogin());
     if (this.isLogin()) this.onLogin(this.accounts.account);
-    this.offline.set(this.network.offline);
 
     const whileShown = <T>() => takeUntilDestroyed<T>(this.destroyRef);
     this.accounts.onLogin.pipe(whileShown()).subscribe((account) => this.onLogin(account));
     this.accounts.onLogout.pipe(whileShown()).subscribe(() => this.onLogout());
     this.configuration.config.pipe(whileShown()).subscribe((config) => this.onConfigLoaded(config));
-    this.network.onNetworkStatusChanges
-      .pipe(
-        map((type) => type === 'none'),
-        distinctUntilChanged(),
-        whileShown(),
-      )
-      .subscribe((offline) => this.offline.set(offline));
 
     const settings = await this.settings.ready();
     if (this.destroyRef.destroyed) return;

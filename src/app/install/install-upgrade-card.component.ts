@@ -1,12 +1,12 @@
 import { Component, DestroyRef, inject, input, OnInit, output, signal } from '@angular/core';
-import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
+import { takeUntilDestroyed, toSignal } from '@angular/core/rxjs-interop';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { TranslatePipe } from '@ngx-translate/core';
 import { addIcons } from 'ionicons';
 import { cloudDownload, cloudOffline, phonePortrait, refreshCircle } from 'ionicons/icons';
-import { distinctUntilChanged, map } from 'rxjs';
+import { map } from 'rxjs';
 import { ConfigService } from '@core/config/config.service';
 import { Configuration } from '@core/config/configuration';
 import { ENVIRONMENT } from '@core/config/environment';
@@ -46,7 +46,9 @@ export class AppInstallUpgradeCard implements OnInit {
 
   protected readonly loading = signal(true);
   protected readonly waitingNetwork = signal(false);
-  protected readonly offline = signal(false);
+  protected readonly offline = toSignal(
+    this.network.onNetworkStatusChanges.pipe(map(() => this.network.offline)),
+  );
   protected readonly updateLinks = signal<InstallLink[] | undefined>(undefined);
   protected readonly installLinks = signal<InstallLink[] | undefined>(undefined);
   protected readonly getPlatformName = getPlatformName;
@@ -58,17 +60,9 @@ export class AppInstallUpgradeCard implements OnInit {
   async ngOnInit(): Promise<void> {
     await this.platform.ready();
     if (this.destroyRef.destroyed) return;
-    this.offline.set(this.network.offline);
     this.configuration.config
       .pipe(takeUntilDestroyed(this.destroyRef))
       .subscribe((config) => this.onConfig(config));
-    this.network.onNetworkStatusChanges
-      .pipe(
-        map((type) => type === 'none'),
-        distinctUntilChanged(),
-        takeUntilDestroyed(this.destroyRef),
-      )
-      .subscribe((offline) => this.offline.set(offline));
   }
 
   /** The network service tells how it went. */
