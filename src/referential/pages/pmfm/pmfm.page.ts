@@ -48,6 +48,12 @@ export class PmfmPage extends ReferentialEditor<Pmfm> implements OnInit {
     this.suggestReferences(value, filter as object),
   );
 
+  /** By lines. */
+  protected readonly numberFields = [
+    ['minValue', 'maxValue', 'defaultValue'],
+    ['maximumNumberDecimals', 'signifFiguresNumber'],
+  ] as const;
+
   protected readonly entityName = Pmfm.TYPENAME;
   /** With its type, which the parameter field may not know. None until it is loaded. */
   protected readonly parameter = signal<Parameter | undefined>(undefined);
