@@ -5,14 +5,12 @@ import { confirmUnsavedChanges } from '@shared/routing/unsaved-changes.guard';
 export const AdminRoutingModule: Routes = [
   {
     path: 'users',
-    pathMatch: 'full',
     data: { profile: 'ADMIN' },
     loadComponent: () => import('./users/users.table').then((m) => m.UsersTable),
     canDeactivate: [confirmUnsavedChanges],
   },
   {
     path: 'config',
-    pathMatch: 'full',
     data: { profile: 'ADMIN' },
     loadComponent: () =>
       import('./configuration/configuration.page').then((m) => m.ConfigurationPage),

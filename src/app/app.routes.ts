@@ -5,6 +5,14 @@ import { confirmUnsavedChanges } from '@shared/routing/unsaved-changes.guard';
 import { AuthGuardService } from './auth/auth-guard.service';
 import { HomePage } from './home/home.page';
 
+/** For an area whose pages name the profile that they ask for. */
+const GUARDED = {
+  canActivate: [AuthGuardService],
+  canActivateChild: [
+    (child: ActivatedRouteSnapshot) => inject(AuthGuardService).canActivate(child),
+  ],
+};
+
 /** Each area replaces its redirection when its pages exist; features are fetched when they are first needed. */
 export const AppRoutingModule: Routes = [
   { path: '', pathMatch: 'full', component: HomePage },
@@ -16,68 +24,48 @@ export const AppRoutingModule: Routes = [
   },
   {
     path: 'account',
-    pathMatch: 'full',
     canActivate: [AuthGuardService],
     canDeactivate: [confirmUnsavedChanges],
     loadComponent: () => import('./account/account.page').then((m) => m.AccountPage),
   },
   {
     path: 'settings',
-    pathMatch: 'full',
     canDeactivate: [confirmUnsavedChanges],
     loadComponent: () => import('./settings/settings.page').then((m) => m.SettingsPage),
   },
   {
     path: 'referential',
-    canActivate: [AuthGuardService],
-    canActivateChild: [
-      (child: ActivatedRouteSnapshot) => inject(AuthGuardService).canActivate(child),
-    ],
+    ...GUARDED,
     loadChildren: () =>
       import('@referential/referential.routes').then((m) => m.ReferentialRoutingModule),
   },
   {
     path: 'vessels',
-    canActivate: [AuthGuardService],
-    canActivateChild: [
-      (child: ActivatedRouteSnapshot) => inject(AuthGuardService).canActivate(child),
-    ],
+    ...GUARDED,
     loadChildren: () => import('@vessel/vessel.routes').then((m) => m.VesselRoutingModule),
   },
   {
     path: 'trips',
-    canActivate: [AuthGuardService],
-    canActivateChild: [
-      (child: ActivatedRouteSnapshot) => inject(AuthGuardService).canActivate(child),
-    ],
+    ...GUARDED,
     data: { profile: 'USER' },
     loadChildren: () => import('@trip/trip.routes').then((m) => m.TripRoutingModule),
   },
   {
     path: 'extraction',
-    canActivate: [AuthGuardService],
-    canActivateChild: [
-      (child: ActivatedRouteSnapshot) => inject(AuthGuardService).canActivate(child),
-    ],
+    ...GUARDED,
     data: { profile: 'GUEST' },
     loadChildren: () => import('@extraction/extraction.routes').then((m) => m.ExtractionModule),
   },
   {
     path: 'observations',
-    canActivate: [AuthGuardService],
-    canActivateChild: [
-      (child: ActivatedRouteSnapshot) => inject(AuthGuardService).canActivate(child),
-    ],
+    ...GUARDED,
     data: { profile: 'USER' },
     loadChildren: () =>
       import('@observation/observation.routes').then((m) => m.LandedTripRoutingModule),
   },
   {
     path: 'admin',
-    canActivate: [AuthGuardService],
-    canActivateChild: [
-      (child: ActivatedRouteSnapshot) => inject(AuthGuardService).canActivate(child),
-    ],
+    ...GUARDED,
     loadChildren: () => import('@admin/admin.routes').then((m) => m.AdminRoutingModule),
   },
   {

@@ -12,33 +12,27 @@ export const SharedTestingRoutingModule: Routes = [
   },
   {
     path: 'autocomplete',
-    pathMatch: 'full',
     loadComponent: () =>
       import('./fields/autocomplete-test.page').then((m) => m.AutocompleteTestPage),
   },
   {
     path: 'datetime',
-    pathMatch: 'full',
     loadComponent: () => import('./fields/date-time-test.page').then((m) => m.DateTimeTestPage),
   },
   {
     path: 'latlong',
-    pathMatch: 'full',
     loadComponent: () => import('./fields/lat-long-test.page').then((m) => m.LatLongTestPage),
   },
   {
     path: 'swipe',
-    pathMatch: 'full',
     loadComponent: () => import('./fields/swipe-test.page').then((m) => m.SwipeTestPage),
   },
   {
     path: 'chips',
-    pathMatch: 'full',
     loadComponent: () => import('./fields/chips-test.page').then((m) => m.ChipsTestPage),
   },
   {
     path: 'pmfm',
-    pathMatch: 'full',
     loadComponent: () => import('./fields/pmfm-test.page').then((m) => m.PmfmTestPage),
   },
 ];

@@ -5,7 +5,6 @@ import { recordRoute } from '@shared/routing/record-route';
 export const ExtractionModule: Routes = [
   {
     path: 'data',
-    pathMatch: 'full',
     data: { profile: 'GUEST' },
     loadComponent: () => import('./table/extraction-table.page').then((m) => m.ExtractionTablePage),
   },
@@ -14,7 +13,6 @@ export const ExtractionModule: Routes = [
   ),
   {
     path: 'map',
-    pathMatch: 'full',
     data: { profile: 'USER' },
     loadComponent: () => import('./map/extraction-map.page').then((m) => m.ExtractionMapPage),
   },

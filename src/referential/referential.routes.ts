@@ -7,7 +7,6 @@ export const ReferentialRoutingModule: Routes = [
   { path: '', pathMatch: 'full', redirectTo: '/' },
   {
     path: 'list',
-    pathMatch: 'full',
     data: { profile: 'ADMIN' },
     loadComponent: () => import('./pages/list/referential.page').then((m) => m.ReferentialPage),
     canDeactivate: [confirmUnsavedChanges],
@@ -21,7 +20,6 @@ export const ReferentialRoutingModule: Routes = [
   recordRoute('pmfm/:id', 'ADMIN', () => import('./pages/pmfm/pmfm.page').then((m) => m.PmfmPage)),
   {
     path: 'programs',
-    pathMatch: 'full',
     data: { profile: 'SUPERVISOR' },
     loadComponent: () => import('./program/programs.page').then((m) => m.ProgramsPage),
   },

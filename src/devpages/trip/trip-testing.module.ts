@@ -10,7 +10,6 @@ export const TripTestingModule: Routes = [
   { path: '', pathMatch: 'full', redirectTo: 'batchTree' },
   {
     path: 'batchTree',
-    pathMatch: 'full',
     loadComponent: () => import('./batch-tree-test.page').then((m) => m.BatchTreeTestPage),
   },
 ];
