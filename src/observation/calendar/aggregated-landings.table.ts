@@ -4,9 +4,11 @@ import { BehaviorSubject } from 'rxjs';
 import { openModal } from '@app/open-modal';
 import { AccountService } from '@core/account/account.service';
 import { ENVIRONMENT } from '@core/config/environment';
-import { isNil, isNotNil } from '@core/functions';
+import { DateValue, fromDateISOString, isNil, isNotNil } from '@core/functions';
+import { Alerts } from '@core/messages/alerts';
 import { AcquisitionLevelCodes } from '@core/model/model-constants';
 import { NetworkService } from '@core/network/network.service';
+import { DateFormatPipe } from '@core/pipes/date.pipes';
 import { PmfmTextPipe } from '@data/measurement/pmfm-text.pipe';
 import { PmfmNamePipe } from '@data/measurement/pmfm.pipes';
 import { PmfmsSource } from '@data/measurement/pmfms-source';
@@ -48,6 +50,7 @@ export class AggregatedLandingsTable
   private readonly pmfmsSource = new PmfmsSource();
   private readonly account = inject(AccountService);
   private readonly network = inject(NetworkService);
+  private readonly dates = inject(DateFormatPipe);
   private _nbDays = 0;
   private _startDate?: Dayjs;
 
@@ -227,10 +230,18 @@ export class AggregatedLandingsTable
     return this.vessels.map(({ vesselSnapshot }) => vesselSnapshot?.id).filter(isNotNil);
   }
 
-  /** The days with activities that a calendar from this date on would not show. */
-  daysLeftOutFrom(start: Dayjs): Dayjs[] {
-    const days = calendarDays(start, this._nbDays);
-    return daysOf(this.vessels).filter((day) => !days.some((shown) => shown.isSame(day, 'day')));
+  /** Days with activities that a new start would hide are lost from sight only if the user agrees. */
+  async canBeginAt(date: DateValue | null | undefined): Promise<boolean> {
+    const start = fromDateISOString(date);
+    if (!start) return true;
+    const shown = calendarDays(start, this._nbDays);
+    const isShown = (day: Dayjs) => shown.some((other) => other.isSame(day, 'day'));
+    const hidden = daysOf(this.vessels).filter((day) => !isShown(day));
+    if (!hidden.length) return true;
+    const question = 'AGGREGATED_LANDING.DAYS_LEFT_OUT';
+    const params = { days: hidden.map((day) => this.dates.transform(day)).join(', ') };
+    const { alertCtrl, translate } = this;
+    return !!(await Alerts.askConfirmation(question, alertCtrl, translate, undefined, params));
   }
 
   getActivities(row: TableElement<AggregatedLanding>, day: Dayjs): VesselActivity[] {

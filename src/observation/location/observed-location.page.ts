@@ -12,7 +12,7 @@ import { ConfigService } from '@core/config/config.service';
 import { ENVIRONMENT } from '@core/config/environment';
 import { TripConfigOptions } from '@core/config/trip-config';
 import { FormUpdateOptions } from '@core/form/child-form';
-import { escapeHtml, fromDateISOString, isNil, isNotNil, isNotNilOrBlank } from '@core/functions';
+import { escapeHtml, isNil, isNotNil, isNotNilOrBlank } from '@core/functions';
 import { Alerts } from '@core/messages/alerts';
 import { escapeMessageParams } from '@core/messages/message-params';
 import { EntitySource, ReferentialRef } from '@core/model';
@@ -156,12 +156,14 @@ export class ObservedLocationPage extends AppRootDataEditor<ObservedLocation> im
     return isChanged;
   }
 
-  /** Days of the calendar that a new start would hide are lost from sight only if the user agrees. */
   override async save(event?: Event, options?: DataServiceOptions): Promise<boolean> {
     if (this.isOnlyCalendarDirty && !this.loading && !this.saving) {
       return this.awaitBeforeLeave(this.saveCalendar());
     }
-    return (await this.confirmDaysLeftOut()) && super.save(event, options);
+    const { startDateTime } = this.observedLocationForm.value as EntitySource<ObservedLocation>;
+    const canMove =
+      !this.dirty || (await this.aggregatedLandingsTable?.canBeginAt(startDateTime)) !== false;
+    return canMove && super.save(event, options);
   }
 
   /** The calendar is read with its record, but only shown anew when its days change. */
@@ -431,21 +433,6 @@ export class ObservedLocationPage extends AppRootDataEditor<ObservedLocation> im
     } finally {
       this.markAsSaved();
     }
-  }
-
-  private async confirmDaysLeftOut(): Promise<boolean> {
-    const { startDateTime } = this.observedLocationForm.value as EntitySource<ObservedLocation>;
-    const start = fromDateISOString(startDateTime);
-    const days = (start && this.aggregatedLandingsTable?.daysLeftOutFrom(start)) ?? [];
-    if (!days.length || !this.dirty) return true;
-    const answer = await Alerts.askConfirmation(
-      'AGGREGATED_LANDING.DAYS_LEFT_OUT',
-      this.alertCtrl,
-      this.translate,
-      undefined,
-      { days: days.map((day) => this.dateFormat.transform(day)).join(', ') },
-    );
-    return answer === true;
   }
 
   private async whileLoading(action: () => Promise<void>): Promise<void> {

@@ -1,5 +1,4 @@
-import { isNotNil, isNotNilOrBlank } from '@core/functions';
-import { EntityUtils } from '@core/model';
+import { VesselSnapshot } from '@referential/model/vessel-snapshot';
 import { VesselSnapshotFilter } from '@referential/model/vessel-snapshot-filter';
 import { Vessel } from './vessel';
 
@@ -9,27 +8,12 @@ export type VesselFilter = VesselSnapshotFilter;
 export const VesselFilter = {
   isEmpty: VesselSnapshotFilter.isEmpty,
   asPodObject: VesselSnapshotFilter.asPodObject,
-  searchFilter,
-};
 
-/** A test for vessels on the device; nothing when the filter lets every vessel pass. */
-function searchFilter(
-  filter: VesselFilter | null | undefined,
-): ((vessel: Vessel) => boolean) | undefined {
-  if (!filter) return undefined;
-  const { programLabel, vesselId, statusId, synchronizationStatus } = filter;
-  const singleStatus = isNotNil(statusId) ? [statusId] : undefined;
-  const statusIds = filter.statusIds?.length ? filter.statusIds : singleStatus;
-  const tests = [
-    isNotNilOrBlank(programLabel) && ((vessel: Vessel) => vessel.program?.label === programLabel),
-    isNotNil(vesselId) && ((vessel: Vessel) => vessel.id === vesselId),
-    statusIds && ((vessel: Vessel) => statusIds.includes(vessel.statusId ?? NaN)),
-    isNotNilOrBlank(synchronizationStatus) &&
-      ((vessel: Vessel) => EntityUtils.isLocal(vessel) === (synchronizationStatus !== 'SYNC')),
-    EntityUtils.searchTextFilter<Vessel>(
-      ['features.name', 'features.exteriorMarking', 'registration.registrationCode'],
-      filter.searchText,
-    ),
-  ].filter((test) => !!test);
-  return tests.length ? (vessel) => tests.every((test) => test(vessel)) : undefined;
-}
+  /** A test for vessels on the device; nothing when the filter lets every vessel pass. */
+  searchFilter(filter: VesselFilter | null | undefined): ((vessel: Vessel) => boolean) | undefined {
+    const test = VesselSnapshotFilter.searchFilter(filter);
+    return (
+      test && ((vessel) => test({ ...VesselSnapshot.fromVessel(vessel), program: vessel.program }))
+    );
+  },
+};
