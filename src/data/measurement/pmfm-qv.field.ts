@@ -57,7 +57,7 @@ export class PmfmQvFormField extends PmfmFieldBase {
   readonly onPressEnter = output<Event>({ alias: 'keyup.enter' });
   readonly onBlur = output<FocusEvent>();
 
-  protected readonly editor = computed(
+  protected readonly kind = computed(
     () => this.style() ?? (this.onMobile ? 'select' : 'autocomplete'),
   );
   protected readonly values = computed(() => this.listValues());
@@ -70,7 +70,7 @@ export class PmfmQvFormField extends PmfmFieldBase {
   );
   protected readonly showsAll = signal(false);
   /** Makes a form field of the buttons; always empty. */
-  protected readonly standIn = new FormControl('');
+  protected override readonly editor = new FormControl('');
   private readonly onMobile = inject(Platform).is('mobile');
   private readonly attributes = inject(LocalSettingsService).getFieldDisplayAttributes(
     'qualitativeValue',
@@ -87,12 +87,6 @@ export class PmfmQvFormField extends PmfmFieldBase {
   protected get chosen(): QualitativeValue | undefined {
     const value = this.formControl.value as QualitativeValue | null;
     return isNil(value?.id) ? undefined : value;
-  }
-
-  override setDisabledState(disabled: boolean): void {
-    if (disabled) this.standIn.disable({ emitEvent: false });
-    else this.standIn.enable({ emitEvent: false });
-    super.setDisabledState(disabled);
   }
 
   protected isChosen(value: QualitativeValue): boolean {

@@ -14,16 +14,14 @@ import {
 } from '@angular/core';
 import { ReactiveFormsModule } from '@angular/forms';
 import { MatAutocompleteModule } from '@angular/material/autocomplete';
-import { MatButtonModule } from '@angular/material/button';
 import { MatFormFieldModule } from '@angular/material/form-field';
-import { MatIconModule } from '@angular/material/icon';
 import { MatInputModule } from '@angular/material/input';
 import { MatProgressBar } from '@angular/material/progress-bar';
 import { MatSelect } from '@angular/material/select';
 import { TranslatePipe } from '@ngx-translate/core';
 import { isNil, isNilOrBlank, isString } from '@core/functions';
 import { AutofocusDirective } from '@shared/gestures/autofocus.directive';
-import { TitleDirective } from '@shared/toolbar/title.directive';
+import { FieldButton } from './field-button.component';
 import { fieldAccessor } from './field.base';
 import { PanelDefaults } from './panel-defaults';
 import { ReachedDirective } from './reached.directive';
@@ -34,10 +32,9 @@ import { SuggestionRow } from './suggestion-row.component';
 
 export const REFERENCE_FIELD_IMPORTS = [
   AutofocusDirective,
+  FieldButton,
   MatAutocompleteModule,
-  MatButtonModule,
   MatFormFieldModule,
-  MatIconModule,
   MatInputModule,
   MatProgressBar,
   PanelDefaults,
@@ -50,7 +47,7 @@ export const REFERENCE_FIELD_IMPORTS = [
 /** Picks one reference: typed and found among suggestions, or chosen in a list, as on a phone. */
 @Component({
   selector: 'mat-autocomplete-field',
-  imports: [...REFERENCE_FIELD_IMPORTS, SELECT_IMPORTS, TitleDirective],
+  imports: [...REFERENCE_FIELD_IMPORTS, SELECT_IMPORTS],
   providers: [fieldAccessor(forwardRef(() => MatAutocompleteField))],
   templateUrl: './autocomplete.field.html',
   styleUrls: ['./fields.scss', './reference-field.scss'],

@@ -54,7 +54,7 @@ export class MatBooleanField extends FieldBase<boolean> {
     () => this.layout() !== 'checkbox' || this.floatLabel() === 'always' || this.reached(),
   );
   /** Stands for the choice; always empty. */
-  protected readonly editor = new FormControl('');
+  protected override readonly editor = new FormControl('');
   private readonly reached = signal(false);
   private readonly yesButton = viewChild<MatRadioButton>('yesButton');
   private readonly checkboxButton = viewChild<MatCheckbox>('checkboxButton');
@@ -73,12 +73,6 @@ export class MatBooleanField extends FieldBase<boolean> {
   override focus(): void {
     this.reached.set(true);
     setTimeout(() => (this.yesButton() ?? this.checkboxButton())?.focus());
-  }
-
-  override setDisabledState(disabled: boolean): void {
-    if (disabled) this.editor.disable({ emitEvent: false });
-    else this.editor.enable({ emitEvent: false });
-    super.setDisabledState(disabled);
   }
 
   protected show(value: boolean | null): void {

@@ -1,5 +1,6 @@
 import { Component, computed, forwardRef, output } from '@angular/core';
 import { MatChipsModule } from '@angular/material/chips';
+import { MatIcon } from '@angular/material/icon';
 import { isString } from '@core/functions';
 import { REFERENCE_FIELD_IMPORTS } from './autocomplete.field';
 import { fieldAccessor } from './field.base';
@@ -8,7 +9,7 @@ import { SuggestingFieldBase } from './suggesting-field.base';
 /** Picks several references, each shown as a chip. */
 @Component({
   selector: 'mat-chips-field',
-  imports: [...REFERENCE_FIELD_IMPORTS, MatChipsModule],
+  imports: [...REFERENCE_FIELD_IMPORTS, MatChipsModule, MatIcon],
   providers: [fieldAccessor(forwardRef(() => MatChipsField))],
   templateUrl: './chips.field.html',
   styleUrls: ['./fields.scss', './reference-field.scss', './chips.field.scss'],

@@ -1,9 +1,7 @@
 import { Component, forwardRef } from '@angular/core';
 import { FormControl, ReactiveFormsModule, Validators } from '@angular/forms';
-import { MatButtonModule } from '@angular/material/button';
 import { MatCalendarView, MatDatepickerModule } from '@angular/material/datepicker';
 import { MatFormFieldModule } from '@angular/material/form-field';
-import { MatIconModule } from '@angular/material/icon';
 import { MatInputModule } from '@angular/material/input';
 import { TranslatePipe } from '@ngx-translate/core';
 import { Dayjs } from 'dayjs';
@@ -11,16 +9,16 @@ import { Subscription } from 'rxjs';
 import { formatDate } from '@core/functions';
 import { DateFieldBase, DAY_MASK } from './date-field.base';
 import { DAYJS_DATE_PROVIDERS } from './dayjs-date-adapter';
+import { FieldButton } from './field-button.component';
 import { maskedField } from './masked-field.base';
 import { Mask, MaskedInput } from './masked-input';
 import { Reading } from './text-field.base';
 
 export const DATE_FIELD_IMPORTS = [
+  FieldButton,
   MaskedInput,
-  MatButtonModule,
   MatDatepickerModule,
   MatFormFieldModule,
-  MatIconModule,
   MatInputModule,
   ReactiveFormsModule,
   TranslatePipe,

@@ -16,6 +16,7 @@ import {
   Type,
 } from '@angular/core';
 import {
+  AbstractControl,
   ControlValueAccessor,
   FormControl,
   NG_VALIDATORS,
@@ -81,6 +82,8 @@ export abstract class FieldBase<T>
   /** An empty prefix or suffix would shift the text. */
   protected readonly prefix = contentChild(MatPrefix);
   protected readonly suffix = contentChild(MatSuffix);
+  /** What the template's inputs are bound to, where that is not the form's control. */
+  protected readonly editor?: AbstractControl;
   /** For the inputs inside the field: they are in error when the form's control is. */
   protected readonly errorStateMatcher: ErrorStateMatcher = {
     isErrorState: (_, form) => this.defaultMatcher.isErrorState(this.formControl, form),
@@ -165,7 +168,9 @@ export abstract class FieldBase<T>
     this.onTouched = onTouched;
   }
 
-  setDisabledState(_disabled: boolean): void {
+  setDisabledState(disabled: boolean): void {
+    if (disabled) this.editor?.disable({ emitEvent: false });
+    else this.editor?.enable({ emitEvent: false });
     this.changes.markForCheck();
   }
 

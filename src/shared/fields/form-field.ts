@@ -94,7 +94,7 @@ export class AppFormField extends FieldBase<unknown> {
 
   protected readonly type = computed(() => this.definition()?.type);
   /** What is drawn: the type, or the mere value of a text or number that can only be read. */
-  protected readonly editor = computed(() => {
+  protected readonly kind = computed(() => {
     const type = this.type();
     const isText = type === 'integer' || type === 'double' || type === 'string';
     return this.readonly() && isText ? 'value' : type;

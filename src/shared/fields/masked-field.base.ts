@@ -14,12 +14,5 @@ export function maskedField(field: Type<unknown>): Provider[] {
 export abstract class MaskedFieldBase<T> extends TextFieldBase<T> {
   readonly placeholderChar = input(DEFAULT_PLACEHOLDER_CHAR);
 
-  /** The control or group that the template's inputs are bound to. */
-  protected abstract readonly editor: AbstractControl;
-
-  override setDisabledState(disabled: boolean): void {
-    if (disabled) this.editor.disable({ emitEvent: false });
-    else this.editor.enable({ emitEvent: false });
-    super.setDisabledState(disabled);
-  }
+  protected abstract override readonly editor: AbstractControl;
 }

@@ -30,7 +30,7 @@ export abstract class SuggestingFieldBase<T> extends ReferenceFieldBase<T> {
   abstract readonly blurred: OutputEmitterRef<FocusEvent>;
 
   /** The text of a search, or the item whose text is shown. */
-  protected readonly editor = new FormControl<unknown>(null);
+  protected override readonly editor = new FormControl<unknown>(null);
   /** Options take time to draw: those of the field that is left are dropped. */
   protected readonly hasFocus = signal(false);
   /** Only a user who types or moves through the list can mean its first option. */
@@ -60,12 +60,6 @@ export abstract class SuggestingFieldBase<T> extends ReferenceFieldBase<T> {
     // Ahead of the panel's own listener.
     this.element.addEventListener('keydown', (event) => this.onKeydown(event), true);
     this.element.addEventListener('keyup', (event) => this.onKeyup(event), true);
-  }
-
-  override setDisabledState(disabled: boolean): void {
-    if (disabled) this.editor.disable({ emitEvent: false });
-    else this.editor.enable({ emitEvent: false });
-    super.setDisabledState(disabled);
   }
 
   protected get searchedValue(): unknown {

@@ -18,6 +18,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { debounceTime, fromEvent, isObservable, Observable, Subscription } from 'rxjs';
 import { isNil, isNotNil, joinPropertiesPath } from '@core/functions';
 import { CompareFn, DisplayFn, hasSameId } from '@core/form/autocomplete-field-config';
+import { FieldButton } from './field-button.component';
 import { fieldAccessor, FieldBase } from './field.base';
 
 type Items = readonly unknown[] | null | undefined;
@@ -29,6 +30,7 @@ const SCROLL_END_DELAY_MS = 150;
 @Component({
   selector: 'mat-swipe-field',
   imports: [
+    FieldButton,
     MatButtonModule,
     MatFormFieldModule,
     MatIconModule,
@@ -52,7 +54,7 @@ export class MatSwipeField extends FieldBase<unknown> {
   /** The slide that is shown, or that the slides are moving to. */
   protected readonly activeIndex = signal(0);
   /** Stands for the slides; always empty. */
-  protected readonly editor = new FormControl('');
+  protected override readonly editor = new FormControl('');
   private readonly slides = viewChild<ElementRef<HTMLElement>>('slides');
   private readonly previousButton = viewChild('previousButton', { read: ElementRef });
   private readonly destroyed = new Subscription();
@@ -89,12 +91,6 @@ export class MatSwipeField extends FieldBase<unknown> {
     super.ngOnDestroy();
     this.followedItems?.unsubscribe();
     this.destroyed.unsubscribe();
-  }
-
-  override setDisabledState(disabled: boolean): void {
-    if (disabled) this.editor.disable({ emitEvent: false });
-    else this.editor.enable({ emitEvent: false });
-    super.setDisabledState(disabled);
   }
 
   /** Shows the slides. An empty field takes the first item. */
