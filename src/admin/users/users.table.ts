@@ -2,8 +2,9 @@ import { Component, inject, OnInit } from '@angular/core';
 import { FormControl, FormGroup } from '@angular/forms';
 import { AccountService } from '@core/account/account.service';
 import { FormFieldDefinition } from '@core/form/form-field-definition';
-import { Person, StatusList, UserProfileLabels } from '@core/model';
+import { Person, UserProfileLabels } from '@core/model';
 import { StatusLabelComponent } from '@referential/form/status-label.component';
+import { StatusSelectComponent } from '@referential/form/status-select.component';
 import { PersonFilter } from '@referential/model/person-filter';
 import { IdenticonComponent } from '@shared/editor/identicon.component';
 import { ClearButtonComponent } from '@shared/forms/clear-button.component';
@@ -31,12 +32,12 @@ import { PersonsDataSource } from './persons-data-source';
     IdenticonComponent,
     ResetOption,
     StatusLabelComponent,
+    StatusSelectComponent,
     TABLE_IMPORTS,
   ],
 })
 export class UsersTable extends AppTablePage<Person, PersonFilter> implements OnInit {
   readonly canEdit: boolean;
-  readonly statusList = StatusList;
   /** Names and labels, which the server can have changed. */
   readonly profiles = Object.entries(UserProfileLabels).sort();
   readonly additionalFields: FormFieldDefinition[];

@@ -1,13 +1,14 @@
 import { booleanAttribute, Component, inject, Input, OnInit } from '@angular/core';
 import { FormControl, FormGroup } from '@angular/forms';
 import { openModal } from '@app/open-modal';
-import { EntityUtils, StatusIds, StatusList } from '@core/model';
+import { EntityUtils, StatusIds } from '@core/model';
 import { SharedValidators } from '@core/validators/shared-validators';
 import { statusToColor } from '@data/model/quality-flag';
 import { SynchronizationStatus } from '@data/model/synchronization-status';
 import { AppRootTable } from '@data/table/root-table';
 import { StatusChoiceComponent } from '@data/table/status-choice.component';
 import { StatusLabelComponent } from '@referential/form/status-label.component';
+import { StatusSelectComponent } from '@referential/form/status-select.component';
 import { ClearButtonComponent } from '@shared/forms/clear-button.component';
 import { FilterButtonComponent } from '@shared/forms/filter-button.component';
 import { FilterFormComponent } from '@shared/forms/filter-form.component';
@@ -37,6 +38,7 @@ const DESK_COLUMNS = ['features.startDate', 'features.endDate', 'comments'];
     FilterFormComponent,
     StatusChoiceComponent,
     StatusLabelComponent,
+    StatusSelectComponent,
     TABLE_IMPORTS,
   ],
 })
@@ -54,7 +56,6 @@ export class VesselsTable extends AppRootTable<Vessel, VesselFilter> implements 
   });
   private creating = false;
   protected readonly featureId = VesselsTableSettingsEnum.FEATURE_ID;
-  protected readonly statusList = StatusList;
   protected readonly portAttributes = this.settings.getFieldDisplayAttributes('location');
 
   constructor() {

@@ -5,8 +5,9 @@ import { ParamMap } from '@angular/router';
 import { BehaviorSubject } from 'rxjs';
 import { AccountService } from '@core/account/account.service';
 import { toInt } from '@core/functions';
-import { Referential, StatusIds, StatusList } from '@core/model';
+import { Referential, StatusIds } from '@core/model';
 import { StatusLabelComponent } from '@referential/form/status-label.component';
+import { StatusSelectComponent } from '@referential/form/status-select.component';
 import { ReferentialValidatorService } from '@referential/form/referential.validator';
 import { entityNameLabel } from '@referential/model/entity-name';
 import { ReferentialFilter } from '@core/model/referential-filter';
@@ -65,6 +66,7 @@ const DETAIL_PATHS: Record<string, string> = {
     FilterFormComponent,
     ResetOption,
     StatusLabelComponent,
+    StatusSelectComponent,
     TABLE_IMPORTS,
   ],
 })
@@ -85,7 +87,6 @@ export class ReferentialPage
 
   readonly $entities = new BehaviorSubject<EntityItem[]>([]);
   readonly $selectedEntity = new BehaviorSubject<EntityItem | undefined>(undefined);
-  readonly statusList = StatusList;
   readonly filterForm = new FormGroup({
     entityName: new FormControl<string | null>(null),
     searchText: new FormControl<string | null>(null),

@@ -1,10 +1,11 @@
 import { Component, inject, Input, OnInit } from '@angular/core';
 import { ENVIRONMENT } from '@core/config/environment';
 import { isNotNil } from '@core/functions';
-import { Referential, StatusIds, StatusList } from '@core/model';
+import { Referential, StatusIds } from '@core/model';
 import { ReferentialFilter } from '@core/model/referential-filter';
 import { ReferentialValidatorService } from '@referential/form/referential.validator';
 import { StatusLabelComponent } from '@referential/form/status-label.component';
+import { StatusSelectComponent } from '@referential/form/status-select.component';
 import { AppInMemoryTable } from '@shared/table/app-in-memory-table';
 import { RESERVED_END_COLUMNS, RESERVED_START_COLUMNS } from '@shared/table/app-table';
 import { InMemoryEntitiesService } from '@shared/table/in-memory-entities.service';
@@ -17,7 +18,7 @@ import { ValidatorService } from '@shared/table/validator.service';
   selector: 'app-simple-referential-table',
   templateUrl: './simple-referential.table.html',
   styleUrl: './simple-referential.table.scss',
-  imports: [StatusLabelComponent, TABLE_IMPORTS],
+  imports: [StatusLabelComponent, StatusSelectComponent, TABLE_IMPORTS],
   providers: [{ provide: ValidatorService, useExisting: ReferentialValidatorService }],
 })
 export class SimpleReferentialTable
@@ -28,7 +29,6 @@ export class SimpleReferentialTable
   @Input() hasRankOrder?: boolean;
 
   protected readonly canRefresh = !inject(ENVIRONMENT).production;
-  protected readonly statusList = StatusList;
 
   constructor() {
     const service: InMemoryEntitiesService<Referential, ReferentialFilter> =
