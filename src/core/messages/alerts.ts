@@ -21,6 +21,12 @@ const CANCEL_BUTTON: AlertButton = {
   cssClass: 'secondary',
 };
 
+const ABORT_BUTTON: AlertButton = {
+  text: 'COMMON.BTN_ABORT_CHANGES',
+  role: ABORT,
+  cssClass: 'secondary',
+};
+
 /** Questions and errors that stand in front of the page until the user answers. */
 export class Alerts {
   /** True: save. False: leave without saving. Nothing: stay, also when the question was closed without an answer. */
@@ -28,20 +34,30 @@ export class Alerts {
     alertCtrl: AlertController,
     translate: TranslateService,
     event?: Event,
+    messageKey = 'CONFIRM.SAVE',
   ): Promise<boolean | undefined> {
     const role = await show(alertCtrl, translate, {
       headerKey: 'CONFIRM.ALERT_HEADER',
-      messageKey: 'CONFIRM.SAVE',
-      buttons: [
-        CANCEL_BUTTON,
-        { text: 'COMMON.BTN_ABORT_CHANGES', role: ABORT, cssClass: 'secondary' },
-        { text: 'COMMON.BTN_SAVE', role: CONFIRM },
-      ],
+      messageKey,
+      buttons: [CANCEL_BUTTON, ABORT_BUTTON, { text: 'COMMON.BTN_SAVE', role: CONFIRM }],
     });
     if (role === CONFIRM) return true;
     if (role === ABORT) return false;
     event?.preventDefault();
     return undefined;
+  }
+
+  /** For changes that can't be saved as they are, or that the user has asked to take back. */
+  static async askToDropChanges(
+    alertCtrl: AlertController,
+    translate: TranslateService,
+  ): Promise<boolean> {
+    const role = await show(alertCtrl, translate, {
+      headerKey: 'CONFIRM.ALERT_HEADER',
+      messageKey: 'CONFIRM.CANCEL_CHANGES',
+      buttons: [ABORT_BUTTON, CANCEL_BUTTON],
+    });
+    return role === ABORT;
   }
 
   static askDeleteConfirmation(

@@ -352,8 +352,8 @@ describe('AppEntityEditor', () => {
   });
 
   it.each([
-    { role: 'save', failure: undefined, left: true, kept: 'Winter' },
-    { role: 'save', failure: new Error('Refused'), left: false, kept: 'Spring' },
+    { role: 'confirm', failure: undefined, left: true, kept: 'Winter' },
+    { role: 'confirm', failure: new Error('Refused'), left: false, kept: 'Spring' },
     { role: 'abort', failure: undefined, left: true, kept: 'Spring' },
     { role: 'cancel', failure: undefined, left: false, kept: 'Spring' },
     { role: 'backdrop', failure: undefined, left: false, kept: 'Spring' },
@@ -372,7 +372,7 @@ describe('AppEntityEditor', () => {
   it('finds a new entity again that was saved on the way to another page', async () => {
     const page = await open('/trips/new');
     page.type('Autumn');
-    answer = 'save';
+    answer = 'confirm';
     await harness.navigateByUrl('/trips');
     TestBed.inject(Location).back();
     await vi.waitFor(() => expect(url()).toBe('/trips/101'));

@@ -124,7 +124,7 @@ describe('AppTabEditor', () => {
   });
 
   it.each([
-    { role: 'save', goesOn: true, saves: 1 },
+    { role: 'confirm', goesOn: true, saves: 1 },
     { role: 'abort', goesOn: true, saves: 0 },
     { role: 'cancel', goesOn: false, saves: 0 },
     { role: 'backdrop', goesOn: false, saves: 0 },

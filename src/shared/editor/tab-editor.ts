@@ -15,6 +15,7 @@ import { TranslateService } from '@ngx-translate/core';
 import { AppFormUtils } from '@core/form/app-form-utils';
 import { FormUpdateOptions } from '@core/form/child-form';
 import { toInt } from '@core/functions';
+import { Alerts } from '@core/messages/alerts';
 import { ShowToastOptions, ToastResult, Toasts } from '@core/messages/toasts';
 import { DataServiceOptions } from '@core/services/data-service';
 import { AppForm } from '@shared/forms/app-form';
@@ -39,14 +40,6 @@ export interface SelectTabOptions {
   realignInkBar?: boolean;
   emitEvent?: boolean;
 }
-
-type Answer = 'cancel' | 'abort' | 'save';
-
-const ANSWER_BUTTONS: Record<Answer, { key: string; cssClass?: string }> = {
-  cancel: { key: 'COMMON.BTN_CANCEL', cssClass: 'secondary' },
-  abort: { key: 'COMMON.BTN_ABORT_CHANGES', cssClass: 'secondary' },
-  save: { key: 'COMMON.BTN_SAVE' },
-};
 
 const BACK_DELAY = 300;
 const INK_BAR_DELAY = 500;
@@ -199,10 +192,11 @@ export abstract class AppTabEditor extends CompositeForm implements LeavablePage
   async confirmLeave(): Promise<boolean> {
     if (this.changesSettled || !this.dirty) return true;
     await this.waitWhilePending();
-    const answer = this.valid
-      ? await this.ask('CONFIRM.SAVE_BEFORE_CLOSE', ['cancel', 'abort', 'save'])
-      : await this.ask('CONFIRM.CANCEL_CHANGES', ['abort', 'cancel']);
-    return answer === 'save' ? this.saveBeforeLeave() : answer === 'abort';
+    const { alertCtrl, translate } = this;
+    if (!this.valid) return Alerts.askToDropChanges(alertCtrl, translate);
+    const message = 'CONFIRM.SAVE_BEFORE_CLOSE';
+    const save = await Alerts.askSaveBeforeLeave(alertCtrl, translate, undefined, message);
+    return save ? this.saveBeforeLeave() : save === false;
   }
 
   async cancel(_event?: Event): Promise<void> {
@@ -210,10 +204,8 @@ export abstract class AppTabEditor extends CompositeForm implements LeavablePage
   }
 
   async reloadWithConfirmation(confirmed?: boolean): Promise<void> {
-    if (!confirmed && this.dirty) {
-      const answer = await this.ask('CONFIRM.CANCEL_CHANGES', ['abort', 'cancel']);
-      if (answer !== 'abort') return;
-    }
+    const asks = !confirmed && this.dirty;
+    if (asks && !(await Alerts.askToDropChanges(this.alertCtrl, this.translate))) return;
     void this.scrollToTop();
     const { enabled } = this;
     this.disable();
@@ -225,8 +217,8 @@ export abstract class AppTabEditor extends CompositeForm implements LeavablePage
   /** For actions on what is saved. Gives false when the user wants to stay, or when the save failed. */
   async saveIfDirtyAndConfirm(event?: Event, options?: DataServiceOptions): Promise<boolean> {
     if (!this.dirty) return true;
-    const answer = await this.ask('CONFIRM.SAVE', ['cancel', 'abort', 'save']);
-    return answer === 'save' ? this.save(event, options) : answer === 'abort';
+    const save = await Alerts.askSaveBeforeLeave(this.alertCtrl, this.translate);
+    return save ? this.save(event, options) : save === false;
   }
 
   unload(options?: FormUpdateOptions): void {
@@ -333,20 +325,6 @@ export abstract class AppTabEditor extends CompositeForm implements LeavablePage
 
   private isTabDisabled(index: number): boolean {
     return this.tabGroup?._tabs?.get(index)?.disabled ?? false;
-  }
-
-  private async ask(messageKey: string, answers: Answer[]): Promise<string | undefined> {
-    const alert = await this.alertCtrl.create({
-      header: this.translate.instant('CONFIRM.ALERT_HEADER'),
-      message: this.translate.instant(messageKey),
-      buttons: answers.map((role) => ({
-        role,
-        text: this.translate.instant(ANSWER_BUTTONS[role].key),
-        cssClass: ANSWER_BUTTONS[role].cssClass,
-      })),
-    });
-    await alert.present();
-    return (await alert.onDidDismiss()).role;
   }
 
   private setLoading(loading: boolean, options?: FormUpdateOptions): void {
