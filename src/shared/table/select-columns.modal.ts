@@ -23,7 +23,6 @@ import {
   IonTitle,
   IonToolbar,
   ModalController,
-  Platform,
 } from '@ionic/angular';
 import { defineCustomElement as defineToggle } from '@ionic/core/components/ion-toggle.js';
 import { TranslatePipe } from '@ngx-translate/core';
@@ -42,8 +41,7 @@ export interface ReorderDetail {
 @Component({
   selector: 'table-select-columns',
   templateUrl: './select-columns.modal.html',
-  styleUrl: './select-columns.modal.scss',
-  host: { class: 'ion-page', '[class.mobile]': 'mobile' },
+  host: { class: 'ion-page' },
   imports: [
     IonButton,
     IonButtons,
@@ -70,8 +68,6 @@ export class TableSelectColumnsModal implements OnInit {
 
   @Input() columns: ColumnItem[] = [];
   @Input() canHideColumns = true;
-
-  protected readonly mobile = inject(Platform).is('mobile');
 
   constructor() {
     defineToggle();
