@@ -1,7 +1,6 @@
 import { isNotNil, isNotNilOrBlank, joinPropertiesPath } from '@core/functions';
 import {
   AsObjectOptions,
-  DataEntity,
   EntitySource,
   PlainObject,
   Reader,
@@ -10,8 +9,8 @@ import {
 } from '@core/model';
 import type { Pmfm, PmfmType } from './pmfm';
 import { toStoredDefaultValue } from './pmfm-default-value';
-import { copyIds } from './pmfm-strategy';
 import { PmfmUtils } from './pmfm-utils';
+import { StrategyQuantity } from './strategy-quantity';
 import { toModels } from './to-models';
 
 const PART_NAMES = ['parameter.name', 'matrix.name', 'fraction.name', 'method.name'];
@@ -20,7 +19,7 @@ const PART_NAMES = ['parameter.name', 'matrix.name', 'fraction.name', 'method.na
  * A quantity that a strategy measures at one acquisition level, with all that a data form needs to show it. Its
  * identifier is that of the PMFM.
  */
-export class DenormalizedPmfmStrategy extends DataEntity {
+export class DenormalizedPmfmStrategy extends StrategyQuantity {
   static readonly TYPENAME = 'DenormalizedPmfmStrategyVO';
 
   static readonly fromObject: Reader<DenormalizedPmfmStrategy> = readerOf(DenormalizedPmfmStrategy);
@@ -52,50 +51,15 @@ export class DenormalizedPmfmStrategy extends DataEntity {
   completeName?: string;
   unitLabel?: string;
   type?: PmfmType;
-  minValue?: number;
-  maxValue?: number;
   maximumNumberDecimals?: number;
   signifFiguresNumber?: number;
-  defaultValue?: unknown;
-  acquisitionNumber?: number;
-  isMandatory?: boolean;
-  rankOrder?: number;
   acquisitionLevel?: string;
-  /** Restrictions; without any, the quantity is for all gears and taxa. */
-  gearIds?: number[];
-  taxonGroupIds?: number[];
-  referenceTaxonIds?: number[];
   qualitativeValues?: ReferentialRef[];
-  strategyId?: number;
   /** Set by forms that don't show it. */
   hidden?: boolean;
 
   get pmfmId(): number | undefined {
     return this.id;
-  }
-
-  get required(): boolean | undefined {
-    return this.isMandatory;
-  }
-
-  set required(value: boolean | undefined) {
-    this.isMandatory = value;
-  }
-
-  get isNumeric(): boolean {
-    return PmfmUtils.isNumeric(this);
-  }
-
-  get isAlphanumeric(): boolean {
-    return PmfmUtils.isAlphanumeric(this);
-  }
-
-  get isDate(): boolean {
-    return PmfmUtils.isDate(this);
-  }
-
-  get isQualitative(): boolean {
-    return this.type === 'qualitative_value';
   }
 
   get isComputed(): boolean {
@@ -131,22 +95,12 @@ export class DenormalizedPmfmStrategy extends DataEntity {
     this.completeName = source.completeName;
     this.unitLabel = source.unitLabel;
     this.type = source.type;
-    this.minValue = source.minValue;
-    this.maxValue = source.maxValue;
     this.maximumNumberDecimals = source.maximumNumberDecimals;
     this.signifFiguresNumber = source.signifFiguresNumber;
-    this.defaultValue = source.defaultValue;
-    this.acquisitionNumber = source.acquisitionNumber;
-    this.isMandatory = source.isMandatory;
-    this.rankOrder = source.rankOrder;
     this.acquisitionLevel = source.acquisitionLevel;
-    this.gearIds = copyIds(source.gearIds);
-    this.taxonGroupIds = copyIds(source.taxonGroupIds);
-    this.referenceTaxonIds = copyIds(source.referenceTaxonIds);
     this.qualitativeValues = source.qualitativeValues
       ? toModels(ReferentialRef, source.qualitativeValues)
       : undefined;
-    this.strategyId = source.strategyId;
     if (source.hidden) this.hidden = true;
     return this;
   }

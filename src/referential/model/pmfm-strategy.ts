@@ -1,7 +1,6 @@
 import { isNil, isNotNil, toNumber } from '@core/functions';
 import {
   AsObjectOptions,
-  DataEntity,
   EntitySource,
   NOT_MINIFY_OPTIONS,
   PlainObject,
@@ -13,10 +12,10 @@ import {
 import { MethodIds } from '@core/model/model-constants';
 import { Pmfm, PmfmType } from './pmfm';
 import { toStoredDefaultValue } from './pmfm-default-value';
-import { PmfmUtils } from './pmfm-utils';
+import { StrategyQuantity } from './strategy-quantity';
 
 /** A quantity that a strategy measures at one acquisition level, as the strategy editors change it. */
-export class PmfmStrategy extends DataEntity {
+export class PmfmStrategy extends StrategyQuantity {
   static readonly TYPENAME = 'PmfmStrategyVO';
 
   static readonly fromObject: Reader<PmfmStrategy> = readerOf(PmfmStrategy);
@@ -29,47 +28,11 @@ export class PmfmStrategy extends DataEntity {
   matrix?: ReferentialRef;
   fraction?: ReferentialRef;
   method?: ReferentialRef;
-  minValue?: number;
-  maxValue?: number;
-  defaultValue?: unknown;
-  /** How many values to acquire. */
-  acquisitionNumber?: number;
-  isMandatory?: boolean;
-  rankOrder?: number;
   /** A code of `AcquisitionLevelCodes`; forms put the whole record here. */
   acquisitionLevel?: string | ReferentialRef;
-  /** Restrictions; without any, the quantity is for all gears and taxa. */
-  gearIds?: number[];
-  taxonGroupIds?: number[];
-  referenceTaxonIds?: number[];
-  strategyId?: number;
-
-  get required(): boolean | undefined {
-    return this.isMandatory;
-  }
-
-  set required(value: boolean | undefined) {
-    this.isMandatory = value;
-  }
 
   get type(): PmfmType | undefined {
     return this.pmfm?.type;
-  }
-
-  get isNumeric(): boolean {
-    return PmfmUtils.isNumeric(this);
-  }
-
-  get isAlphanumeric(): boolean {
-    return PmfmUtils.isAlphanumeric(this);
-  }
-
-  get isDate(): boolean {
-    return PmfmUtils.isDate(this);
-  }
-
-  get isQualitative(): boolean {
-    return this.type === 'qualitative_value';
   }
 
   get isComputed(): boolean {
@@ -110,17 +73,7 @@ export class PmfmStrategy extends DataEntity {
     this.matrix = ReferentialRef.fromObject(source.matrix);
     this.fraction = ReferentialRef.fromObject(source.fraction);
     this.method = ReferentialRef.fromObject(source.method);
-    this.minValue = source.minValue;
-    this.maxValue = source.maxValue;
-    this.defaultValue = source.defaultValue;
-    this.acquisitionNumber = source.acquisitionNumber;
-    this.isMandatory = source.isMandatory;
-    this.rankOrder = source.rankOrder;
     this.acquisitionLevel = source.acquisitionLevel as PmfmStrategy['acquisitionLevel'];
-    this.gearIds = copyIds(source.gearIds);
-    this.taxonGroupIds = copyIds(source.taxonGroupIds);
-    this.referenceTaxonIds = copyIds(source.referenceTaxonIds);
-    this.strategyId = source.strategyId;
     return this;
   }
 
@@ -134,8 +87,4 @@ export class PmfmStrategy extends DataEntity {
       ReferentialUtils.equals(this.parameter, other.parameter)
     );
   }
-}
-
-export function copyIds(ids: readonly (number | null)[] | null | undefined): number[] | undefined {
-  return ids?.filter(isNotNil);
 }
