@@ -14,6 +14,7 @@ import {
   EntitiesTableDataSourceConfig,
   RowsDataService,
 } from '@shared/table/entities-table-data-source';
+import { ShowsColumn } from '@shared/table/shows-column';
 import { RESERVED_END_COLUMNS, RESERVED_START_COLUMNS } from '@shared/table/table-columns';
 import { TableElement } from '@shared/table/table-element';
 import { FormGroupConfig, ValidatorService } from '@shared/table/validator.service';
@@ -150,12 +151,8 @@ export abstract class BaseMeasurementsTable<T extends MeasuredEntity, F = unknow
   }
 
   @Input({ transform: booleanAttribute })
-  set showCommentsColumn(show: boolean) {
-    this.setShowColumn('comments', show);
-  }
-  get showCommentsColumn(): boolean {
-    return this.getShowColumn('comments');
-  }
+  @ShowsColumn('comments')
+  declare showCommentsColumn: boolean;
 
   /** What the table measures, hidden PMFMs too. Nothing until that is known. */
   get $pmfms(): Observable<PmfmList | undefined> {

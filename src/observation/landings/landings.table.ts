@@ -20,6 +20,7 @@ import { BaseMeasurementsTable } from '@data/measurement/base-measurements.table
 import { PmfmColumnComponent } from '@data/measurement/pmfm-column.component';
 import { DataStateComponent } from '@data/quality/data-state.component';
 import { VesselSnapshot } from '@referential/model/vessel-snapshot';
+import { ShowsColumn } from '@shared/table/shows-column';
 import { TABLE_IMPORTS } from '@shared/table/table.imports';
 import { TableElement } from '@shared/table/table-element';
 import { equalDates } from '@trip/model/record-equality';
@@ -105,68 +106,36 @@ export class LandingsTable extends BaseMeasurementsTable<Landing, LandingFilter>
   }
 
   @Input({ transform: booleanAttribute })
-  set showVesselTypeColumn(show: boolean) {
-    this.setShowColumn('vesselType', show);
-  }
-  get showVesselTypeColumn(): boolean {
-    return this.getShowColumn('vesselType');
-  }
+  @ShowsColumn('vesselType')
+  declare showVesselTypeColumn: boolean;
 
   @Input({ transform: booleanAttribute })
-  set showVesselBasePortLocationColumn(show: boolean) {
-    this.setShowColumn('vesselBasePortLocation', show);
-  }
-  get showVesselBasePortLocationColumn(): boolean {
-    return this.getShowColumn('vesselBasePortLocation');
-  }
+  @ShowsColumn('vesselBasePortLocation')
+  declare showVesselBasePortLocationColumn: boolean;
 
   @Input({ transform: booleanAttribute })
-  set showLocationColumn(show: boolean) {
-    this.setShowColumn('location', show);
-  }
-  get showLocationColumn(): boolean {
-    return this.getShowColumn('location');
-  }
+  @ShowsColumn('location')
+  declare showLocationColumn: boolean;
 
   @Input({ transform: booleanAttribute })
-  set showDateTimeColumn(show: boolean) {
-    this.setShowColumn('dateTime', show);
-  }
-  get showDateTimeColumn(): boolean {
-    return this.getShowColumn('dateTime');
-  }
+  @ShowsColumn('dateTime')
+  declare showDateTimeColumn: boolean;
 
   @Input({ transform: booleanAttribute })
-  set showObserversColumn(show: boolean) {
-    this.setShowColumn('observers', show);
-  }
-  get showObserversColumn(): boolean {
-    return this.getShowColumn('observers');
-  }
+  @ShowsColumn('observers')
+  declare showObserversColumn: boolean;
 
   @Input({ transform: booleanAttribute })
-  set showCreationDateColumn(show: boolean) {
-    this.setShowColumn('creationDate', show);
-  }
-  get showCreationDateColumn(): boolean {
-    return this.getShowColumn('creationDate');
-  }
+  @ShowsColumn('creationDate')
+  declare showCreationDateColumn: boolean;
 
   @Input({ transform: booleanAttribute })
-  set showRecorderPersonColumn(show: boolean) {
-    this.setShowColumn('recorderPerson', show);
-  }
-  get showRecorderPersonColumn(): boolean {
-    return this.getShowColumn('recorderPerson');
-  }
+  @ShowsColumn('recorderPerson')
+  declare showRecorderPersonColumn: boolean;
 
   @Input({ transform: booleanAttribute })
-  set showIdColumn(show: boolean) {
-    this.setShowColumn('id', show);
-  }
-  get showIdColumn(): boolean {
-    return this.getShowColumn('id');
-  }
+  @ShowsColumn('id')
+  declare showIdColumn: boolean;
 
   get isTripDetailEditor(): boolean {
     return this.detailEditor === 'trip';

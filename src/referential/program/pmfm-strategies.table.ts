@@ -37,6 +37,7 @@ import { getDisplayValueFn } from '@shared/fields/form-field';
 import { AppInMemoryTable } from '@shared/table/app-in-memory-table';
 import { RESERVED_END_COLUMNS, RESERVED_START_COLUMNS } from '@shared/table/app-table';
 import { InMemoryEntitiesService } from '@shared/table/in-memory-entities.service';
+import { ShowsColumn } from '@shared/table/shows-column';
 import { NEW_ROW_ID, TableElement } from '@shared/table/table-element';
 import { TABLE_IMPORTS } from '@shared/table/table.imports';
 import { pmfmStrategyFields } from './pmfm-strategy-fields';
@@ -154,20 +155,12 @@ export class PmfmStrategiesTable
   }
 
   @Input({ transform: booleanAttribute })
-  set showIdColumn(show: boolean) {
-    this.setShowColumn('id', show);
-  }
-  get showIdColumn(): boolean {
-    return this.getShowColumn('id');
-  }
+  @ShowsColumn('id')
+  declare showIdColumn: boolean;
 
   @Input({ transform: booleanAttribute })
-  set showSelectColumn(show: boolean) {
-    this.setShowColumn('select', show);
-  }
-  get showSelectColumn(): boolean {
-    return this.getShowColumn('select');
-  }
+  @ShowsColumn('select')
+  declare showSelectColumn: boolean;
 
   override ngOnInit(): void {
     this.validator.withDetails = this.withDetails;

@@ -5,6 +5,7 @@ import { AcquisitionLevelCodes } from '@core/model/model-constants';
 import { InMemoryMeasurementsTable } from '@data/measurement/in-memory-measurements.table';
 import { PmfmColumnComponent } from '@data/measurement/pmfm-column.component';
 import { InMemoryEntitiesService } from '@shared/table/in-memory-entities.service';
+import { ShowsColumn } from '@shared/table/shows-column';
 import { TableElement } from '@shared/table/table-element';
 import { TABLE_IMPORTS } from '@shared/table/table.imports';
 import { PhysicalGear } from '@trip/model/physical-gear';
@@ -43,12 +44,8 @@ export class PhysicalGearTable
   }
 
   @Input({ transform: booleanAttribute })
-  set showSelectColumn(show: boolean) {
-    this.setShowColumn('select', show);
-  }
-  get showSelectColumn(): boolean {
-    return this.getShowColumn('select');
-  }
+  @ShowsColumn('select')
+  declare showSelectColumn: boolean;
 
   override ngOnInit(): void {
     super.ngOnInit();

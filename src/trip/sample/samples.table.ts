@@ -32,6 +32,7 @@ import { PmfmColumnComponent } from '@data/measurement/pmfm-column.component';
 import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
 import { TaxonGroup, TaxonName } from '@referential/model/taxon';
 import { InMemoryEntitiesService } from '@shared/table/in-memory-entities.service';
+import { ShowsColumn } from '@shared/table/shows-column';
 import { TableElement } from '@shared/table/table-element';
 import { TABLE_IMPORTS } from '@shared/table/table.imports';
 import { Sample } from '@trip/model/sample';
@@ -136,20 +137,12 @@ export class SamplesTable
   }
 
   @Input({ transform: booleanAttribute })
-  set showTaxonGroupColumn(show: boolean) {
-    this.setShowColumn('taxonGroup', show);
-  }
-  get showTaxonGroupColumn(): boolean {
-    return this.getShowColumn('taxonGroup');
-  }
+  @ShowsColumn('taxonGroup')
+  declare showTaxonGroupColumn: boolean;
 
   @Input({ transform: booleanAttribute })
-  set showTaxonNameColumn(show: boolean) {
-    this.setShowColumn('taxonName', show);
-  }
-  get showTaxonNameColumn(): boolean {
-    return this.getShowColumn('taxonName');
-  }
+  @ShowsColumn('taxonName')
+  declare showTaxonNameColumn: boolean;
 
   /** Samples are there while they are loaded again, too. */
   override get empty(): boolean {

@@ -13,6 +13,7 @@ import { ClearButtonComponent } from '@shared/forms/clear-button.component';
 import { FilterButtonComponent } from '@shared/forms/filter-button.component';
 import { FilterFormComponent } from '@shared/forms/filter-form.component';
 import { RESERVED_START_COLUMNS } from '@shared/table/app-table';
+import { ShowsColumn } from '@shared/table/shows-column';
 import { TABLE_IMPORTS } from '@shared/table/table.imports';
 import { AddButtonComponent } from '@shared/toolbar/add-button.component';
 import { Vessel, VESSEL_FEATURE_NAME } from '@vessel/model/vessel';
@@ -83,20 +84,12 @@ export class VesselsTable extends AppRootTable<Vessel, VesselFilter> implements 
   }
 
   @Input({ transform: booleanAttribute })
-  set showIdColumn(show: boolean) {
-    this.setShowColumn('id', show);
-  }
-  get showIdColumn(): boolean {
-    return this.getShowColumn('id');
-  }
+  @ShowsColumn('id')
+  declare showIdColumn: boolean;
 
   @Input({ transform: booleanAttribute })
-  set showVesselTypeColumn(show: boolean) {
-    this.setShowColumn('vesselType', show);
-  }
-  get showVesselTypeColumn(): boolean {
-    return this.getShowColumn('vesselType');
-  }
+  @ShowsColumn('vesselType')
+  declare showVesselTypeColumn: boolean;
 
   override ngOnInit(): void {
     super.ngOnInit();

@@ -18,6 +18,7 @@ import { FilterFormComponent } from '@shared/forms/filter-form.component';
 import { FilterPanel } from '@shared/forms/filter-panel';
 import { RESERVED_END_COLUMNS, RESERVED_START_COLUMNS } from '@shared/table/app-table';
 import { EntitiesTableDataSource } from '@shared/table/entities-table-data-source';
+import { ShowsColumn } from '@shared/table/shows-column';
 import { TABLE_IMPORTS } from '@shared/table/table.imports';
 import { TableElement } from '@shared/table/table-element';
 import { AppTablePage } from '@shared/table/table-page';
@@ -153,12 +154,8 @@ export class ReferentialPage
   }
 
   @Input({ transform: booleanAttribute })
-  set showLevelColumn(show: boolean) {
-    this.setShowColumn('level', show);
-  }
-  get showLevelColumn(): boolean {
-    return this.getShowColumn('level');
-  }
+  @ShowsColumn('level')
+  declare showLevelColumn: boolean;
 
   /** Also while a kind is on its way. */
   override get loading(): boolean {

@@ -9,6 +9,7 @@ import { StatusSelectComponent } from '@referential/form/status-select.component
 import { AppInMemoryTable } from '@shared/table/app-in-memory-table';
 import { RESERVED_END_COLUMNS, RESERVED_START_COLUMNS } from '@shared/table/app-table';
 import { InMemoryEntitiesService } from '@shared/table/in-memory-entities.service';
+import { ShowsColumn } from '@shared/table/shows-column';
 import { TableElement } from '@shared/table/table-element';
 import { TABLE_IMPORTS } from '@shared/table/table.imports';
 import { ValidatorService } from '@shared/table/validator.service';
@@ -70,12 +71,8 @@ export class SimpleReferentialTable
   }
 
   @Input()
-  set showUpdateDateColumn(show: boolean) {
-    this.setShowColumn('updateDate', show);
-  }
-  get showUpdateDateColumn(): boolean {
-    return this.getShowColumn('updateDate');
-  }
+  @ShowsColumn('updateDate')
+  declare showUpdateDateColumn: boolean;
 
   override ngOnInit(): void {
     if (isNotNil(this.hasRankOrder)) this.memoryDataService.hasRankOrder = this.hasRankOrder;

@@ -7,6 +7,7 @@ import { UsageMode } from '@core/settings/local-settings';
 import { InMemoryMeasurementsTable } from '@data/measurement/in-memory-measurements.table';
 import { TaxonGroup, TaxonName } from '@referential/model/taxon';
 import { ProgramRefService } from '@referential/services/program-ref.service';
+import { ShowsColumn } from '@shared/table/shows-column';
 import { TableElement } from '@shared/table/table-element';
 import { Batch } from '@trip/model/batch';
 
@@ -34,20 +35,12 @@ export abstract class BaseBatchesTable<T extends Batch>
   private chosenGroup?: { row: TableElement<T>; id: number };
 
   @Input({ transform: booleanAttribute })
-  set showTaxonGroupColumn(show: boolean) {
-    this.setShowColumn('taxonGroup', show);
-  }
-  get showTaxonGroupColumn(): boolean {
-    return this.getShowColumn('taxonGroup');
-  }
+  @ShowsColumn('taxonGroup')
+  declare showTaxonGroupColumn: boolean;
 
   @Input({ transform: booleanAttribute })
-  set showTaxonNameColumn(show: boolean) {
-    this.setShowColumn('taxonName', show);
-  }
-  get showTaxonNameColumn(): boolean {
-    return this.getShowColumn('taxonName');
-  }
+  @ShowsColumn('taxonName')
+  declare showTaxonNameColumn: boolean;
 
   /**
    * Edits a species, or a new one, where rows are not edited in place. Gives nothing when the user gives up. Without it,
