@@ -14,6 +14,8 @@ import { TableElement } from '@shared/table/table-element';
 import { TABLE_IMPORTS } from '@shared/table/table.imports';
 import { ValidatorService } from '@shared/table/validator.service';
 
+const TEXT_COLUMNS = ['label', 'name', 'description'] as const;
+
 /** Edits the reference records that belong to the record of an editor, such as the values of a parameter. */
 @Component({
   selector: 'app-simple-referential-table',
@@ -30,6 +32,7 @@ export class SimpleReferentialTable
   @Input() hasRankOrder?: boolean;
 
   protected readonly canRefresh = !inject(ENVIRONMENT).production;
+  protected readonly textColumns = TEXT_COLUMNS;
 
   constructor() {
     const service: InMemoryEntitiesService<Referential, ReferentialFilter> =
@@ -40,9 +43,7 @@ export class SimpleReferentialTable
     super(
       [
         ...RESERVED_START_COLUMNS,
-        'label',
-        'name',
-        'description',
+        ...TEXT_COLUMNS,
         'status',
         'updateDate',
         'comments',
