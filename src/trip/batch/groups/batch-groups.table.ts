@@ -30,7 +30,6 @@ import { SubBatch } from '@trip/model/sub-batch';
 import { BatchGroupValidatorService } from '@trip/validators/batch-group-validator.service';
 import { toParentGroup } from '../model/catch-tree';
 import { QvCells } from '../model/qv-cells';
-import type { AutoFillOptions, SpeciesTable } from '../tree/tree-tables';
 import type { BatchGroupModal } from '../group-modal/batch-group.modal';
 import { renameIndividuals } from '../individuals/former-names';
 import type { SubBatchesModal } from '../individuals/sub-batches.modal';
@@ -41,6 +40,11 @@ import { selectTaxonGroups, withoutPresent } from './missing-species';
 import { WeightMethods } from './weight-methods';
 
 type PmfmList = DenormalizedPmfmStrategy[];
+
+export interface AutoFillOptions {
+  /** Beginnings of the labels of the species to fill in; all species of the program by default. */
+  defaultTaxonGroups?: string[] | null;
+}
 
 /** With `showParent`, the user can go on to another species. */
 type SubBatchesModalOptions = { showParent?: boolean };
@@ -63,16 +67,21 @@ const NARROW = '(width < 576px)';
   styleUrl: './batch-groups.table.scss',
   imports: [GroupHeaderDirective, PmfmColumnComponent, TABLE_IMPORTS],
 })
-export class BatchGroupsTable extends BaseBatchesTable<BatchGroup> implements OnInit, SpeciesTable {
+export class BatchGroupsTable extends BaseBatchesTable<BatchGroup> implements OnInit {
   /** Rows are read here, and edited elsewhere. */
   @Input({ transform: booleanAttribute }) override mobile = this.platform.is('mobile');
+  /** The individuals of all species, read anew each time. */
   @Input() availableSubBatches?: SubBatch[] | Observable<SubBatch[]>;
   @Input() availableTaxonGroups?: TaxonGroup[];
+  /** Labels of species that nobody weighs. */
   @Input() taxonGroupsNoWeight?: string[];
 
+  /** All individuals, after the user has changed some in their modal. */
   @Output() readonly onSubBatchesChanges = new EventEmitter<SubBatch[]>();
+  /** By the user: their individuals go with them. */
   @Output() readonly onDeletedGroups = new EventEmitter<BatchGroup[]>();
 
+  /** The species as individuals know them, after each change of a row. */
   readonly parents$: Observable<BatchGroup[]>;
 
   /** The titles above the cells. */
@@ -125,6 +134,7 @@ export class BatchGroupsTable extends BaseBatchesTable<BatchGroup> implements On
     return this.weightMethods?.form;
   }
 
+  /** By which the species are sorted. Nothing while they can't be shown: the tree then keeps what is stored. */
   get qvPmfm(): DenormalizedPmfmStrategy | undefined {
     return this.layout?.qvPmfm;
   }

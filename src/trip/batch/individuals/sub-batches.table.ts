@@ -36,7 +36,6 @@ import { BatchGroup } from '@trip/model/batch-group';
 import { BatchUtils } from '@trip/model/batch-utils';
 import { SubBatch } from '@trip/model/sub-batch';
 import { SubBatchValidatorService } from '@trip/validators/sub-batch-validator.service';
-import type { IndividualsTable } from '../tree/tree-tables';
 import { findOnlyName, hasFormerName } from './former-names';
 import { isMeasuredOn, listMeasures, openMeasures } from './measures';
 import { parentGroupField } from './parent-group-field';
@@ -68,10 +67,7 @@ export interface ResetFormOptions {
   styleUrl: './sub-batches.table.scss',
   imports: [PmfmColumnComponent, SubBatchForm, TABLE_IMPORTS],
 })
-export class SubBatchesTable
-  extends InMemoryMeasurementsTable<SubBatch>
-  implements OnInit, IndividualsTable
-{
+export class SubBatchesTable extends InMemoryMeasurementsTable<SubBatch> implements OnInit {
   @Input() usageMode?: UsageMode;
   @Input({ transform: booleanAttribute }) showForm = false;
   @ViewChild(SubBatchForm) form?: SubBatchForm;
@@ -202,6 +198,7 @@ export class SubBatchesTable
     super.setValue(value);
   }
 
+  /** Links the rows to these species in place: none is loaded again, and none removed. */
   async setAvailableParents(parents: BatchGroup[]): Promise<void> {
     this.parents = parents.toSorted((a, b) => (a.rankOrder ?? 0) - (b.rankOrder ?? 0));
     const renamed = this.dataSource!.rows.filter((row) => this.linkToParent(row));
@@ -350,6 +347,7 @@ export class SubBatchesTable
     }
   }
 
+  /** Adds what stands in the entry form, if a measure was typed there. False when that is invalid. */
   async submitEntry(): Promise<boolean> {
     return !this.hasTypedEntry || (this.confirmEditCreate() && this.doSubmitForm());
   }

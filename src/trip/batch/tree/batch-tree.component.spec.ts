@@ -87,7 +87,7 @@ describe('The catch of a haul', () => {
     fixture.componentRef.setInput('programLabel', 'SEA');
     await fixture.whenStable();
     await vi.waitFor(() => expect(tree.canAddRows).toBe(true));
-    expect([tree.batchGroupsTable!.value!.length, tree.dirty]).toEqual([1, false]);
+    expect([tree.batchGroupsTable.value!.length, tree.dirty]).toEqual([1, false]);
   });
 
   it('says why nothing is shown when its program is not on the device', async () => {
@@ -111,12 +111,12 @@ describe('The catch of a haul', () => {
     fixture.componentRef.setInput('programLabel', 'SEA');
     await fixture.whenStable();
     const shown = tree.setValue(catchOf(5));
-    await tree.batchGroupsTable!.ready();
+    await tree.batchGroupsTable.ready();
     await fixture.whenStable();
-    expect(tree.batchGroupsTable!.value).toEqual([]);
+    expect(tree.batchGroupsTable.value).toEqual([]);
     program$.next(new Program());
     await shown;
-    expect(tree.batchGroupsTable!.value).toHaveLength(1);
+    expect(tree.batchGroupsTable.value).toHaveLength(1);
   });
 
   it('never mixes with another: the last one given is shown and saved', async () => {
@@ -131,7 +131,7 @@ describe('The catch of a haul', () => {
     const strange = catchOf(8, 'SORTING_BATCH#1');
     await expect(tree.setValue(strange)).rejects.toThrow('label=CATCH_BATCH');
     await tree.save();
-    expect([tree.value, tree.batchGroupsTable!.value]).toEqual([strange, []]);
+    expect([tree.value, tree.batchGroupsTable.value]).toEqual([strange, []]);
   });
 
   it('keeps its tab when the page around it changes its own', async () => {

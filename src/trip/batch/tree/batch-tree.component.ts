@@ -26,11 +26,10 @@ import { SharedModule } from '@shared/shared.module';
 import { Batch } from '@trip/model/batch';
 import { BatchUtils } from '@trip/model/batch-utils';
 import { SubBatch } from '@trip/model/sub-batch';
-import { BatchGroupsTable } from '../groups/batch-groups.table';
+import { AutoFillOptions, BatchGroupsTable } from '../groups/batch-groups.table';
 import { SubBatchesTable } from '../individuals/sub-batches.table';
 import { CatchBatchForm } from './catch-batch.form';
-import { CatchTables, sizeOf } from './catch-tables';
-import { AutoFillOptions, CatchSize, IndividualsTable, SpeciesTable } from './tree-tables';
+import { CatchSize, CatchTables, sizeOf } from './catch-tables';
 
 const { CATCH_BATCH } = AcquisitionLevelCodes;
 const PARENTS_DELAY = 400;
@@ -58,8 +57,8 @@ export class BatchTreeComponent extends AppTabEditor implements AfterViewInit {
   @Input({ transform: booleanAttribute }) showSubBatchesTable?: boolean;
 
   @ViewChild('catchBatchForm', { static: true }) catchBatchForm!: CatchBatchForm;
-  @ViewChild('batchGroupsTable', { static: true }) batchGroupsTable?: SpeciesTable;
-  @ViewChild('subBatchesTable') subBatchesTable?: IndividualsTable;
+  @ViewChild('batchGroupsTable', { static: true }) batchGroupsTable!: BatchGroupsTable;
+  @ViewChild('subBatchesTable') subBatchesTable?: SubBatchesTable;
 
   data: Batch | null = null;
   enableSubBatchesTab = false;
@@ -102,10 +101,10 @@ export class BatchTreeComponent extends AppTabEditor implements AfterViewInit {
   /** Given on at once: the page asks `canAddRows` before this component is drawn. */
   @Input({ transform: booleanAttribute })
   set canAddSpecies(canAdd: boolean) {
-    if (this.batchGroupsTable) this.batchGroupsTable.canAddSpecies = canAdd;
+    this.batchGroupsTable.canAddSpecies = canAdd;
   }
   get canAddSpecies(): boolean {
-    return this.batchGroupsTable?.canAddSpecies ?? false;
+    return this.batchGroupsTable.canAddSpecies;
   }
 
   /** A missing gear keeps the former one. */
@@ -116,10 +115,10 @@ export class BatchTreeComponent extends AppTabEditor implements AfterViewInit {
 
   @Input()
   set defaultTaxonGroups(labels: string[] | null | undefined) {
-    if (this.batchGroupsTable) this.batchGroupsTable.defaultTaxonGroups = labels;
+    this.batchGroupsTable.defaultTaxonGroups = labels;
   }
   get defaultTaxonGroups(): string[] | null | undefined {
-    return this.batchGroupsTable?.defaultTaxonGroups;
+    return this.batchGroupsTable.defaultTaxonGroups;
   }
 
   get form(): FormGroup {
@@ -131,7 +130,7 @@ export class BatchTreeComponent extends AppTabEditor implements AfterViewInit {
   /** Not before the species are shown, nor where the program doesn't let them be. */
   get canAddRows(): boolean {
     const { batchGroupsTable } = this;
-    return !!batchGroupsTable?.enabled && batchGroupsTable.canAddRows;
+    return batchGroupsTable.enabled && batchGroupsTable.canAddRows;
   }
   get size(): CatchSize {
     return this.loading && this.data ? sizeOf(this.data) : this.catchTables.size;
@@ -157,7 +156,7 @@ export class BatchTreeComponent extends AppTabEditor implements AfterViewInit {
     this.showSubBatchesTable ??= !this.mobile;
     super.ngOnInit();
     this.addChildForm(this.catchBatchForm);
-    this.addChildForm(() => this.batchGroupsTable);
+    this.addChildForm(this.batchGroupsTable);
     this.addChildForm(() => this.subBatchesTable);
   }
 
@@ -247,7 +246,7 @@ export class BatchTreeComponent extends AppTabEditor implements AfterViewInit {
   }
 
   autoFill(options?: AutoFillOptions): Promise<void> {
-    return this.turns.take(async () => this.batchGroupsTable?.autoFillTable(options));
+    return this.turns.take(() => this.batchGroupsTable.autoFillTable(options));
   }
 
   addRow(event?: Event): void {
@@ -259,7 +258,7 @@ export class BatchTreeComponent extends AppTabEditor implements AfterViewInit {
     const { catchBatchForm, batchGroupsTable, subBatchesTable } = this;
     if (catchBatchForm.enabled && catchBatchForm.invalid) return 0;
     if (!this.showBatchTables) return -1;
-    if (batchGroupsTable?.invalid) return 0;
+    if (batchGroupsTable.invalid) return 0;
     return subBatchesTable?.invalid ? 1 : -1;
   }
 
@@ -276,7 +275,7 @@ export class BatchTreeComponent extends AppTabEditor implements AfterViewInit {
     if (!this.showBatchTables) return false;
     const isChanged = super.onTabChange(event, paramName);
     if (!this.loading) {
-      this.batchGroupsTable?.confirmEditCreate();
+      this.batchGroupsTable.confirmEditCreate();
       this.subBatchesTable?.confirmEditCreate();
       if (event.index === 0) void this.updateIndividualCounts();
     }
@@ -306,7 +305,6 @@ export class BatchTreeComponent extends AppTabEditor implements AfterViewInit {
 
   private connectTables(): void {
     const { batchGroupsTable: species, subBatchesTable: individuals } = this;
-    if (!species) return;
     species.availableSubBatches = defer(() => this.catchTables.getSubBatches());
     const subscriptions = [
       species.onSubBatchesChanges.subscribe((list) => this.onSubBatchesChanges(list)),
@@ -339,7 +337,7 @@ export class BatchTreeComponent extends AppTabEditor implements AfterViewInit {
 
   private applyOptions(program: Program | null | undefined): void {
     const { batchGroupsTable: species, subBatchesTable: individuals } = this;
-    if (!program || !species) return;
+    if (!program) return;
     const isEnabled = (name: keyof typeof ProgramProperties) =>
       program.getPropertyAsBoolean(ProgramProperties[name]) === true;
     const labels = program.getPropertyAsStrings(
@@ -361,7 +359,7 @@ export class BatchTreeComponent extends AppTabEditor implements AfterViewInit {
   private async tablesReady(): Promise<void> {
     const isKnown = (label?: string) => label === this.programLabel;
     if (this.programLabel) await firstValueFrom(this.knownProgram.pipe(filter(isKnown)));
-    await Promise.all([this.batchGroupsTable?.ready(), this.subBatchesTable?.ready()]);
+    await Promise.all([this.batchGroupsTable.ready(), this.subBatchesTable?.ready()]);
   }
 
   private followProgram(): Promise<void> {
@@ -382,7 +380,7 @@ export class BatchTreeComponent extends AppTabEditor implements AfterViewInit {
 
   private async updateIndividualCounts(): Promise<void> {
     if (!this.subBatchesTable?.dirty) return;
-    this.batchGroupsTable?.updateIndividualCounts(await this.catchTables.getSubBatches());
+    this.batchGroupsTable.updateIndividualCounts(await this.catchTables.getSubBatches());
   }
 }
 

@@ -2,8 +2,9 @@ import { EventEmitter } from '@angular/core';
 import { Batch } from '@trip/model/batch';
 import { BatchGroup } from '@trip/model/batch-group';
 import { SubBatch } from '@trip/model/sub-batch';
+import type { BatchGroupsTable } from '../groups/batch-groups.table';
+import type { SubBatchesTable } from '../individuals/sub-batches.table';
 import { CatchTables } from './catch-tables';
-import { IndividualsTable, SpeciesTable } from './tree-tables';
 
 const SORTING = { id: 3, type: 'qualitative_value' };
 
@@ -66,8 +67,8 @@ describe.each(['desk', 'phone'])('The tables of a catch, on a %s', (device) => {
     hidden = false;
     species.qvPmfm = SORTING;
     tables = new CatchTables(() => ({
-      species: species as unknown as SpeciesTable,
-      individuals: device === 'desk' ? (individuals as unknown as IndividualsTable) : undefined,
+      species: species as unknown as BatchGroupsTable,
+      individuals: device === 'desk' ? (individuals as unknown as SubBatchesTable) : undefined,
       hidden,
     }));
   });

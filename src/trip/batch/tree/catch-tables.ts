@@ -1,16 +1,24 @@
 import { appError } from '@core/functions';
+import type { InMemoryMeasurementsTable } from '@data/measurement/in-memory-measurements.table';
 import { PmfmLike } from '@referential/model/pmfm-utils';
 import { InMemoryEntitiesService } from '@shared/table/in-memory-entities.service';
 import { Batch } from '@trip/model/batch';
 import { BatchGroup } from '@trip/model/batch-group';
 import { BatchUtils } from '@trip/model/batch-utils';
 import { SubBatch } from '@trip/model/sub-batch';
+import type { BatchGroupsTable } from '../groups/batch-groups.table';
+import type { SubBatchesTable } from '../individuals/sub-batches.table';
 import { joinTree, splitTree, toParentGroup } from '../model/catch-tree';
-import { CatchSize, IndividualsTable, SpeciesTable, TreeTable } from './tree-tables';
+
+/** What a catch holds, with the rows that are being typed. */
+export interface CatchSize {
+  species: number;
+  individuals: number;
+}
 
 interface TablesOfCatch {
-  species?: SpeciesTable;
-  individuals?: IndividualsTable;
+  species: BatchGroupsTable;
+  individuals?: SubBatchesTable;
   /** Nobody sees them: what was left half typed can't be completed, and must not keep the catch from being saved. */
   hidden: boolean;
 }
@@ -37,7 +45,7 @@ export class CatchTables {
     const { species, individuals } = this.getTables();
     if (!this.held) return sizeOf(this.tree);
     return {
-      species: species!.recordCount,
+      species: species.recordCount,
       individuals:
         individuals?.individualTotal ??
         BatchUtils.sumObservedIndividualCount(this.subBatchesService.value),
@@ -49,7 +57,7 @@ export class CatchTables {
     this.tree = new Batch();
     this.held = undefined;
     this.subBatchesService.value = [];
-    if (species) species.value = [];
+    species.value = [];
     if (individuals) individuals.value = [];
   }
 
@@ -58,8 +66,8 @@ export class CatchTables {
     this.clear();
     this.tree = tree;
     const { species, individuals } = this.getTables();
-    const qvPmfm = species?.qvPmfm;
-    if (!species || !qvPmfm) return;
+    const { qvPmfm } = species;
+    if (!qvPmfm) return;
     const { groups, subBatches, others } = splitTree(tree, qvPmfm);
     this.held = { qvPmfm, others };
     species.value = groups;
@@ -75,7 +83,7 @@ export class CatchTables {
   /** Species are sorted in another way as soon as the program is known, or changes. */
   async followProgram(): Promise<void> {
     const { species } = this.getTables();
-    if (species?.qvPmfm?.id !== this.held?.qvPmfm.id) await this.show(await this.read(this.tree));
+    if (species.qvPmfm?.id !== this.held?.qvPmfm.id) await this.show(await this.read(this.tree));
   }
 
   /** The catch with what was typed in the tables. Fails when a row is invalid. */
@@ -87,14 +95,14 @@ export class CatchTables {
     }
     if (individuals) {
       // A species that is just being corrected takes its individuals along.
-      await this.save(species!);
-      await individuals.setAvailableParents((species!.value ?? []).map(toParentGroup));
+      await this.save(species);
+      await individuals.setAvailableParents((species.value ?? []).map(toParentGroup));
     }
     const subBatches = await this.getSubBatches();
-    species!.updateIndividualCounts(subBatches);
-    await this.save(species!);
+    species.updateIndividualCounts(subBatches);
+    await this.save(species);
     const { others, qvPmfm } = this.held;
-    return joinTree(root, species!.value ?? [], subBatches, others, qvPmfm);
+    return joinTree(root, species.value ?? [], subBatches, others, qvPmfm);
   }
 
   async getSubBatches(): Promise<SubBatch[]> {
@@ -130,7 +138,7 @@ export class CatchTables {
     if (remaining.length < all.length) await this.subBatchesService.saveAll(remaining);
   }
 
-  private async save<T>(table: TreeTable<T>): Promise<void> {
+  private async save<T extends Batch>(table: InMemoryMeasurementsTable<T>): Promise<void> {
     if (!table.dirty) return;
     if (this.getTables().hidden && !table.confirmEditCreate()) {
       // The other rows are as good as ever.
