@@ -2,7 +2,7 @@ import { Component, inject, OnInit, ViewChild } from '@angular/core';
 import { MatTabChangeEvent } from '@angular/material/tabs';
 import dayjs from 'dayjs';
 import { addIcons } from 'ionicons';
-import { add, card, informationCircle, locate, scan } from 'ionicons/icons';
+import { card, informationCircle, locate, scan } from 'ionicons/icons';
 import { BehaviorSubject, merge } from 'rxjs';
 import { ChildForm, FormUpdateOptions } from '@core/form/child-form';
 import { appError, isNil, isNotEmptyArray, isNotNil, PromiseEvent, toInt } from '@core/functions';
@@ -89,7 +89,7 @@ export class LandedTripPage extends TripEditor implements OnInit {
 
   constructor() {
     super(4);
-    addIcons({ add, card, informationCircle, locate, scan });
+    addIcons({ card, informationCircle, locate, scan });
   }
 
   get isParentValidated(): boolean {
