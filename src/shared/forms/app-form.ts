@@ -78,17 +78,23 @@ export abstract class AppForm<T, S = Event | undefined> implements ChildForm, On
     this.setValue(value);
   }
 
+  /** Forms inside this one, whose controls are not in its group. */
+  protected get innerForms(): readonly ChildForm[] {
+    return [];
+  }
+
   get dirty(): boolean {
-    return this.group?.dirty ?? false;
+    return !!this.group?.dirty || this.innerForms.some((inner) => inner.dirty);
   }
   get invalid(): boolean {
-    return this.group?.invalid ?? true;
+    return !this.group || this.group.invalid || this.innerForms.some((inner) => inner.invalid);
   }
   get valid(): boolean {
-    return this.group?.valid ?? false;
+    return !!this.group?.valid && this.innerForms.every((inner) => inner.valid);
   }
   get pending(): boolean {
-    return !this.group || (this.group.dirty && this.group.pending);
+    const isPending = !this.group || (this.group.dirty && this.group.pending);
+    return isPending || this.innerForms.some((inner) => inner.pending);
   }
   get empty(): boolean {
     return !this.group || !(this.group.dirty || this.group.touched);
@@ -154,16 +160,19 @@ export abstract class AppForm<T, S = Event | undefined> implements ChildForm, On
 
   markAsPristine(options?: FormUpdateOptions): void {
     this.form.markAsPristine(options);
+    this.innerForms.forEach((inner) => inner.markAsPristine(options));
     this.markForCheck();
   }
 
   markAsUntouched(options?: FormUpdateOptions): void {
     this.form.markAsUntouched(options);
+    this.innerForms.forEach((inner) => inner.markAsUntouched(options));
     this.markForCheck();
   }
 
   markAsTouched(options?: FormUpdateOptions): void {
     AppFormUtils.markAsTouched(this.form, options);
+    this.innerForms.forEach((inner) => inner.markAsTouched(options));
     this.markForCheck();
   }
 

@@ -9,7 +9,6 @@ import {
   viewChildren,
 } from '@angular/core';
 import { FormGroup } from '@angular/forms';
-import { FormUpdateOptions } from '@core/form/child-form';
 import { AppFormUtils } from '@core/form/app-form-utils';
 import { focusNextInput, hintEnter } from '@core/functions';
 import { ReferentialRef } from '@core/model';
@@ -103,21 +102,12 @@ export class BatchGroupForm extends MeasurementValuesForm<BatchGroup> {
     return this.isWeighed(this.form.controls['taxonGroup'].value);
   }
 
-  override get valid(): boolean {
-    return super.valid && this.childrenForms().every((child) => child.valid);
-  }
-  override get invalid(): boolean {
-    return super.invalid || this.childrenForms().some((child) => child.invalid);
-  }
   override get pending(): boolean {
-    return (
-      super.pending ||
-      this.speciesFields()?.pending === true ||
-      this.childrenForms().some((child) => child.pending)
-    );
+    return super.pending || this.speciesFields()?.pending === true;
   }
-  override get dirty(): boolean {
-    return super.dirty || this.childrenForms().some((child) => child.dirty);
+
+  protected override get innerForms(): readonly BatchForm[] {
+    return this.childrenForms();
   }
 
   /** Something must be corrected; what is only missing doesn't count. */
@@ -139,21 +129,6 @@ export class BatchGroupForm extends MeasurementValuesForm<BatchGroup> {
   override async ready(): Promise<void> {
     await super.ready();
     await Promise.all(this.childrenForms().map((child) => child.ready()));
-  }
-
-  override markAsPristine(options?: FormUpdateOptions): void {
-    super.markAsPristine(options);
-    this.childrenForms().forEach((child) => child.markAsPristine(options));
-  }
-
-  override markAsUntouched(options?: FormUpdateOptions): void {
-    super.markAsUntouched(options);
-    this.childrenForms().forEach((child) => child.markAsUntouched(options));
-  }
-
-  override markAsTouched(options?: FormUpdateOptions): void {
-    super.markAsTouched(options);
-    this.childrenForms().forEach((child) => child.markAsTouched(options));
   }
 
   focusFirstInput(): void {

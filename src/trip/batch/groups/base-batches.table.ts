@@ -1,26 +1,22 @@
 import { booleanAttribute, Directive, inject, Input, OnInit } from '@angular/core';
 import { MatSortable } from '@angular/material/sort';
-import { isNil, isNilOrBlank, LoadResult } from '@core/functions';
+import { isNil } from '@core/functions';
 import { ReferentialRef } from '@core/model';
 import { AcquisitionLevelCodes } from '@core/model/model-constants';
 import { UsageMode } from '@core/settings/local-settings';
 import { InMemoryMeasurementsTable } from '@data/measurement/in-memory-measurements.table';
-import { TaxonGroup, TaxonName } from '@referential/model/taxon';
+import { TaxonName } from '@referential/model/taxon';
 import { ProgramRefService } from '@referential/services/program-ref.service';
 import { ShowsColumn } from '@shared/table/shows-column';
 import { TableElement } from '@shared/table/table-element';
 import { Batch } from '@trip/model/batch';
-
-interface SearchOptions {
-  searchAttribute?: string;
-  searchAttributes?: string[];
-}
+import { SampledTaxaContext, sampledTaxaFields } from '../../sample/sampled-taxa-fields';
 
 /** Base of tables with a row for each species of the catch. */
 @Directive()
 export abstract class BaseBatchesTable<T extends Batch>
   extends InMemoryMeasurementsTable<T>
-  implements OnInit
+  implements OnInit, SampledTaxaContext
 {
   @Input() usageMode?: UsageMode;
   @Input({ transform: booleanAttribute }) canAddSpecies = true;
@@ -29,6 +25,7 @@ export abstract class BaseBatchesTable<T extends Batch>
   @Input() defaultTaxonName?: TaxonName;
 
   protected readonly programs = inject(ProgramRefService);
+  private readonly taxaFields = sampledTaxaFields(this);
   /** Also of rows that were deleted: what was recorded under them must not come under another species. */
   private highestNumber = 0;
   /** In the row that is edited. */
@@ -51,6 +48,13 @@ export abstract class BaseBatchesTable<T extends Batch>
   /** A species as it is stored, from a record of a row. */
   protected abstract prepareEntityToSave(batch: T): T;
 
+  get showsTaxonGroup(): boolean {
+    return this.showTaxonGroupColumn;
+  }
+  get taxonGroup(): ReferentialRef | null | undefined {
+    return this.editedRow?.validator?.get('taxonGroup')?.value;
+  }
+
   /** In place, or in a modal. */
   get canAddRows(): boolean {
     return this.canAddSpecies && (this.inlineEdition || this.allowRowDetail);
@@ -61,14 +65,9 @@ export abstract class BaseBatchesTable<T extends Batch>
     this.allowRowDetail = !this.inlineEdition && !!this.openDetailModal;
     this.acquisitionLevel ??= AcquisitionLevelCodes.SORTING_BATCH;
     super.ngOnInit();
-    this.registerAutocompleteField('taxonGroup', {
-      suggestFn: (value, options?: SearchOptions) => this.suggestTaxonGroups(value, options),
-      mobile: this.mobile,
-    });
-    this.registerAutocompleteField('taxonName', {
-      suggestFn: (value, options?: SearchOptions) => this.suggestTaxonNames(value, options),
-      mobile: this.mobile,
-    });
+    const { mobile } = this;
+    this.registerAutocompleteField('taxonGroup', { ...this.taxaFields.taxonGroup, mobile });
+    this.registerAutocompleteField('taxonName', { ...this.taxaFields.taxonName, mobile });
     this.registerSubscription(
       this.registerCellValueChanges('taxonGroup').subscribe((group) =>
         this.onTaxonGroupChange(group as ReferentialRef | null),
@@ -127,27 +126,6 @@ export abstract class BaseBatchesTable<T extends Batch>
   /** In the order in which they were added, whatever the user has sorted them by before. */
   override getSortedColumn(): MatSortable {
     return { id: 'id', start: 'asc', disableClear: true };
-  }
-
-  protected suggestTaxonGroups(
-    value: unknown,
-    options?: SearchOptions,
-  ): Promise<LoadResult<TaxonGroup | ReferentialRef>> {
-    return this.programs.suggestTaxonGroups(value, { ...options, program: this.programLabel });
-  }
-
-  protected async suggestTaxonNames(
-    value: unknown,
-    options?: SearchOptions,
-  ): Promise<LoadResult<TaxonName>> {
-    const taxonGroupId = this.editedRow?.validator?.get('taxonGroup')?.value?.id;
-    const isOpen = this.showTaxonGroupColumn && isNil(taxonGroupId);
-    if (isOpen && (isNilOrBlank(value) || value === '*')) return { data: [], total: 0 };
-    return this.programs.suggestTaxonNames(value, {
-      ...options,
-      programLabel: this.programLabel ?? undefined,
-      taxonGroupId,
-    });
   }
 
   /** The scientific name was one of the former species. */

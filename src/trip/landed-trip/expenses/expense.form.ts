@@ -95,20 +95,11 @@ export class ExpenseForm extends MeasurementsForm implements OnInit, AfterViewIn
   }
 
   override get pmfmIds(): number[] {
-    return [...super.pmfmIds, ...this.typedForms.flatMap(({ pmfmIds }) => pmfmIds)];
+    return [...super.pmfmIds, ...this.innerForms.flatMap(({ pmfmIds }) => pmfmIds)];
   }
 
-  override get dirty(): boolean {
-    return super.dirty || this.typedForms.some(({ dirty }) => dirty);
-  }
-  override get invalid(): boolean {
-    return super.invalid || this.typedForms.some(({ invalid }) => invalid);
-  }
-  override get pending(): boolean {
-    return super.pending || this.typedForms.some(({ pending }) => pending);
-  }
-  override get valid(): boolean {
-    return super.valid && this.typedForms.every(({ valid }) => valid);
+  protected override get innerForms(): TypedExpenseForm[] {
+    return [this.iceForm, ...(this.baitForms ?? [])];
   }
 
   override ngOnInit(): void {
@@ -133,27 +124,12 @@ export class ExpenseForm extends MeasurementsForm implements OnInit, AfterViewIn
 
   override enable(options?: FormUpdateOptions): void {
     super.enable(options);
-    this.typedForms.forEach((form) => form.enable(options));
+    this.innerForms.forEach((form) => form.enable(options));
   }
 
   override disable(options?: FormUpdateOptions): void {
     super.disable(options);
-    this.typedForms.forEach((form) => form.disable(options));
-  }
-
-  override markAsPristine(options?: FormUpdateOptions): void {
-    super.markAsPristine(options);
-    this.typedForms.forEach((form) => form.markAsPristine(options));
-  }
-
-  override markAsUntouched(options?: FormUpdateOptions): void {
-    super.markAsUntouched(options);
-    this.typedForms.forEach((form) => form.markAsUntouched(options));
-  }
-
-  override markAsTouched(options?: FormUpdateOptions): void {
-    super.markAsTouched(options);
-    this.typedForms.forEach((form) => form.markAsTouched(options));
+    this.innerForms.forEach((form) => form.disable(options));
   }
 
   /** To be called when the form comes into sight: hidden tabs have no width. */
@@ -193,7 +169,7 @@ export class ExpenseForm extends MeasurementsForm implements OnInit, AfterViewIn
   /** Not the total that the user has estimated. */
   calculateTotal(): void {
     const costs = this.quantities.costs.map(({ id }) => Number(this.form.get(String(id))?.value));
-    const total = [...costs, ...this.typedForms.map((form) => form.total)].reduce(
+    const total = [...costs, ...this.innerForms.map((form) => form.total)].reduce(
       (sum, cost) => sum + (cost || 0),
       0,
     );
@@ -243,10 +219,6 @@ export class ExpenseForm extends MeasurementsForm implements OnInit, AfterViewIn
       const control = this.form.get(String(id));
       return control?.touched && control.invalid;
     });
-  }
-
-  private get typedForms(): TypedExpenseForm[] {
-    return [this.iceForm, ...(this.baitForms ?? [])];
   }
 
   private get computedIds(): number[] {
