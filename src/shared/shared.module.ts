@@ -75,6 +75,7 @@ import { ErrorTextPipe } from '@shared/fields/error-text.pipe';
 import { AppFormField } from '@shared/fields/form-field';
 import { LongTextField } from '@shared/fields/long-text.field';
 import { NumberInput } from '@shared/fields/number-input';
+import { LabelledComponent } from '@shared/forms/labelled.component';
 import { ListForm } from '@shared/forms/list.form';
 import { PropertiesForm } from '@shared/forms/properties.form';
 import { RowButtonsComponent } from '@shared/forms/row-buttons.component';
@@ -204,6 +205,7 @@ export const SharedModule = [
   AutofocusDirective,
   FormButtonsBar,
   GesturesDirective,
+  LabelledComponent,
   ListForm,
   LoadingSpinner,
   MarkdownComponent,

@@ -1,0 +1,17 @@
+import { Component, input } from '@angular/core';
+import { TranslatePipe } from '@ngx-translate/core';
+
+/** Fields that belong together, with their name beside them: `<app-labelled label="TRIP.DEPARTURE">…</app-labelled>`. */
+@Component({
+  selector: 'app-labelled',
+  imports: [TranslatePipe],
+  template: `
+    <span class="label">{{ label() && (label() | translate) }}</span>
+    <div class="fields"><ng-content /></div>
+  `,
+  host: { class: 'labelled' },
+})
+export class LabelledComponent {
+  /** None: the fields go on with those above. */
+  readonly label = input('');
+}
