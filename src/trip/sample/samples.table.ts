@@ -24,15 +24,12 @@ import {
   toDateISOString,
 } from '@core/functions';
 import { AcquisitionLevelCodes } from '@core/model/model-constants';
-import { UsageMode } from '@core/settings/local-settings';
 import { FieldErrorList } from '@data/editor/field-error-list';
 import { MeasurementsTableOptions } from '@data/measurement/base-measurements.table';
-import { InMemoryMeasurementsTable } from '@data/measurement/in-memory-measurements.table';
 import { PmfmColumnComponent } from '@data/measurement/pmfm-column.component';
 import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
 import { TaxonGroup, TaxonName } from '@referential/model/taxon';
 import { InMemoryEntitiesService } from '@shared/table/in-memory-entities.service';
-import { ShowsColumn } from '@shared/table/shows-column';
 import { TableElement } from '@shared/table/table-element';
 import { TABLE_IMPORTS } from '@shared/table/table.imports';
 import { Sample } from '@trip/model/sample';
@@ -41,7 +38,7 @@ import { hiddenFieldErrors } from './hidden-field-errors';
 import { ConfirmOnEnterDirective } from './confirm-on-enter.directive';
 import { SampleValuePipe } from './sample-value.pipe';
 import type { SampleModal } from './sample.modal';
-import { SampledTaxaContext, sampledTaxaFields } from './sampled-taxa-fields';
+import { SampledTaxaTable } from './sampled-taxa.table';
 import { followUsedNames } from './used-names';
 
 export const SAMPLE_TABLE_DEFAULT_I18N_PREFIX = 'TRIP.SAMPLE.TABLE.';
@@ -65,12 +62,8 @@ type Defaults = Partial<Pick<Sample, 'sampleDate' | 'taxonGroup' | 'taxonName'>>
   templateUrl: './samples.table.html',
   imports: [ConfirmOnEnterDirective, PmfmColumnComponent, SampleValuePipe, TABLE_IMPORTS],
 })
-export class SamplesTable
-  extends InMemoryMeasurementsTable<Sample>
-  implements OnInit, SampledTaxaContext
-{
+export class SamplesTable extends SampledTaxaTable<Sample> implements OnInit {
   @Input({ transform: booleanAttribute }) useSticky = false;
-  @Input() usageMode?: UsageMode;
   /** Otherwise each sample is labelled by its level and number. */
   @Input({ transform: booleanAttribute }) showLabelColumn = false;
   @Input({ transform: booleanAttribute }) showDateTimeColumn = true;
@@ -83,7 +76,6 @@ export class SamplesTable
   @Output() readonly onPrepareRowForm = new EventEmitter<PreparedSampleForm>();
 
   protected readonly selectInputContent = selectOnClick;
-  private readonly taxaFields = sampledTaxaFields(this);
   private readonly fieldErrors = new FieldErrorList();
   private defaults: Defaults = {};
   private isModalOpen = false;
@@ -136,24 +128,9 @@ export class SamplesTable
     return this.defaults.taxonName;
   }
 
-  @Input({ transform: booleanAttribute })
-  @ShowsColumn('taxonGroup')
-  declare showTaxonGroupColumn: boolean;
-
-  @Input({ transform: booleanAttribute })
-  @ShowsColumn('taxonName')
-  declare showTaxonNameColumn: boolean;
-
   /** Samples are there while they are loaded again, too. */
   override get empty(): boolean {
     return this.totalRowCount === 0;
-  }
-
-  get showsTaxonGroup(): boolean {
-    return this.showTaxonGroupColumn;
-  }
-  get taxonGroup(): Sample['taxonGroup'] {
-    return this.editedRow?.validator?.controls['taxonGroup'].value;
   }
 
   override ngOnInit(): void {

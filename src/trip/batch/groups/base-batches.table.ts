@@ -3,41 +3,28 @@ import { MatSortable } from '@angular/material/sort';
 import { isNil } from '@core/functions';
 import { ReferentialRef } from '@core/model';
 import { AcquisitionLevelCodes } from '@core/model/model-constants';
-import { UsageMode } from '@core/settings/local-settings';
-import { InMemoryMeasurementsTable } from '@data/measurement/in-memory-measurements.table';
 import { TaxonName } from '@referential/model/taxon';
 import { ProgramRefService } from '@referential/services/program-ref.service';
-import { ShowsColumn } from '@shared/table/shows-column';
 import { TableElement } from '@shared/table/table-element';
 import { Batch } from '@trip/model/batch';
-import { SampledTaxaContext, sampledTaxaFields } from '../../sample/sampled-taxa-fields';
+import { SampledTaxaTable } from '../../sample/sampled-taxa.table';
 
 /** Base of tables with a row for each species of the catch. */
 @Directive()
 export abstract class BaseBatchesTable<T extends Batch>
-  extends InMemoryMeasurementsTable<T>
-  implements OnInit, SampledTaxaContext
+  extends SampledTaxaTable<T>
+  implements OnInit
 {
-  @Input() usageMode?: UsageMode;
   @Input({ transform: booleanAttribute }) canAddSpecies = true;
   /** For new rows. */
   @Input() defaultTaxonGroup?: ReferentialRef;
   @Input() defaultTaxonName?: TaxonName;
 
   protected readonly programs = inject(ProgramRefService);
-  private readonly taxaFields = sampledTaxaFields(this);
   /** Also of rows that were deleted: what was recorded under them must not come under another species. */
   private highestNumber = 0;
   /** In the row that is edited. */
   private chosenGroup?: { row: TableElement<T>; id: number };
-
-  @Input({ transform: booleanAttribute })
-  @ShowsColumn('taxonGroup')
-  declare showTaxonGroupColumn: boolean;
-
-  @Input({ transform: booleanAttribute })
-  @ShowsColumn('taxonName')
-  declare showTaxonNameColumn: boolean;
 
   /**
    * Edits a species, or a new one, where rows are not edited in place. Gives nothing when the user gives up. Without it,
@@ -47,13 +34,6 @@ export abstract class BaseBatchesTable<T extends Batch>
 
   /** A species as it is stored, from a record of a row. */
   protected abstract prepareEntityToSave(batch: T): T;
-
-  get showsTaxonGroup(): boolean {
-    return this.showTaxonGroupColumn;
-  }
-  get taxonGroup(): ReferentialRef | null | undefined {
-    return this.editedRow?.validator?.get('taxonGroup')?.value;
-  }
 
   /** In place, or in a modal. */
   get canAddRows(): boolean {
