@@ -4,6 +4,35 @@ import { ReferentialFragments } from '@referential/model/referential-fragments';
 const { referential, department, lightDepartment, location, metier, lightPerson, taxonName } =
   ReferentialFragments;
 
+/** What trips, observed locations and landings have in common. A fragment with it also adds `RootRecordParts`. */
+export const ROOT_RECORD = `
+  id
+  program {
+    id
+    label
+  }
+  creationDate
+  updateDate
+  controlDate
+  validationDate
+  qualificationDate
+  comments
+  recorderDepartment {
+    ...LightDepartmentFragment
+  }
+  recorderPerson {
+    ...LightPersonFragment
+  }
+  observers {
+    ...LightPersonFragment
+  }
+`;
+export const RootRecordParts = gql`
+  ${location}
+  ${lightDepartment}
+  ${lightPerson}
+`;
+
 /** What is read of all kinds of collected data. A fragment comes with those that it spreads, unless said otherwise. */
 export const DataCommonFragments = {
   referential,
@@ -268,37 +297,31 @@ export const OperationGroupFragments = {
   `,
 };
 
+const SALE = `
+  id
+  startDateTime
+  creationDate
+  updateDate
+  comments
+  saleType {
+    ...ReferentialFragment
+  }
+  saleLocation {
+    ...LocationFragment
+  }
+`;
+
 export const SaleFragments = {
   lightSale: gql`
     fragment LightSaleFragment on SaleVO {
-      id
-      startDateTime
-      creationDate
-      updateDate
-      comments
-      saleType {
-        ...ReferentialFragment
-      }
-      saleLocation {
-        ...LocationFragment
-      }
+      ${SALE}
     }
     ${referential}
     ${location}
   `,
   sale: gql`
     fragment SaleFragment on SaleVO {
-      id
-      startDateTime
-      creationDate
-      updateDate
-      comments
-      saleType {
-        ...ReferentialFragment
-      }
-      saleLocation {
-        ...LocationFragment
-      }
+      ${SALE}
       measurements {
         ...MeasurementFragment
       }

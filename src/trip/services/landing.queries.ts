@@ -2,25 +2,15 @@ import { gql } from '@core/graphql/gql';
 import { PAGE_ARGUMENTS, PAGE_PARAMETERS } from '@core/graphql/page-parameters';
 import { ReferentialFragments } from '@referential/model/referential-fragments';
 import { VesselSnapshotFragments } from '@referential/model/vessel-snapshot-fragments';
-import { DataFragments } from '@trip/model/data-fragments';
+import { DataFragments, ROOT_RECORD, RootRecordParts } from '@trip/model/data-fragments';
 
 const LightLandingFragment = gql`
   fragment LightLandingFragment on LandingVO {
-    id
-    program {
-      id
-      label
-    }
+    ${ROOT_RECORD}
     dateTime
     location {
       ...LocationFragment
     }
-    creationDate
-    updateDate
-    controlDate
-    validationDate
-    qualificationDate
-    comments
     rankOrder
     observedLocationId
     tripId
@@ -28,20 +18,9 @@ const LightLandingFragment = gql`
     vesselSnapshot {
       ...VesselSnapshotFragment
     }
-    recorderDepartment {
-      ...LightDepartmentFragment
-    }
-    recorderPerson {
-      ...LightPersonFragment
-    }
-    observers {
-      ...LightPersonFragment
-    }
     measurementValues
   }
-  ${ReferentialFragments.location}
-  ${ReferentialFragments.lightDepartment}
-  ${ReferentialFragments.lightPerson}
+  ${RootRecordParts}
   ${ReferentialFragments.referential}
   ${VesselSnapshotFragments.vesselSnapshot}
 `;

@@ -1,39 +1,18 @@
 import { gql } from '@core/graphql/gql';
 import { PAGE_ARGUMENTS, PAGE_PARAMETERS } from '@core/graphql/page-parameters';
-import { ReferentialFragments } from '@referential/model/referential-fragments';
+import { ROOT_RECORD, RootRecordParts } from '@trip/model/data-fragments';
 import { LandingFragment } from './landing.queries';
 
 const LightObservedLocationFragment = gql`
   fragment LightObservedLocationFragment on ObservedLocationVO {
-    id
-    program {
-      id
-      label
-    }
+    ${ROOT_RECORD}
     startDateTime
     endDateTime
-    creationDate
-    updateDate
-    controlDate
-    validationDate
-    qualificationDate
-    comments
     location {
       ...LocationFragment
     }
-    recorderDepartment {
-      ...LightDepartmentFragment
-    }
-    recorderPerson {
-      ...LightPersonFragment
-    }
-    observers {
-      ...LightPersonFragment
-    }
   }
-  ${ReferentialFragments.location}
-  ${ReferentialFragments.lightDepartment}
-  ${ReferentialFragments.lightPerson}
+  ${RootRecordParts}
 `;
 
 const ObservedLocationFragment = gql`

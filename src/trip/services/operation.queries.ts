@@ -4,30 +4,34 @@ import { DataCommonFragments, DataFragments } from '@trip/model/data-fragments';
 
 const { lightDepartment, metier, referential, position, measurement } = DataCommonFragments;
 
+const OPERATION = `
+  id
+  startDateTime
+  endDateTime
+  fishingStartDateTime
+  fishingEndDateTime
+  rankOrderOnPeriod
+  tripId
+  comments
+  hasCatch
+  updateDate
+  physicalGearId
+  physicalGear {
+    id
+    rankOrder
+    gear {
+      ...ReferentialFragment
+    }
+  }
+  metier {
+    ...MetierFragment
+  }
+`;
+
 export const OperationFragments = {
   lightOperation: gql`
     fragment LightOperationFragment on OperationVO {
-      id
-      startDateTime
-      endDateTime
-      fishingStartDateTime
-      fishingEndDateTime
-      rankOrderOnPeriod
-      tripId
-      comments
-      hasCatch
-      updateDate
-      physicalGearId
-      physicalGear {
-        id
-        rankOrder
-        gear {
-          ...ReferentialFragment
-        }
-      }
-      metier {
-        ...MetierFragment
-      }
+      ${OPERATION}
       positions {
         id
         dateTime
@@ -43,27 +47,7 @@ export const OperationFragments = {
   `,
   operation: gql`
     fragment OperationFragment on OperationVO {
-      id
-      startDateTime
-      endDateTime
-      fishingStartDateTime
-      fishingEndDateTime
-      rankOrderOnPeriod
-      physicalGearId
-      physicalGear {
-        id
-        rankOrder
-        gear {
-          ...ReferentialFragment
-        }
-      }
-      tripId
-      comments
-      hasCatch
-      updateDate
-      metier {
-        ...MetierFragment
-      }
+      ${OPERATION}
       recorderDepartment {
         ...LightDepartmentFragment
       }

@@ -7,25 +7,29 @@ import {
   DataFragments,
   OperationGroupFragments,
   PhysicalGearFragments,
+  ROOT_RECORD,
+  RootRecordParts,
   SaleFragments,
 } from '@trip/model/data-fragments';
 
+const TRIP_PARTS = `
+  gears {
+    ...PhysicalGearFragment
+  }
+  measurements {
+    ...MeasurementFragment
+  }
+  metiers {
+    ...MetierFragment
+  }
+`;
+
 const LightTripFragment = gql`
   fragment LightTripFragment on TripVO {
-    id
-    program {
-      id
-      label
-    }
+    ${ROOT_RECORD}
     departureDateTime
     returnDateTime
-    creationDate
-    updateDate
-    controlDate
-    validationDate
-    qualificationDate
     qualityFlagId
-    comments
     departureLocation {
       ...LocationFragment
     }
@@ -35,19 +39,8 @@ const LightTripFragment = gql`
     vesselSnapshot {
       ...LightVesselSnapshotFragment
     }
-    recorderDepartment {
-      ...LightDepartmentFragment
-    }
-    recorderPerson {
-      ...LightPersonFragment
-    }
-    observers {
-      ...LightPersonFragment
-    }
   }
-  ${ReferentialFragments.location}
-  ${ReferentialFragments.lightDepartment}
-  ${ReferentialFragments.lightPerson}
+  ${RootRecordParts}
   ${ReferentialFragments.referential}
   ${VesselSnapshotFragments.lightVesselSnapshot}
 `;
@@ -58,15 +51,7 @@ const TripFragment = gql`
     sale {
       ...LightSaleFragment
     }
-    gears {
-      ...PhysicalGearFragment
-    }
-    measurements {
-      ...MeasurementFragment
-    }
-    metiers {
-      ...MetierFragment
-    }
+    ${TRIP_PARTS}
   }
   ${LightTripFragment}
   ${SaleFragments.lightSale}
@@ -83,15 +68,7 @@ const LandedTripFragment = gql`
       rankOrderOnVessel
     }
     observedLocationId
-    gears {
-      ...PhysicalGearFragment
-    }
-    measurements {
-      ...MeasurementFragment
-    }
-    metiers {
-      ...MetierFragment
-    }
+    ${TRIP_PARTS}
     operationGroups {
       ...OperationGroupFragment
     }
