@@ -18,14 +18,13 @@ import { LocalSettingsService } from '@core/settings/local-settings.service';
 import { PersonFilter } from '@referential/model/person-filter';
 import { PersonService } from '@referential/services/person.service';
 import { MatAutocompleteFieldConfigHolder } from '@shared/fields/autocomplete-config-holder';
-import { RowButtonsComponent } from '@shared/forms/row-buttons.component';
 import { SharedModule } from '@shared/shared.module';
 
 /** The observers of a record, one in each row. */
 @Component({
   selector: 'app-observers',
   templateUrl: './observers.component.html',
-  imports: [RowButtonsComponent, SharedModule],
+  imports: [SharedModule],
   // Shows the controls of its form, and so is checked with it.
   // eslint-disable-next-line @angular-eslint/prefer-on-push-component-change-detection
   changeDetection: ChangeDetectionStrategy.Default,

@@ -13,7 +13,6 @@ import { DateFormatPipe } from '@core/pipes/date.pipes';
 import { FieldText, RecordTexts } from '@data/quality/record-texts';
 import { DeviceTrash, TrashedRecord } from '@data/services/device-trash';
 import { SharedModule } from '@shared/shared.module';
-import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
 
 /** What was deleted or given up on this device: to be read, and to be taken out again. */
 @Component({
@@ -21,7 +20,7 @@ import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
   templateUrl: './device-trash.modal.html',
   styleUrl: './device-trash.modal.scss',
   host: { class: 'ion-page' },
-  imports: [ErrorLineComponent, SharedModule],
+  imports: [SharedModule],
 })
 export class DeviceTrashModal {
   private readonly trash = inject(DeviceTrash);

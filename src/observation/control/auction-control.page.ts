@@ -32,8 +32,6 @@ import { TaxonGroup } from '@referential/model/taxon';
 import { ReferentialRefService } from '@referential/services/referential-ref.service';
 import { EDITOR_IMPORTS } from '@shared/editor/editor.imports';
 import { UpdateViewOptions } from '@shared/editor/entity-editor';
-import { LongTextField } from '@shared/fields/long-text.field';
-import { AddButtonComponent } from '@shared/toolbar/add-button.component';
 import { Landing } from '@trip/model/landing';
 import { Sample } from '@trip/model/sample';
 import { SamplesTable } from '@trip/sample/samples.table';
@@ -50,12 +48,10 @@ import { AuctionControlValidators } from './auction-control-validators';
   templateUrl: './auction-control.page.html',
   styleUrl: '../location/observed-location.form.scss',
   imports: [
-    AddButtonComponent,
     DataOptions,
     EDITOR_IMPORTS,
     EntityQualityForm,
     LandingForm,
-    LongTextField,
     PmfmFormField,
     SamplesTable,
   ],

@@ -19,9 +19,7 @@ import { VesselSnapshot } from '@referential/model/vessel-snapshot';
 import { ProgramRefService } from '@referential/services/program-ref.service';
 import { StrategyRefService } from '@referential/services/strategy-ref.service';
 import { VesselSnapshotService } from '@referential/services/vessel-snapshot.service';
-import { LongTextField } from '@shared/fields/long-text.field';
 import { SharedModule } from '@shared/shared.module';
-import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
 import { Landing } from '@trip/model/landing';
 import { LandingValidatorService } from '@trip/validators/landing-validator.service';
 import { Vessel } from '@vessel/model/vessel';
@@ -58,7 +56,7 @@ const SILENTLY = { emitEvent: false };
   selector: 'app-landing-form',
   templateUrl: './landing.form.html',
   styleUrl: '../location/observed-location.form.scss',
-  imports: [ErrorLineComponent, LongTextField, ObserversComponent, PmfmFormField, SharedModule],
+  imports: [ObserversComponent, PmfmFormField, SharedModule],
 })
 export class LandingForm extends ObservationForm<Landing> implements OnInit {
   @Input() i18nPrefix = 'LANDING.EDIT.';

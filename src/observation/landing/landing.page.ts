@@ -40,8 +40,6 @@ import { PmfmService } from '@referential/services/pmfm.service';
 import { VesselSnapshotService } from '@referential/services/vessel-snapshot.service';
 import { EDITOR_IMPORTS } from '@shared/editor/editor.imports';
 import { AppEntityEditorOptions } from '@shared/editor/entity-editor';
-import { LongTextField } from '@shared/fields/long-text.field';
-import { AddButtonComponent } from '@shared/toolbar/add-button.component';
 import { Landing } from '@trip/model/landing';
 import { ObservedLocation } from '@trip/model/observed-location';
 import { Sample } from '@trip/model/sample';
@@ -66,12 +64,10 @@ const AS_SHOWN_BEFORE = { fetchPolicy: 'cache-first' } as const;
   selector: 'app-landing-page',
   templateUrl: './landing.page.html',
   imports: [
-    AddButtonComponent,
     DataOptions,
     EDITOR_IMPORTS,
     EntityQualityForm,
     LandingForm,
-    LongTextField,
     SamplesTable,
     StrategySummaryCard,
   ],

@@ -23,7 +23,6 @@ import { PlatformService } from '@core/platform/platform.service';
 import { VesselSnapshot } from '@referential/model/vessel-snapshot';
 import { TabLabelComponent } from '@shared/editor/tab-label.component';
 import { SharedModule } from '@shared/shared.module';
-import { ModalFooterComponent } from '@shared/toolbar/modal-footer.component';
 import { LandingFilter } from '@trip/model/landing-filter';
 import { NewVesselService } from '@vessel/form/new-vessel.service';
 import { VesselForm } from '@vessel/form/vessel.form';
@@ -40,7 +39,6 @@ const TABS = { landings: 0, vessels: 1, newVessel: 2 };
   templateUrl: './select-vessel.modal.html',
   imports: [
     LandingsTable,
-    ModalFooterComponent,
     SharedModule,
     TabLabelComponent,
     VesselForm,

@@ -15,8 +15,6 @@ import { ProgramRefService } from '@referential/services/program-ref.service';
 import { ReferentialRefService } from '@referential/services/referential-ref.service';
 import { AppForm } from '@shared/forms/app-form';
 import { SharedModule } from '@shared/shared.module';
-import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
-import { ModalFooterComponent } from '@shared/toolbar/modal-footer.component';
 import { ObservedLocationOfflineFilter } from '@trip/model/observed-location-filter';
 
 interface Period {
@@ -34,7 +32,7 @@ interface PeriodLabel extends Period {
 @Component({
   selector: 'app-observed-location-offline-modal',
   templateUrl: './observed-location-offline.modal.html',
-  imports: [ErrorLineComponent, ModalFooterComponent, SharedModule],
+  imports: [SharedModule],
 })
 export class ObservedLocationOfflineModal extends AppForm<ObservedLocationOfflineFilter> {
   @Input() title = 'OBSERVED_LOCATION.OFFLINE_MODAL.TITLE';

@@ -20,7 +20,6 @@ import { ObservedLocationsPageSettingsEnum } from '@observation/observed-locatio
 import { FilterButtonComponent } from '@shared/forms/filter-button.component';
 import { RESERVED_START_COLUMNS } from '@shared/table/app-table';
 import { TABLE_IMPORTS } from '@shared/table/table.imports';
-import { AddButtonComponent } from '@shared/toolbar/add-button.component';
 import { ObservedLocation } from '@trip/model/observed-location';
 import {
   ObservedLocationFilter,
@@ -38,7 +37,6 @@ import {
   styleUrl: '../../data/table/root-list.scss',
   host: { class: 'ion-page' },
   imports: [
-    AddButtonComponent,
     AppInstallUpgradeCard,
     DataStateComponent,
     FilterButtonComponent,

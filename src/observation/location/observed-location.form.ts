@@ -7,9 +7,7 @@ import { AcquisitionLevelCodes } from '@core/model/model-constants';
 import { PmfmFormField } from '@data/measurement/pmfm.field';
 import { ObserversComponent } from '@data/observers/observers.component';
 import { ObservationForm } from '@observation/observation.form';
-import { LongTextField } from '@shared/fields/long-text.field';
 import { SharedModule } from '@shared/shared.module';
-import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
 import { ObservedLocation } from '@trip/model/observed-location';
 import { ObservedLocationValidatorService } from '@trip/validators/observed-location-validator.service';
 
@@ -20,7 +18,7 @@ const SILENTLY = { emitEvent: false };
   selector: 'form-observed-location',
   templateUrl: './observed-location.form.html',
   styleUrl: './observed-location.form.scss',
-  imports: [ErrorLineComponent, LongTextField, ObserversComponent, PmfmFormField, SharedModule],
+  imports: [ObserversComponent, PmfmFormField, SharedModule],
 })
 export class ObservedLocationForm extends ObservationForm<ObservedLocation> {
   private _showEndDateTime = true;

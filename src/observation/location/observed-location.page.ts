@@ -36,7 +36,6 @@ import { VesselSnapshot } from '@referential/model/vessel-snapshot';
 import { EDITOR_IMPORTS } from '@shared/editor/editor.imports';
 import { CHANGES_SETTLED } from '@shared/routing/unsaved-changes.guard';
 import { TableElement } from '@shared/table/table-element';
-import { AddButtonComponent } from '@shared/toolbar/add-button.component';
 import { Landing } from '@trip/model/landing';
 import { LandingFilter } from '@trip/model/landing-filter';
 import { ObservedLocation } from '@trip/model/observed-location';
@@ -61,7 +60,6 @@ const HISTORY_DAYS = 15;
   templateUrl: './observed-location.page.html',
   styleUrl: './observed-location.page.scss',
   imports: [
-    AddButtonComponent,
     AggregatedLandingsTable,
     DataOptions,
     EDITOR_IMPORTS,

@@ -24,8 +24,6 @@ import { Strategy } from '@referential/model/strategy';
 import { TaxonName } from '@referential/model/taxon';
 import { SamplingStrategyService } from '@referential/services/sampling-strategy.service';
 import { EDITOR_IMPORTS } from '@shared/editor/editor.imports';
-import { LongTextField } from '@shared/fields/long-text.field';
-import { AddButtonComponent } from '@shared/toolbar/add-button.component';
 import { Landing } from '@trip/model/landing';
 import { LandingService } from '@trip/services/landing.service';
 import { LandingForm, labelOf } from '../landing/landing.form';
@@ -48,12 +46,10 @@ interface PlannedEffort {
   templateUrl: './sampling-landing.page.html',
   styleUrl: './sampling-landing.page.scss',
   imports: [
-    AddButtonComponent,
     DataOptions,
     EDITOR_IMPORTS,
     EntityQualityForm,
     LandingForm,
-    LongTextField,
     SamplingSamplesTable,
     StrategySummaryCard,
   ],

@@ -6,9 +6,6 @@ import { EntitySource, StatusIds, StatusList, StatusValue } from '@core/model';
 import { LocationLevelIds } from '@core/model/model-constants';
 import { StatusLabelComponent } from '@referential/form/status-label.component';
 import { ReferentialRefService } from '@referential/services/referential-ref.service';
-import { ErrorTextPipe } from '@shared/fields/error-text.pipe';
-import { LongTextField } from '@shared/fields/long-text.field';
-import { NumberInput } from '@shared/fields/number-input';
 import { AppForm } from '@shared/forms/app-form';
 import { SharedModule } from '@shared/shared.module';
 import { Vessel } from '@vessel/model/vessel';
@@ -31,7 +28,7 @@ const MEASURES = [
   selector: 'form-vessel',
   templateUrl: './vessel.form.html',
   styleUrl: './vessel.form.scss',
-  imports: [ErrorTextPipe, LongTextField, NumberInput, SharedModule, StatusLabelComponent],
+  imports: [SharedModule, StatusLabelComponent],
 })
 export class VesselForm extends AppForm<EntitySource<Vessel>> implements OnInit {
   private readonly accountService = inject(AccountService);

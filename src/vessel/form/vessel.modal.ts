@@ -5,7 +5,6 @@ import { DateValue, isNotNil } from '@core/functions';
 import { StatusIds } from '@core/model';
 import { NetworkService } from '@core/network/network.service';
 import { SharedModule } from '@shared/shared.module';
-import { ModalFooterComponent } from '@shared/toolbar/modal-footer.component';
 import { NewVesselService } from './new-vessel.service';
 import { VesselForm } from './vessel.form';
 
@@ -13,7 +12,7 @@ import { VesselForm } from './vessel.form';
 @Component({
   selector: 'modal-vessel',
   templateUrl: './vessel.modal.html',
-  imports: [ModalFooterComponent, SharedModule, VesselForm],
+  imports: [SharedModule, VesselForm],
 })
 export class VesselModal implements OnInit {
   private readonly newVessels = inject(NewVesselService);

@@ -15,7 +15,6 @@ import { FilterFormComponent } from '@shared/forms/filter-form.component';
 import { RESERVED_START_COLUMNS } from '@shared/table/app-table';
 import { ShowsColumn } from '@shared/table/shows-column';
 import { TABLE_IMPORTS } from '@shared/table/table.imports';
-import { AddButtonComponent } from '@shared/toolbar/add-button.component';
 import { Vessel, VESSEL_FEATURE_NAME } from '@vessel/model/vessel';
 import { VesselFilter } from '@vessel/model/vessel-filter';
 import { VesselService } from '@vessel/services/vessel.service';
@@ -33,7 +32,6 @@ const DESK_COLUMNS = ['features.startDate', 'features.endDate', 'comments'];
   templateUrl: './vessels.table.html',
   styleUrl: './vessels.table.scss',
   imports: [
-    AddButtonComponent,
     ClearButtonComponent,
     FilterButtonComponent,
     FilterFormComponent,

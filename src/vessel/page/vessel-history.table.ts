@@ -51,7 +51,7 @@ abstract class VesselHistoryTable<T extends Entity> extends AppTable<T, VesselHi
   selector: 'app-vessel-features-history-table',
   templateUrl: './vessel-history.table.html',
   styleUrl: './vessel-history.table.scss',
-  imports: [ErrorLineComponent, TABLE_IMPORTS, TypedNumberPipe],
+  imports: [TABLE_IMPORTS, TypedNumberPipe],
 })
 export class VesselFeaturesHistoryTable extends VesselHistoryTable<VesselFeatures> {
   protected readonly title = 'VESSEL.HISTORY.FEATURES';

@@ -10,10 +10,7 @@ import { AcquisitionLevelCodes } from '@core/model/model-constants';
 import { MeasurementValuesForm } from '@data/measurement/measurement-values.form';
 import { PmfmFormField } from '@data/measurement/pmfm.field';
 import { METIER_DEFAULT_FILTER, MetierRefService } from '@referential/services/metier-ref.service';
-import { LongTextField } from '@shared/fields/long-text.field';
-import { RowButtonsComponent } from '@shared/forms/row-buttons.component';
 import { SharedModule } from '@shared/shared.module';
-import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
 import { VesselActivity } from '../model/vessel-activity';
 import { VesselActivityValidatorService } from './vessel-activity-validator.service';
 
@@ -21,7 +18,7 @@ import { VesselActivityValidatorService } from './vessel-activity-validator.serv
 @Component({
   selector: 'app-vessel-activity-form',
   templateUrl: './vessel-activity.form.html',
-  imports: [ErrorLineComponent, LongTextField, PmfmFormField, RowButtonsComponent, SharedModule],
+  imports: [PmfmFormField, SharedModule],
 })
 export class VesselActivityForm extends MeasurementValuesForm<VesselActivity> implements OnInit {
   @Input({ transform: booleanAttribute }) showError = true;

@@ -18,7 +18,6 @@ import { AcquisitionLevelCodes } from '@core/model/model-constants';
 import { DateFormatPipe } from '@core/pipes/date.pipes';
 import { getMaxRankOrder } from '@data/model/rank-order';
 import { SharedModule } from '@shared/shared.module';
-import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
 import { VesselActivityForm } from '../activity/vessel-activity.form';
 import { AggregatedLanding } from '../model/aggregated-landing';
 import { isOnDay } from '../model/calendar-days';
@@ -31,7 +30,7 @@ const DAY_PATTERN = 'dddd L';
   selector: 'app-aggregated-landings-form',
   templateUrl: './aggregated-landing.form.html',
   styleUrl: './aggregated-landing.form.scss',
-  imports: [ErrorLineComponent, SharedModule, VesselActivityForm],
+  imports: [SharedModule, VesselActivityForm],
 })
 export class AggregatedLandingForm implements OnInit {
   readonly data = input.required<AggregatedLanding>();

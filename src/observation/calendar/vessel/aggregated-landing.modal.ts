@@ -9,7 +9,6 @@ import { Alerts } from '@core/messages/alerts';
 import { referentialToString } from '@core/model';
 import { AcquisitionLevelCodes } from '@core/model/model-constants';
 import { SharedModule } from '@shared/shared.module';
-import { ModalFooterComponent } from '@shared/toolbar/modal-footer.component';
 import { AggregatedLanding } from '../model/aggregated-landing';
 import { VesselActivity } from '../model/vessel-activity';
 import { AggregatedLandingForm } from './aggregated-landing.form';
@@ -28,7 +27,7 @@ export interface AggregatedLandingModalResult {
 @Component({
   selector: 'app-aggregated-landing-modal',
   templateUrl: './aggregated-landing.modal.html',
-  imports: [AggregatedLandingForm, ModalFooterComponent, SharedModule],
+  imports: [AggregatedLandingForm, SharedModule],
 })
 export class AggregatedLandingModal implements OnInit {
   @Input({ required: true }) data!: AggregatedLanding;
