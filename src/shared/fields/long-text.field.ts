@@ -1,4 +1,3 @@
-import { CdkTextareaAutosize } from '@angular/cdk/text-field';
 import { ChangeDetectionStrategy, Component, inject, input } from '@angular/core';
 import { AbstractControl, ControlContainer, ReactiveFormsModule } from '@angular/forms';
 import { MatError, MatFormField, MatHint, MatLabel } from '@angular/material/form-field';
@@ -11,7 +10,6 @@ import { ErrorTextPipe } from './error-text.pipe';
 @Component({
   selector: 'app-long-text-field',
   imports: [
-    CdkTextareaAutosize,
     ErrorTextPipe,
     MatError,
     MatFormField,
@@ -29,8 +27,7 @@ import { ErrorTextPipe } from './error-text.pipe';
       <mat-label>{{ label() | translate }}</mat-label>
       <textarea
         matInput
-        cdkTextareaAutosize
-        cdkAutosizeMinRows="4"
+        rows="4"
         [formControlName]="name()"
         [maxlength]="maxLength()"
         [attr.tabindex]="tabindex()"
