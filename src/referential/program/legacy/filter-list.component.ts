@@ -44,8 +44,12 @@ import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
       --mat-expansion-container-shape: 0;
       --mat-expansion-container-elevation-shadow: none;
     }
+    mat-expansion-panel-header {
+      padding-inline: 16px;
+    }
     mat-panel-title {
       flex: 1;
+      margin: 0;
       gap: 8px;
       align-items: center;
     }
