@@ -21,6 +21,17 @@ import { SharedModule } from '@shared/shared.module';
     button[aria-pressed='true'] {
       color: var(--ion-color-primary);
     }
+    /* Three buttons would leave no room for a name. */
+    @media (width < 600px) {
+      .with-buttons:has(app-row-buttons) {
+        flex-wrap: wrap;
+        justify-content: flex-end;
+
+        > mat-autocomplete-field {
+          flex-basis: 100%;
+        }
+      }
+    }
   `,
   imports: [RowButtonsComponent, SharedModule],
   // Shows the controls of its form, and so is checked with it.
