@@ -17,6 +17,7 @@ export function fillProducts(store: Store): void {
       version: '1.0',
       sheetNames,
       isSpatial: true,
+      processingFrequencyId: 0,
       stratum,
       recorderDepartment: { id: 1 },
       recorderPerson: { id: 2 },
