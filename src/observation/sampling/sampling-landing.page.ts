@@ -181,11 +181,12 @@ export class SamplingLandingPage extends LandingPage implements OnInit {
     );
   }
 
-  /** As far as the device knows them. */
+  /** As far as the device knows them, and not before samples can be added: those of this landing are shown first. */
   private watchLandings(observedLocationId: number | null | undefined): Observable<Landing[]> {
     if (isNil(observedLocationId)) return of([]);
     const options = { fullLoad: true, computeRankOrder: false };
-    return this.landings.watchAllByObservedLocation({ observedLocationId }, options).pipe(
+    return defer(() => this.samplesTable.ready()).pipe(
+      switchMap(() => this.landings.watchAllByObservedLocation({ observedLocationId }, options)),
       map(({ data }) => data),
       catchError(() => of([])),
     );
