@@ -198,7 +198,10 @@ export class LandingForm extends ObservationForm<Landing> implements OnInit {
     const modal = await openModal(
       this.modalCtrl,
       () => import('@vessel/form/vessel.modal').then((m) => m.VesselModal),
-      { componentProps: { firstSeen: this.form.controls['dateTime'].value } },
+      {
+        componentProps: { firstSeen: this.form.controls['dateTime'].value },
+        cssClass: 'modal-large',
+      },
     );
     const { data } = await modal.onDidDismiss<Vessel | undefined>();
     if (!data) return;

@@ -201,6 +201,7 @@ export class TripForm extends AppForm<EntitySource<Trip>> implements OnInit {
           defaultStatus: this.vesselDefaultStatus,
           firstSeen: this.form.controls['departureDateTime'].value,
         },
+        cssClass: 'modal-large',
       },
     );
     const { data } = await modal.onDidDismiss<Vessel | undefined>();
