@@ -66,7 +66,9 @@ export class OperationGroupTable
 
   override ngOnInit(): void {
     super.ngOnInit();
-    this.gearAttributes = this.settings.getFieldDisplayAttributes('gear');
+    // On a phone, codes leave room for the target species.
+    const gearAttributes = this.settings.getFieldDisplayAttributes('gear');
+    this.gearAttributes = this.mobile ? gearAttributes.slice(0, 1) : gearAttributes;
     const attributes = this.settings.getFieldDisplayAttributes('metier');
     this.registerAutocompleteField('metier', {
       items: this.$metiers as Observable<ReferentialRef[]>,
