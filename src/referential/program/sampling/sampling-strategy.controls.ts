@@ -1,12 +1,10 @@
 import { FormArray, FormControl, FormGroup, ValidationErrors, Validators } from '@angular/forms';
-import { ControlFactory } from '@core/form/app-form-utils';
+import { FormArrayHelper } from '@core/form/form-array-helper';
 import { COMMENTS_MAX_LENGTH } from '@core/form/text-lengths';
 import { fromDateISOString } from '@core/functions';
-import { ReferentialRef } from '@core/model';
+import { ReferentialRef, ReferentialUtils } from '@core/model';
 import { SharedValidators } from '@core/validators/shared-validators';
-import { AppliedStrategy, StrategyDepartment } from '@referential/model/applied-strategy';
 import { PmfmStrategy } from '@referential/model/pmfm-strategy';
-import { TaxonNameStrategy } from '@referential/model/taxon-strategy';
 import { yearOf } from './quarterly-efforts';
 
 /** The controls of a sampling strategy. Lists of references have a group for each row, which keeps what it doesn't show. */
@@ -36,20 +34,6 @@ const MIN_EFFORT = 1;
 
 const { required, maxLength, min } = Validators;
 const { entity, integer } = SharedValidators;
-
-export const createDepartmentRow = rowFactory<StrategyDepartment>('department', [
-  'id',
-  'strategyId',
-  'location',
-  'privilege',
-]);
-export const createLocationRow = rowFactory<AppliedStrategy>('location', ['id', 'strategyId']);
-export const createTaxonNameRow = rowFactory<TaxonNameStrategy>('taxonName', [
-  'strategyId',
-  'priorityLevel',
-]);
-export const createFractionRow: ControlFactory<ReferentialRef> = (fraction) =>
-  new FormControl(fraction ?? null, entity);
 
 export function createSamplingForm(): FormGroup<SamplingControls> {
   const list = <T>(length: number, create: () => FormControl<T>) =>
@@ -101,13 +85,21 @@ function requireEffort({ value }: SamplingControls['efforts']): ValidationErrors
   return isPlanned ? null : { minLength: { minLength: MIN_EFFORT } };
 }
 
-function rowFactory<T extends object>(
+/** For a list of records that each hold a reference. The group of a row also keeps what it doesn't show. */
+export function createRowsHelper<T extends object>(
+  rows: FormArray<FormGroup>,
   reference: keyof T & string,
   kept: (keyof T & string)[],
-): ControlFactory<T> {
-  return (record) =>
-    new FormGroup({
-      ...Object.fromEntries(kept.map((name) => [name, new FormControl(record?.[name] ?? null)])),
-      [reference]: new FormControl(record?.[reference] ?? null, [required, entity]),
-    });
+): FormArrayHelper<T> {
+  const referenceOf = (row: T | null | undefined) => row?.[reference] as ReferentialRef | undefined;
+  return new FormArrayHelper<T>(
+    rows,
+    (record) =>
+      new FormGroup({
+        ...Object.fromEntries(kept.map((name) => [name, new FormControl(record?.[name] ?? null)])),
+        [reference]: new FormControl(record?.[reference] ?? null, [required, entity]),
+      }),
+    (a, b) => ReferentialUtils.equals(referenceOf(a), referenceOf(b)),
+    (row) => ReferentialUtils.isEmpty(referenceOf(row)),
+  );
 }

@@ -1,4 +1,5 @@
 import { Component, computed, inject, input, OnInit } from '@angular/core';
+import { FormControl } from '@angular/forms';
 import { filter, merge } from 'rxjs';
 import { MatAutocompleteFieldAddOptions, SuggestFn } from '@core/form/autocomplete-field-config';
 import { FormUpdateOptions } from '@core/form/child-form';
@@ -10,6 +11,7 @@ import {
   ParameterLabelGroups,
   TaxonomicLevelIds,
 } from '@core/model/model-constants';
+import { SharedValidators } from '@core/validators/shared-validators';
 import { AppliedStrategy, StrategyDepartment } from '@referential/model/applied-strategy';
 import { Program } from '@referential/model/program';
 import { i18nSuffixOf } from '@referential/model/program-options';
@@ -29,11 +31,8 @@ import { SamplePmfmsField } from './sample-pmfms.field';
 import { SamplingChoices } from './sampling-choices';
 import { SamplingLabel } from './sampling-label';
 import {
-  createDepartmentRow,
-  createFractionRow,
-  createLocationRow,
+  createRowsHelper,
   createSamplingForm,
-  createTaxonNameRow,
   SamplingControls,
   yearIn,
 } from './sampling-strategy.controls';
@@ -63,11 +62,28 @@ const SILENTLY = { emitEvent: false };
 export class SamplingStrategyForm extends AppForm<Strategy> implements OnInit {
   readonly program = input<Program | null>(null);
 
-  readonly controls: SamplingControls;
-  readonly departmentsHelper: FormArrayHelper<StrategyDepartment>;
-  readonly appliedStrategiesHelper: FormArrayHelper<AppliedStrategy>;
-  readonly taxonNamesHelper: FormArrayHelper<TaxonNameStrategy>;
-  readonly calcifiedFractionsHelper: FormArrayHelper<ReferentialRef>;
+  readonly controls = this.form.controls as unknown as SamplingControls;
+  readonly departmentsHelper = createRowsHelper<StrategyDepartment>(
+    this.controls.departments,
+    'department',
+    ['id', 'strategyId', 'location', 'privilege'],
+  );
+  readonly appliedStrategiesHelper = createRowsHelper<AppliedStrategy>(
+    this.controls.appliedStrategies,
+    'location',
+    ['id', 'strategyId'],
+  );
+  readonly taxonNamesHelper = createRowsHelper<TaxonNameStrategy>(
+    this.controls.taxonNames,
+    'taxonName',
+    ['strategyId', 'priorityLevel'],
+  );
+  readonly calcifiedFractionsHelper = new FormArrayHelper<ReferentialRef>(
+    this.controls.pmfmsFraction,
+    (fraction) => new FormControl(fraction ?? null, SharedValidators.entity),
+    ReferentialUtils.equals,
+    ReferentialUtils.isEmpty,
+  );
   /** Fields that offer only what the program uses already. */
   readonly autocompleteFilters: Partial<Record<ReferenceName, boolean>> = {};
 
@@ -88,33 +104,7 @@ export class SamplingStrategyForm extends AppForm<Strategy> implements OnInit {
   private data = new Strategy();
 
   constructor() {
-    const form = createSamplingForm();
-    super(form);
-    this.controls = form.controls;
-    this.departmentsHelper = new FormArrayHelper<StrategyDepartment>(
-      this.controls.departments,
-      createDepartmentRow,
-      (a, b) => ReferentialUtils.equals(a.department, b.department),
-      (row) => ReferentialUtils.isEmpty(row?.department),
-    );
-    this.appliedStrategiesHelper = new FormArrayHelper<AppliedStrategy>(
-      this.controls.appliedStrategies,
-      createLocationRow,
-      (a, b) => ReferentialUtils.equals(a.location, b.location),
-      (row) => ReferentialUtils.isEmpty(row?.location),
-    );
-    this.taxonNamesHelper = new FormArrayHelper<TaxonNameStrategy>(
-      this.controls.taxonNames,
-      createTaxonNameRow,
-      (a, b) => ReferentialUtils.equals(a.taxonName, b.taxonName),
-      (row) => ReferentialUtils.isEmpty(row?.taxonName),
-    );
-    this.calcifiedFractionsHelper = new FormArrayHelper<ReferentialRef>(
-      this.controls.pmfmsFraction,
-      createFractionRow,
-      ReferentialUtils.equals,
-      ReferentialUtils.isEmpty,
-    );
+    super(createSamplingForm());
   }
 
   override get pending(): boolean {
