@@ -24,7 +24,7 @@ export interface CodedDataService<T> extends EditorDataService<T> {
  */
 @Directive()
 export abstract class ReferentialEditor<T extends Coded> extends OnlineEditor<T> implements OnInit {
-  /** The head of the record, in the page's template. */
+  /** The head of the record, in the page's template: gets the form of the page, and saves it. */
   @ViewChild('referentialForm', { static: true }) readonly referentialForm!: ReferentialForm;
 
   protected readonly account = inject(AccountService);
@@ -43,9 +43,11 @@ export abstract class ReferentialEditor<T extends Coded> extends OnlineEditor<T>
 
   override ngOnInit(): void {
     super.ngOnInit();
-    const { form, debug, entityName } = this;
-    Object.assign(this.referentialForm, { form, debug, entityName });
-    this.registerSubscription(this.referentialForm.onSubmit.subscribe((event) => this.save(event)));
+    const { referentialForm } = this;
+    referentialForm.form = this.form;
+    referentialForm.debug = this.debug;
+    referentialForm.entityName = this.entityName;
+    this.registerSubscription(referentialForm.onSubmit.subscribe((event) => this.save(event)));
   }
 
   override enable(options?: FormUpdateOptions): void {
