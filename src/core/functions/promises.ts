@@ -6,6 +6,11 @@ export function sleep(milliseconds?: number): Promise<void> | undefined {
   return new Promise((resolve) => setTimeout(resolve, milliseconds));
 }
 
+/** Resolves once the user sees what has been drawn. */
+export function framePainted(): Promise<void> {
+  return new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
+}
+
 /** Starts each promise when the one before has resolved. Gives null, not a promise, when there is none. */
 export function chainPromises<T>(
   factories: readonly (() => Promise<T>)[] | null | undefined,

@@ -2,7 +2,15 @@ import { booleanAttribute, Directive, inject, Input, OnDestroy, OnInit } from '@
 import { FormBuilder, FormGroup } from '@angular/forms';
 import { concatMap, firstValueFrom, merge, Observable } from 'rxjs';
 import { AppFormUtils } from '@core/form/app-form-utils';
-import { appError, filterNotNil, firstFalsePromise, isNil, isNotNil, Turns } from '@core/functions';
+import {
+  appError,
+  filterNotNil,
+  firstFalsePromise,
+  framePainted,
+  isNil,
+  isNotNil,
+  Turns,
+} from '@core/functions';
 import { Alerts } from '@core/messages/alerts';
 import { MeasurementsValidatorService } from '@data/validators/measurements-validator.service';
 import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
@@ -332,6 +340,8 @@ export abstract class BaseMeasurementsTable<T extends MeasuredEntity, F = unknow
   }
 
   private async followPmfms(): Promise<void> {
+    // On a tab that nobody has opened yet: what is in sight is drawn first.
+    if (!this.element.isConnected) await framePainted();
     const { pmfms, error } = this.pmfmsSource;
     const shown = this.measurementsDataService.$pmfms.value;
     this.markForCheck();

@@ -46,7 +46,7 @@ describe('The page of a landing', () => {
     return fixture.componentInstance;
   }
 
-  const settle = async (delay = 20) => {
+  const settle = async (delay = 50) => {
     await sleep(delay);
     await fixture.whenStable();
   };

@@ -164,7 +164,7 @@ describe('The page of an observed location', () => {
   }
 
   const settle = async () => {
-    await sleep(10);
+    await sleep(50);
     await fixture.whenStable();
   };
   const listedParents = () => watchLandings.mock.calls.map(([, , , , filter]) => filter);

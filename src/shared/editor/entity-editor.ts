@@ -12,6 +12,7 @@ import {
   AppError,
   appError,
   escapeHtml,
+  framePainted,
   isNil,
   isNilOrBlank,
   isNotNil,
@@ -224,7 +225,7 @@ export abstract class AppEntityEditor<T extends Entity>
         const data = await this.fetch(id, options);
         if (this.destroyed) return;
         await this.updateView(data, options);
-        this.startListenRemoteChanges();
+        this.onceShown(() => this.startListenRemoteChanges());
       }
     } catch (error) {
       this.setError(error);
@@ -670,6 +671,13 @@ export abstract class AppEntityEditor<T extends Entity>
     this.usageMode = this.computeUsageMode(data);
     await this.onEntityLoaded(data, options);
     return data;
+  }
+
+  /** For what nobody sees: the record itself is drawn first. */
+  protected onceShown(task: () => void): void {
+    void framePainted().then(() => {
+      if (!this.destroyed) task();
+    });
   }
 
   /** The network may have been missing. */

@@ -44,23 +44,34 @@ export class LinkPreloading implements PreloadingStrategy {
   }
 }
 
+/** Fetches the code of a page that is likely to be opened next. */
+@Injectable({ providedIn: 'root' })
+export class PagePreloading {
+  private readonly links = inject(LinkPreloading);
+  private readonly preloader = inject(RouterPreloader);
+
+  /** What the page on screen still loads comes first. */
+  expect(url: UrlTree): void {
+    whenIdle(() => {
+      if (this.links.add(url)) this.preloader.preload().subscribe();
+    }, LINKS_FIRST_MS);
+  }
+}
+
 /** Tells the preloading of each link that comes into view. */
 @Directive({ selector: '[routerLink]' })
 export class PreloadLink {
   constructor() {
     const link = inject(RouterLink, { optional: true, self: true });
     const element = inject<ElementRef<Element>>(ElementRef).nativeElement;
-    const preloading = inject(LinkPreloading);
-    const preloader = inject(RouterPreloader);
+    const preloading = inject(PagePreloading);
     const destroyRef = inject(DestroyRef);
     afterNextRender(() => {
       if (!link || typeof IntersectionObserver === 'undefined') return;
       const observer = new IntersectionObserver((entries) => {
         if (!entries.some((entry) => entry.isIntersecting)) return;
         observer.disconnect();
-        whenIdle(() => {
-          if (link.urlTree && preloading.add(link.urlTree)) preloader.preload().subscribe();
-        }, LINKS_FIRST_MS);
+        if (link.urlTree) preloading.expect(link.urlTree);
       });
       observer.observe(element);
       destroyRef.onDestroy(() => observer.disconnect());

@@ -1,3 +1,4 @@
+import { framePainted } from '@core/functions';
 import { concat, defer, Observable, of, OperatorFunction, switchMap, tap } from 'rxjs';
 
 /** More than a screen shows. */
@@ -24,8 +25,4 @@ export function inTurns<T>(): OperatorFunction<T[], T[]> {
       tap(({ length }) => (drawn = length)),
     );
   };
-}
-
-function framePainted(): Promise<void> {
-  return new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
 }

@@ -20,6 +20,7 @@ import { ProgramRefService } from '@referential/services/program-ref.service';
 import { ReferentialRefService } from '@referential/services/referential-ref.service';
 import { StrategyRefService } from '@referential/services/strategy-ref.service';
 import { VesselSnapshotService } from '@referential/services/vessel-snapshot.service';
+import { PagePreloading } from '@shared/routing/link-preloading';
 import { Trip } from '@trip/model/trip';
 import { TripService } from '@trip/services/trip.service';
 
@@ -117,5 +118,6 @@ export function provideTripPage({
       (provide) => ({ provide, useValue: suggest }),
     ),
     { provide: AlertController, useValue: { create: createAlert } },
+    { provide: PagePreloading, useValue: { expect: () => undefined } },
   ];
 }

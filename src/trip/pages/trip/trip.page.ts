@@ -28,6 +28,7 @@ import { Program } from '@referential/model/program';
 import { VesselSnapshot } from '@referential/model/vessel-snapshot';
 import { EDITOR_IMPORTS } from '@shared/editor/editor.imports';
 import { overlayForm } from '@shared/forms/overlay-form';
+import { PagePreloading } from '@shared/routing/link-preloading';
 import { CHANGES_SETTLED } from '@shared/routing/unsaved-changes.guard';
 import { TableElement } from '@shared/table/table-element';
 import { PhysicalGearTable } from '@trip/gear/physical-gear.table';
@@ -82,6 +83,7 @@ export class TripPage extends TripEditor {
   showMap = false;
 
   private readonly operations = inject(OperationService);
+  private readonly preloading = inject(PagePreloading);
   private readonly modalCtrl = inject(ModalController);
 
   constructor() {
@@ -248,7 +250,10 @@ export class TripPage extends TripEditor {
     if (trip.sale) this.saleForm.value = trip.sale;
     else this.saleForm.reset();
     this.physicalGearsTable.value = [...(trip.gears ?? [])];
-    this.operationsTable.setTripId(trip.id);
+    const showOperations = () => this.operationsTable.setTripId(trip.id);
+    if (this.selectedTabIndex === TABS.operations) showOperations();
+    else this.onceShown(showOperations);
+    this.preloading.expect(this.router.createUrlTree(['/trips', trip.id, 'operation', 'new']));
   }
 
   protected override async getJsonValueToSave(): Promise<EntitySource<Trip>> {
