@@ -153,10 +153,6 @@ export class ObservedLocationOfflineModal extends AppForm<ObservedLocationOfflin
     this.markForCheck();
   }
 
-  override markForCheck(): void {
-    super.markForCheck();
-  }
-
   override cancel(): void {
     void this.modalCtrl.dismiss(undefined, 'CANCEL');
   }

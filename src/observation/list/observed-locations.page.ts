@@ -59,6 +59,8 @@ export class ObservedLocationsPage
   );
 
   protected readonly featureId = ObservedLocationsPageSettingsEnum.FEATURE_ID;
+  protected readonly toFilter = toRootFilter;
+  protected readonly isFilterEmpty = ObservedLocationFilter.isEmpty;
   protected readonly children = inject(ObservedLocationService).children;
   protected readonly personsToString = personsToString;
   protected showFilter = false;
@@ -117,14 +119,6 @@ export class ObservedLocationsPage
       this.offlineFilter = filter;
     }
     return super.prepareOfflineMode(undefined, options);
-  }
-
-  protected toFilter(value: ObservedLocationsPage['filterForm']['value']): ObservedLocationFilter {
-    return toRootFilter(value);
-  }
-
-  protected isFilterEmpty(filter: ObservedLocationFilter | null | undefined): boolean {
-    return ObservedLocationFilter.isEmpty(filter);
   }
 
   /** Begins with what was imported last, else with the program of the list. Nothing when the user cancels. */

@@ -97,10 +97,6 @@ export class VesselForm extends AppForm<EntitySource<Vessel>> implements OnInit 
     return this.accountService.isAdmin();
   }
 
-  override markForCheck(): void {
-    super.markForCheck();
-  }
-
   private registerReference(fieldName: string, entityName: string, levelId?: number): void {
     this.registerAutocompleteField(fieldName, {
       service: this.referentialRefService,

@@ -55,6 +55,7 @@ export class VesselsTable extends AppRootTable<Vessel, VesselFilter> implements 
   });
   private creating = false;
   protected readonly featureId = VesselsTableSettingsEnum.FEATURE_ID;
+  protected readonly isFilterEmpty = VesselFilter.isEmpty;
   protected readonly portAttributes = this.settings.getFieldDisplayAttributes('location');
 
   constructor() {
@@ -122,9 +123,5 @@ export class VesselsTable extends AppRootTable<Vessel, VesselFilter> implements 
 
   protected toFilter({ searchText, date, statusId }: VesselFilter): VesselFilter {
     return { searchText, date, statusId };
-  }
-
-  protected isFilterEmpty(filter: VesselFilter | null | undefined): boolean {
-    return VesselFilter.isEmpty(filter);
   }
 }

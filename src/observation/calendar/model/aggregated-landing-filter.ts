@@ -2,22 +2,13 @@ import { Dayjs } from 'dayjs';
 import { isNil } from '@core/functions';
 import { ObjectUtils } from '@core/functions/objects';
 import { SynchronizationStatus } from '@data/model/synchronization-status';
+import { isSameValue } from '@shared/table/same-value';
 
 type MaybeFilter = AggregatedLandingFilter | null | undefined;
 
 /** Which vessels of which calendar. */
 export class AggregatedLandingFilter {
-  static equals(a: MaybeFilter, b: MaybeFilter): boolean {
-    if (isNil(a) || isNil(b)) return isNil(a) && isNil(b);
-    return (
-      a.programLabel === b.programLabel &&
-      a.observedLocationId === b.observedLocationId &&
-      a.locationId === b.locationId &&
-      a.synchronizationStatus === b.synchronizationStatus &&
-      a.startDate?.valueOf() === b.startDate?.valueOf() &&
-      a.endDate?.valueOf() === b.endDate?.valueOf()
-    );
-  }
+  static readonly equals: (a: MaybeFilter, b: MaybeFilter) => boolean = isSameValue;
 
   /** Where the records are is no criterion. */
   static isEmpty(filter: MaybeFilter): boolean {

@@ -1,10 +1,12 @@
 import { isNotNil } from '@core/functions';
 import {
   AsObjectOptions,
+  copierOf,
   Entity,
   EntitySource,
   NOT_MINIFY_OPTIONS,
   PlainObject,
+  Reader,
 } from '@core/model';
 import { VesselSnapshot } from '@referential/model/vessel-snapshot';
 import { VesselActivity } from './vessel-activity';
@@ -13,11 +15,7 @@ import { VesselActivity } from './vessel-activity';
 export class AggregatedLanding extends Entity {
   static readonly TYPENAME = 'AggregatedLandingVO';
 
-  static fromObject(source: EntitySource<AggregatedLanding>): AggregatedLanding {
-    const target = new AggregatedLanding();
-    target.fromObject(source);
-    return target;
-  }
+  static readonly fromObject: Reader<AggregatedLanding> = copierOf(AggregatedLanding);
 
   override __typename?: string = AggregatedLanding.TYPENAME;
   vesselSnapshot?: VesselSnapshot;

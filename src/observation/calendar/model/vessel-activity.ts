@@ -2,10 +2,12 @@ import { Dayjs } from 'dayjs';
 import { fromDateISOString, isNil, isNotNil, toDateISOString } from '@core/functions';
 import {
   AsObjectOptions,
+  copierOf,
   Entity,
   EntitySource,
   NOT_MINIFY_OPTIONS,
   PlainObject,
+  Reader,
   ReferentialRef,
 } from '@core/model';
 import { Measurement } from '@data/model/measurement';
@@ -18,11 +20,8 @@ export type VesselActivitySource = EntitySource<VesselActivity> & { measurements
 export class VesselActivity extends Entity {
   static readonly TYPENAME = 'VesselActivityVO';
 
-  static fromObject(source: VesselActivitySource): VesselActivity {
-    const target = new VesselActivity();
-    target.fromObject(source);
-    return target;
-  }
+  static readonly fromObject: Reader<VesselActivity, VesselActivitySource> =
+    copierOf(VesselActivity);
 
   /** Day, number and comments alone make no activity. */
   static isEmpty(activity: VesselActivity | null | undefined): boolean {

@@ -53,6 +53,7 @@ export class TripTable extends AppRootTable<Trip, TripFilter> implements OnInit 
   });
 
   protected readonly featureId = TripsPageSettingsEnum.FEATURE_ID;
+  protected readonly isFilterEmpty = TripFilter.isEmpty;
   protected readonly children = inject(TripService).children;
   protected readonly personsToString = personsToString;
   protected showFilter = false;
@@ -131,9 +132,5 @@ export class TripTable extends AppRootTable<Trip, TripFilter> implements OnInit 
 
   protected toFilter(value: TripTable['filterForm']['value']): TripFilter {
     return { ...toRootFilter(value), vesselId: value.vesselSnapshot?.id };
-  }
-
-  protected isFilterEmpty(filter: TripFilter | null | undefined): boolean {
-    return TripFilter.isEmpty(filter);
   }
 }
