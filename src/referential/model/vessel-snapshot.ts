@@ -1,13 +1,15 @@
 import { Dayjs } from 'dayjs';
-import { fromDateISOString, isNil, toDateISOString } from '@core/functions';
+import { fromDateISOString, toDateISOString } from '@core/functions';
 import {
   AsObjectOptions,
+  copierOf,
   Department,
   Entity,
   EntitySource,
   NOT_MINIFY_OPTIONS,
   Person,
   PlainObject,
+  Reader,
   ReferentialRef,
 } from '@core/model';
 
@@ -32,19 +34,8 @@ export interface SnapshotVessel {
 export class VesselSnapshot extends Entity {
   static readonly TYPENAME = 'VesselSnapshotVO';
 
-  static fromObject(source: EntitySource<VesselSnapshot>): VesselSnapshot;
-  static fromObject(
-    source: EntitySource<VesselSnapshot> | null | undefined,
-  ): VesselSnapshot | undefined;
-  static fromObject(
-    source: EntitySource<VesselSnapshot> | null | undefined,
-  ): VesselSnapshot | undefined {
-    if (isNil(source)) return undefined;
-    if (source instanceof VesselSnapshot) return source.clone();
-    const target = new VesselSnapshot();
-    target.fromObject(source);
-    return target;
-  }
+  /** Always a copy. */
+  static readonly fromObject: Reader<VesselSnapshot> = copierOf(VesselSnapshot);
 
   static fromVessel(vessel: SnapshotVessel | null | undefined): VesselSnapshot | undefined {
     if (!vessel) return undefined;
@@ -90,13 +81,6 @@ export class VesselSnapshot extends Entity {
   recorderPerson?: Person | null = null;
   program?: ReferentialRef | null = null;
 
-  override clone(): this {
-    const target = super.clone();
-    target.recorderDepartment = this.recorderDepartment?.clone();
-    target.recorderPerson = this.recorderPerson?.clone();
-    return target;
-  }
-
   override asObject(options?: AsObjectOptions): PlainObject {
     const whole = { ...options, ...NOT_MINIFY_OPTIONS };
     return {
@@ -136,8 +120,8 @@ export class VesselSnapshot extends Entity {
     this.vesselType = ReferentialRef.fromObject(source.vesselType);
     this.basePortLocation = ReferentialRef.fromObject(source.basePortLocation);
     this.registrationLocation = ReferentialRef.fromObject(source.registrationLocation);
-    this.recorderDepartment = Department.fromObject(source.recorderDepartment);
-    this.recorderPerson = Person.fromObject(source.recorderPerson);
+    this.recorderDepartment = Department.fromObject(source.recorderDepartment)?.clone();
+    this.recorderPerson = Person.fromObject(source.recorderPerson)?.clone();
     this.program = ReferentialRef.fromObject(source.program);
   }
 }
