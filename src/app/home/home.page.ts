@@ -159,11 +159,7 @@ export class HomePage {
   }
 
   async tryOnline(): Promise<void> {
-    await this.network.tryOnline({
-      showLoadingToast: false,
-      showOnlineToast: true,
-      showOfflineToast: false,
-    });
+    await this.network.tryOnline({ showLoadingToast: false });
   }
 
   async closePage({ path }: HistoryPageReference): Promise<void> {

@@ -69,11 +69,7 @@ export class AppInstallUpgradeCard implements OnInit {
   async tryOnline(): Promise<void> {
     this.waitingNetwork.set(true);
     try {
-      await this.network.tryOnline({
-        showLoadingToast: false,
-        showOnlineToast: true,
-        showOfflineToast: false,
-      });
+      await this.network.tryOnline({ showLoadingToast: false });
     } finally {
       this.waitingNetwork.set(false);
     }
