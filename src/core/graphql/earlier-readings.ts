@@ -3,8 +3,7 @@ import type { ObservableCache } from './persistent-cache';
 
 type CachedRecord = NonNullable<NormalizedCacheObject[string]>;
 
-/** The client's cache as the device keeps it. */
-export interface KeptReadings {
+interface KeptReadings {
   data: NormalizedCacheObject;
   earlier?: NormalizedCacheObject;
 }
@@ -17,7 +16,9 @@ const MAX_RECORDS = 100_000;
  * are asked for anew; without network, all that was read counts.
  */
 export class EarlierReadings {
-  private earlier: NormalizedCacheObject = {};
+  private records: NormalizedCacheObject = {};
+  /** Of the run before. It is taken apart when it is needed: done at once, that would delay the first page. */
+  private kept?: string;
 
   constructor(private readonly cache: ObservableCache) {}
 
@@ -42,19 +43,43 @@ export class EarlierReadings {
     return Object.keys(this.earlier).length === 0;
   }
 
-  toStored(): KeptReadings {
-    return { data: this.cache.extract(), earlier: this.earlier };
+  /** With what this connection has read. */
+  toText(): string {
+    const readings: KeptReadings = { data: this.cache.extract(), earlier: this.earlier };
+    return JSON.stringify(readings);
   }
 
   /** A new run is a new connection: what the one before has read may have changed since. */
-  restore({ data, earlier = {} }: KeptReadings): void {
-    this.earlier = earlier;
-    this.add(data);
+  restore(text: string): void {
+    this.kept = text;
+  }
+
+  private get earlier(): NormalizedCacheObject {
+    if (this.kept) {
+      const { data, earlier = {} } = parseReadings(this.kept);
+      this.earlier = earlier;
+      this.add(data);
+    }
+    return this.records;
+  }
+  private set earlier(records: NormalizedCacheObject) {
+    this.records = records;
+    this.kept = undefined;
   }
 
   private add(newer: NormalizedCacheObject): void {
     const all = layOver(this.earlier, newer);
     this.earlier = Object.keys(all).length > MAX_RECORDS ? newer : all;
+  }
+}
+
+/** A damaged copy must not keep the application from working offline. */
+function parseReadings(text: string): KeptReadings {
+  try {
+    return JSON.parse(text);
+  } catch (error) {
+    console.error('[graphql] Unable to read the persisted cache: ', error);
+    return { data: {} };
   }
 }
 

@@ -2,13 +2,15 @@ import { Cache, InMemoryCache, InMemoryCacheConfig, MissingTree } from '@apollo/
 import { Observable, Subject, debounce, timer } from 'rxjs';
 import { ADDED_FIELD } from '@core/config/graphql-type-policies';
 import { KeyValueStorage } from '@core/storage/key-value-storage';
-import type { EarlierReadings, KeptReadings } from './earlier-readings';
+import type { EarlierReadings } from './earlier-readings';
 
 const STORAGE_KEY = 'graphqlCache';
 
-interface StoredCache extends KeptReadings {
+interface StoredCache {
   /** Address of the server that the data comes from. */
   peerUrl: string;
+  /** Missing in what former versions have stored: they kept the parts of this text beside the address. */
+  readings?: string;
 }
 
 type DiffResult = Cache.InternalDiffResultWithDataState<never>;
@@ -76,7 +78,8 @@ export class CachePersistence {
   async restore(): Promise<void> {
     try {
       const stored = await this.storage.get<StoredCache>(STORAGE_KEY);
-      if (stored?.peerUrl === this.peerUrl()) this.readings.restore(stored);
+      if (stored?.peerUrl !== this.peerUrl()) return;
+      this.readings.restore(stored.readings ?? JSON.stringify(stored));
     } catch (error) {
       console.error('[graphql] Unable to restore the persisted cache: ', error);
       await this.remove();
@@ -91,7 +94,7 @@ export class CachePersistence {
 
   async write(): Promise<void> {
     if (!this.isAllowed()) return;
-    const stored = { peerUrl: this.peerUrl(), ...this.readings.toStored() };
+    const stored = { peerUrl: this.peerUrl(), readings: this.readings.toText() };
     await this.storage.set<StoredCache>(STORAGE_KEY, stored).catch(logWriteFailure);
   }
 

@@ -129,6 +129,18 @@ describe('What was read from the server', () => {
     },
   );
 
+  it('is there after an update, though the former version kept it in another form', async () => {
+    await start();
+    await load();
+    loseNetwork();
+    await stored();
+    const [key, value] = [...connection.stored].find(([name]) => name === 'graphqlCache')!;
+    const { peerUrl, readings } = value as { peerUrl: string; readings: string };
+    connection.stored.set(key, { peerUrl, ...JSON.parse(readings) });
+    await start();
+    expect(await load()).toMatchObject({ comments: 'version 1' });
+  });
+
   it('is asked for anew by a run that starts with a network', async () => {
     await start();
     await load();
