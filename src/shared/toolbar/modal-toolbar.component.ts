@@ -100,7 +100,7 @@ export class ModalToolbarComponent implements AfterViewInit, OnChanges, OnInit, 
   @Input() modalName = 'modal-toolbar';
   /** Markup, shown sanitised. */
   @Input() title: string | null | undefined = '';
-  @Input() color = 'primary';
+  @Input() color = 'secondary';
   @Input() showSpinner = false;
   /** Unless given: whether the modal listens to `validate`. */
   @Input() canValidate?: boolean;
