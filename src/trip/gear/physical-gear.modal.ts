@@ -1,7 +1,5 @@
-import { AfterViewInit, Component, inject, Input, OnInit, signal, viewChild } from '@angular/core';
+import { AfterViewInit, Component, inject, Input, OnInit, viewChild } from '@angular/core';
 import { AbstractControl } from '@angular/forms';
-import { AlertController, ModalController } from '@ionic/angular';
-import { TranslateService } from '@ngx-translate/core';
 import { addIcons } from 'ionicons';
 import { search } from 'ionicons/icons';
 import { AppFormUtils } from '@core/form/app-form-utils';
@@ -9,6 +7,7 @@ import { createPromiseEventEmitter, emitPromiseEvent, messageOf, sleep } from '@
 import { Alerts } from '@core/messages/alerts';
 import { AcquisitionLevelCodes } from '@core/model/model-constants';
 import { LocalSettingsService } from '@core/settings/local-settings.service';
+import { EditModal } from '@shared/modals/edit.modal';
 import { SharedModule } from '@shared/shared.module';
 import { PhysicalGear } from '@trip/model/physical-gear';
 import { PhysicalGearForm } from './physical-gear.form';
@@ -22,11 +21,7 @@ const FOCUS_DELAY = 400;
   templateUrl: './physical-gear.modal.html',
   imports: [PhysicalGearForm, SharedModule],
 })
-export class PhysicalGearModal implements OnInit, AfterViewInit {
-  private readonly modalCtrl = inject(ModalController);
-  private readonly alertCtrl = inject(AlertController);
-  private readonly translate = inject(TranslateService);
-
+export class PhysicalGearModal extends EditModal implements OnInit, AfterViewInit {
   @Input() acquisitionLevel: string = AcquisitionLevelCodes.PHYSICAL_GEAR;
   /** Its label. */
   @Input() program?: string | null;
@@ -42,23 +37,20 @@ export class PhysicalGearModal implements OnInit, AfterViewInit {
 
   /** Asks for a gear of an earlier trip. */
   readonly onCopyPreviousGearClick = createPromiseEventEmitter<PhysicalGear | null>();
-  readonly loading = signal(false);
   protected title = '';
-  private readonly form = viewChild.required(PhysicalGearForm);
+  protected readonly edited = viewChild.required(PhysicalGearForm);
 
   constructor() {
+    super();
     addIcons({ search });
   }
 
   get enabled(): boolean {
     return !this.disabled;
   }
-  get valid(): boolean {
-    return this.form().valid;
-  }
 
   ngOnInit(): void {
-    const form = this.form();
+    const form = this.edited();
     if (this.disabled) form.disable();
     if (this.canEditRankOrder) {
       form.form.controls['rankOrder'].addValidators((control) => this.checkRankOrder(control));
@@ -71,7 +63,7 @@ export class PhysicalGearModal implements OnInit, AfterViewInit {
   async ngAfterViewInit(): Promise<void> {
     if (!this.isNew || this.mobile || this.disabled) return;
     await sleep(FOCUS_DELAY);
-    this.form().focusFirstInput();
+    this.edited().focusFirstInput();
   }
 
   async copyPreviousGear(_event?: Event): Promise<void> {
@@ -86,7 +78,7 @@ export class PhysicalGearModal implements OnInit, AfterViewInit {
 
   /** False: the modal stays open, or had no change to give. */
   async save(_event?: Event): Promise<boolean> {
-    const form = this.form();
+    const form = this.edited();
     if (form.disabled || this.loading()) return false;
     this.loading.set(true);
     try {
@@ -105,14 +97,14 @@ export class PhysicalGearModal implements OnInit, AfterViewInit {
     }
   }
 
-  async cancel(event?: Event): Promise<void> {
+  override async cancel(event?: Event): Promise<void> {
     if (this.loading() || !(await this.saveIfDirtyAndConfirm(event))) return;
     await this.modalCtrl.dismiss();
   }
 
   /** True: the modal may close without a result. */
   async saveIfDirtyAndConfirm(event?: Event): Promise<boolean> {
-    if (!this.form().dirty) return true;
+    if (!this.edited().dirty) return true;
     const save = await Alerts.askSaveBeforeLeave(this.alertCtrl, this.translate, event);
     if (save) await this.save(event);
     return save === false;
@@ -126,7 +118,7 @@ export class PhysicalGearModal implements OnInit, AfterViewInit {
 
   /** Takes over what the gear is and how it measures. All else belongs to the earlier trip, or was typed here. */
   private paste({ gear, measurementValues, rankOrder }: PhysicalGear): void {
-    const form = this.form();
+    const form = this.edited();
     const copy = form.value.clone();
     Object.assign(copy, { gear, measurementValues });
     if (this.canEditRankOrder && rankOrder) {
@@ -142,6 +134,6 @@ export class PhysicalGearModal implements OnInit, AfterViewInit {
 
   private showError(error: unknown): void {
     console.error('[physical-gear-modal]', error);
-    this.form().error = messageOf(error);
+    this.edited().error = messageOf(error);
   }
 }

@@ -1,28 +1,23 @@
-import { Directive, inject, Input, OnInit, signal, Signal } from '@angular/core';
-import { ModalController } from '@ionic/angular';
-import { TranslateService } from '@ngx-translate/core';
+import { Directive, Input, OnInit, signal, Signal } from '@angular/core';
 import { AppFormUtils } from '@core/form/app-form-utils';
 import { messageOf } from '@core/functions';
 import { AppForm } from '@shared/forms/app-form';
+import { EditModal } from '@shared/modals/edit.modal';
 
 /** Base of modals around one form. Their result is the form's value, or nothing. */
 @Directive()
-export abstract class FormModal<T> implements OnInit {
-  protected readonly translate = inject(TranslateService);
-  private readonly modalCtrl = inject(ModalController);
-
+export abstract class FormModal<T> extends EditModal implements OnInit {
   /** False: only to look at. */
   @Input() canEdit = true;
 
   protected readonly title = signal('');
-  protected readonly loading = signal(false);
-  protected abstract readonly form: Signal<AppForm<T>>;
+  protected abstract override readonly edited: Signal<AppForm<T>>;
 
   get enabled(): boolean {
-    return this.form().enabled;
+    return this.edited().enabled;
   }
   get disabled(): boolean {
-    return this.form().disabled;
+    return this.edited().disabled;
   }
 
   ngOnInit(): void {
@@ -37,17 +32,17 @@ export abstract class FormModal<T> implements OnInit {
   }
 
   enable(): void {
-    this.form().enable();
+    this.edited().enable();
   }
 
   disable(): void {
-    this.form().disable();
+    this.edited().disable();
   }
 
   abstract updateTitle(): void;
 
   async onSave(_event?: Event): Promise<void> {
-    const form = this.form();
+    const form = this.edited();
     if (form.disabled || this.loading()) return;
     await AppFormUtils.waitWhilePending(form);
     if (form.invalid) {
@@ -69,14 +64,10 @@ export abstract class FormModal<T> implements OnInit {
     }
   }
 
-  async cancel(): Promise<void> {
-    await this.modalCtrl.dismiss();
-  }
-
   protected abstract fillForm(): void;
 
   private showError(error: unknown): void {
     console.error('[form-modal]', error);
-    this.form().error = messageOf(error);
+    this.edited().error = messageOf(error);
   }
 }

@@ -11,8 +11,7 @@ import {
   viewChild,
 } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
-import { AlertController, IonContent, ModalController } from '@ionic/angular';
-import { TranslateService } from '@ngx-translate/core';
+import { IonContent } from '@ionic/angular';
 import { addIcons } from 'ionicons';
 import { arrowForward } from 'ionicons/icons';
 import { debounceTime, Observable } from 'rxjs';
@@ -26,6 +25,7 @@ import { UsageMode } from '@core/settings/local-settings';
 import { LocalSettingsService } from '@core/settings/local-settings.service';
 import { FieldErrorList } from '@data/editor/field-error-list';
 import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
+import { EditModal } from '@shared/modals/edit.modal';
 import { SharedModule } from '@shared/shared.module';
 import { Sample } from '@trip/model/sample';
 import { hiddenFieldErrors } from './hidden-field-errors';
@@ -51,11 +51,8 @@ const SWITCHES = {
   templateUrl: './sample.modal.html',
   imports: [SampleForm, SharedModule],
 })
-export class SampleModal implements OnInit {
+export class SampleModal extends EditModal implements OnInit {
   private readonly settings = inject(LocalSettingsService);
-  private readonly modalCtrl = inject(ModalController);
-  private readonly alertCtrl = inject(AlertController);
-  private readonly translate = inject(TranslateService);
   private readonly injector = inject(Injector);
   private readonly destroyRef = inject(DestroyRef);
   private readonly cd = inject(ChangeDetectorRef);
@@ -87,29 +84,20 @@ export class SampleModal implements OnInit {
   @Input() onDelete?: (event: Event, sample: Sample) => Promise<boolean | undefined>;
 
   data!: Sample;
-  readonly loading = signal(false);
   readonly title = signal('');
-  private readonly sampleForm = viewChild.required(SampleForm);
+  protected readonly edited = viewChild.required(SampleForm);
   private readonly content = viewChild.required(IonContent);
 
   constructor() {
+    super();
     addIcons({ arrowForward });
   }
 
   get form(): SampleForm['form'] {
-    return this.sampleForm().form;
+    return this.edited().form;
   }
   get $pmfms(): SampleForm['$pmfms'] {
-    return this.sampleForm().$pmfms;
-  }
-  get dirty(): boolean {
-    return this.sampleForm().dirty;
-  }
-  get valid(): boolean {
-    return this.sampleForm().valid;
-  }
-  get invalid(): boolean {
-    return this.sampleForm().invalid;
+    return this.edited().$pmfms;
   }
 
   ngOnInit(): void {
@@ -119,18 +107,18 @@ export class SampleModal implements OnInit {
       TripSettingsOptions.SAMPLE_BURST_MODE_ENABLE,
       this.usageMode === 'FIELD',
     );
-    if (this.disabled) this.sampleForm().disable();
+    if (this.disabled) this.edited().disable();
     // It is given by the table.
     else this.form.controls['rankOrder'].clearValidators();
     this.show(this.value);
     if (this.isNew) return;
     this.form.valueChanges
       .pipe(debounceTime(TITLE_DELAY_MS), takeUntilDestroyed(this.destroyRef))
-      .subscribe(() => this.computeTitle(this.sampleForm().value));
+      .subscribe(() => this.computeTitle(this.edited().value));
   }
 
   ready(): Promise<void> {
-    return this.sampleForm().ready();
+    return this.edited().ready();
   }
 
   async close(event?: Event): Promise<void> {
@@ -183,7 +171,7 @@ export class SampleModal implements OnInit {
 
   /** Nothing while something is wrong with it, which is then shown. */
   async getDataToSave(): Promise<Sample | undefined> {
-    const form = this.sampleForm();
+    const form = this.edited();
     await AppFormUtils.waitWhilePending(form);
     if (form.valid) return form.value;
     AppFormUtils.logFormErrors(this.form, '[sample-modal]');
@@ -224,7 +212,7 @@ export class SampleModal implements OnInit {
 
   /** Above the fields. */
   setError(error: string | null): void {
-    this.sampleForm().error = error;
+    this.edited().error = error;
     this.markForCheck();
   }
 
@@ -234,8 +222,8 @@ export class SampleModal implements OnInit {
 
   private show(sample = new Sample()): void {
     this.data = sample;
-    this.sampleForm().error = null;
-    this.sampleForm().value = sample;
+    this.edited().error = null;
+    this.edited().value = sample;
     this.computeTitle();
     void this.tellReady();
   }
@@ -249,7 +237,7 @@ export class SampleModal implements OnInit {
       () => {
         this.onReady?.(this);
         // Rules about several fields mark them as touched, but nobody has had the time to fill them in.
-        if (this.isNew) this.sampleForm().markAsUntouched();
+        if (this.isNew) this.edited().markAsUntouched();
       },
       { injector: this.injector },
     );

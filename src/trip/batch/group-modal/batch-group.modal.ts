@@ -1,7 +1,5 @@
 import { Component, DestroyRef, inject, Input, OnInit, signal, viewChild } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
-import { AlertController, ModalController } from '@ionic/angular';
-import { TranslateService } from '@ngx-translate/core';
 import { addIcons } from 'ionicons';
 import { arrowForward } from 'ionicons/icons';
 import { debounceTime, merge } from 'rxjs';
@@ -12,6 +10,7 @@ import { Alerts } from '@core/messages/alerts';
 import { AcquisitionLevelCodes } from '@core/model/model-constants';
 import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
 import { TaxonGroup } from '@referential/model/taxon';
+import { EditModal } from '@shared/modals/edit.modal';
 import { SharedModule } from '@shared/shared.module';
 import { BatchGroup } from '@trip/model/batch-group';
 import { BatchGroupForm } from './batch-group.form';
@@ -26,10 +25,7 @@ const PENDING_TIMEOUT = 2000;
   templateUrl: './batch-group.modal.html',
   imports: [BatchGroupForm, SharedModule],
 })
-export class BatchGroupModal implements OnInit {
-  private readonly modalCtrl = inject(ModalController);
-  private readonly alertCtrl = inject(AlertController);
-  private readonly translate = inject(TranslateService);
+export class BatchGroupModal extends EditModal implements OnInit {
   private readonly destroyRef = inject(DestroyRef);
 
   @Input() value?: BatchGroup;
@@ -48,27 +44,18 @@ export class BatchGroupModal implements OnInit {
   @Input() onDelete?: (event: Event, group: BatchGroup) => Promise<boolean | undefined>;
 
   data!: BatchGroup;
-  readonly loading = signal(false);
   readonly $title = signal('');
-  private readonly groupForm = viewChild.required(BatchGroupForm);
+  protected readonly edited = viewChild.required(BatchGroupForm);
   /** A new species has to be in the table before it can have individuals. */
   private isAddedForMeasures = false;
 
   constructor() {
+    super();
     addIcons({ arrowForward });
   }
 
   get form(): BatchGroupForm {
-    return this.groupForm();
-  }
-  get dirty(): boolean {
-    return this.form.dirty;
-  }
-  get valid(): boolean {
-    return this.form.valid;
-  }
-  get invalid(): boolean {
-    return this.form.invalid;
+    return this.edited();
   }
   get pending(): boolean {
     return this.form.pending;
@@ -108,7 +95,7 @@ export class BatchGroupModal implements OnInit {
     this.$title.set(titleOfBatch(this.translate, group, !!this.isNew));
   }
 
-  async cancel(event?: Event): Promise<void> {
+  override async cancel(event?: Event): Promise<void> {
     if (this.loading()) return;
     if (this.enabled && this.dirty) {
       const save = await Alerts.askSaveBeforeLeave(this.alertCtrl, this.translate, event);

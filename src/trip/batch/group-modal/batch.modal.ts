@@ -1,8 +1,7 @@
-import { Component, inject, Input, OnInit, signal, viewChild } from '@angular/core';
-import { ModalController } from '@ionic/angular';
-import { TranslateService } from '@ngx-translate/core';
+import { Component, Input, OnInit, signal, viewChild } from '@angular/core';
 import { AppFormUtils } from '@core/form/app-form-utils';
 import { AcquisitionLevelCodes } from '@core/model/model-constants';
+import { EditModal } from '@shared/modals/edit.modal';
 import { SharedModule } from '@shared/shared.module';
 import { Batch } from '@trip/model/batch';
 import { BatchForm } from './batch.form';
@@ -14,10 +13,7 @@ import { titleOfBatch } from './batch-title';
   templateUrl: './batch.modal.html',
   imports: [BatchForm, SharedModule],
 })
-export class BatchModal implements OnInit {
-  private readonly modalCtrl = inject(ModalController);
-  private readonly translate = inject(TranslateService);
-
+export class BatchModal extends EditModal implements OnInit {
   @Input() value?: Batch;
   @Input() isNew = false;
   @Input() acquisitionLevel: string = AcquisitionLevelCodes.SORTING_BATCH;
@@ -32,22 +28,11 @@ export class BatchModal implements OnInit {
   @Input() showTotalIndividualCount = false;
   @Input() showSampleBatch = false;
 
-  readonly loading = signal(false);
   protected readonly title = signal('');
-  private readonly form = viewChild.required(BatchForm);
-
-  get dirty(): boolean {
-    return this.form().dirty;
-  }
-  get valid(): boolean {
-    return this.form().valid;
-  }
-  get invalid(): boolean {
-    return this.form().invalid;
-  }
+  protected readonly edited = viewChild.required(BatchForm);
 
   ngOnInit(): void {
-    const form = this.form();
+    const form = this.edited();
     this.canEdit ??= !this.disabled;
     this.disabled = !this.canEdit || (this.disabled ?? true);
     if (this.disabled) form.disable();
@@ -59,14 +44,10 @@ export class BatchModal implements OnInit {
     this.title.set(titleOfBatch(this.translate, batch ?? new Batch(), this.isNew || !batch));
   }
 
-  async cancel(): Promise<void> {
-    await this.modalCtrl.dismiss();
-  }
-
   async close(_event?: Event): Promise<void> {
     if (this.disabled) return this.cancel();
     if (this.loading()) return;
-    const form = this.form();
+    const form = this.edited();
     if (form.invalid) {
       AppFormUtils.logFormErrors(form.form, '[batch-modal]');
       form.showErrors();

@@ -33,7 +33,7 @@ class Modals {
     const closed = new Promise<{ data?: unknown }>((resolve) => (this.closing = resolve));
     const present = async () => {
       await fixture.whenStable();
-      await fixture.componentInstance['form']().ready();
+      await fixture.componentInstance['edited']().ready();
       await fixture.whenStable();
       this.typing(fixture.componentInstance);
       await fixture.componentInstance.close();
@@ -99,7 +99,7 @@ it('edits the species of a plain catch in a modal, and keeps what was weighed', 
   expect(headers.join()).not.toContain('WEIGHT');
 
   modals.typing = (modal) => {
-    modal['form']().form.patchValue({ taxonGroup: cod, comments: 'on ice' });
+    modal['edited']().form.patchValue({ taxonGroup: cod, comments: 'on ice' });
   };
   await table.openRow(7, table.dataSource!.rows[0]);
   await table.openNewRowDetail();

@@ -1,17 +1,8 @@
-import {
-  booleanAttribute,
-  Component,
-  inject,
-  Input,
-  OnInit,
-  signal,
-  viewChild,
-} from '@angular/core';
-import { ModalController } from '@ionic/angular';
-import { TranslateService } from '@ngx-translate/core';
+import { booleanAttribute, Component, Input, OnInit, signal, viewChild } from '@angular/core';
 import { escapeHtmlParameters } from '@core/functions';
 import { AcquisitionLevelCodes } from '@core/model/model-constants';
 import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
+import { EditModal } from '@shared/modals/edit.modal';
 import { SharedModule } from '@shared/shared.module';
 import { BatchGroup } from '@trip/model/batch-group';
 import { BatchUtils } from '@trip/model/batch-utils';
@@ -24,10 +15,7 @@ import { SubBatchForm } from './sub-batch.form';
   templateUrl: './sub-batch.modal.html',
   imports: [SharedModule, SubBatchForm],
 })
-export class SubBatchModal implements OnInit {
-  private readonly modalCtrl = inject(ModalController);
-  private readonly translate = inject(TranslateService);
-
+export class SubBatchModal extends EditModal implements OnInit {
   @Input() value = new SubBatch();
   @Input({ transform: booleanAttribute }) isNew = false;
   @Input({ transform: booleanAttribute }) disabled = false;
@@ -39,12 +27,11 @@ export class SubBatchModal implements OnInit {
   @Input({ transform: booleanAttribute }) showTaxonName = true;
   @Input({ transform: booleanAttribute }) showIndividualCount = false;
 
-  protected readonly loading = signal(false);
   protected readonly title = signal('');
-  protected readonly form = viewChild.required(SubBatchForm);
+  protected readonly edited = viewChild.required(SubBatchForm);
 
   ngOnInit(): void {
-    const form = this.form();
+    const form = this.edited();
     form.availableParents = this.availableParents;
     form.value = this.value;
     if (!this.disabled) form.enable();
@@ -60,12 +47,8 @@ export class SubBatchModal implements OnInit {
     );
   }
 
-  async cancel(): Promise<void> {
-    await this.modalCtrl.dismiss();
-  }
-
   async close(_event?: Event): Promise<void> {
-    const form = this.form();
+    const form = this.edited();
     if (this.loading() || form.loading) return;
     if (!this.disabled && form.invalid) {
       form.error = 'COMMON.FORM.HAS_ERROR';

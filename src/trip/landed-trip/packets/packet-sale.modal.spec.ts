@@ -50,7 +50,7 @@ describe('The sales of packets', () => {
     const packet = { number: 10, weight: 20, composition, saleProducts };
     modal.packet = Packet.fromObject(packet as EntitySource<Packet>);
     await fixture.whenStable();
-    form = modal['form']();
+    form = modal['edited']();
   }
 
   it('are one line each, and are stored by species to the cent', async () => {

@@ -15,7 +15,7 @@ export class PacketSaleModal extends FormModal<Packet> {
   @Input() packet!: Packet;
   @Input() packetSalePmfms?: DenormalizedPmfmStrategy[] | null;
 
-  protected readonly form = viewChild.required(PacketSaleForm);
+  protected readonly edited = viewChild.required(PacketSaleForm);
 
   updateTitle(): void {
     const { rankOrder } = this.packet;
@@ -23,7 +23,7 @@ export class PacketSaleModal extends FormModal<Packet> {
   }
 
   protected fillForm(): void {
-    const form = this.form();
+    const form = this.edited();
     form.packetSalePmfms = this.packetSalePmfms;
     form.value = Packet.fromObject(this.packet);
   }

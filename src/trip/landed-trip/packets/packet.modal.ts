@@ -13,7 +13,7 @@ import { PacketForm } from './packet.form';
 export class PacketModal extends FormModal<Packet> {
   @Input() packet!: Packet;
 
-  protected readonly form = viewChild.required(PacketForm);
+  protected readonly edited = viewChild.required(PacketForm);
 
   updateTitle(): void {
     const { rankOrder } = this.packet;
@@ -21,6 +21,6 @@ export class PacketModal extends FormModal<Packet> {
   }
 
   protected fillForm(): void {
-    this.form().value = Packet.fromObject(this.packet);
+    this.edited().value = Packet.fromObject(this.packet);
   }
 }

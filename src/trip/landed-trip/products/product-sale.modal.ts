@@ -17,7 +17,7 @@ export class ProductSaleModal extends FormModal<Product> {
   @Input() product!: Product;
   @Input() productSalePmfms?: DenormalizedPmfmStrategy[] | null;
 
-  protected readonly form = viewChild.required(ProductSaleForm);
+  protected readonly edited = viewChild.required(ProductSaleForm);
 
   updateTitle(): void {
     const taxonGroupLabel = referentialToString(this.product.taxonGroup);
@@ -26,7 +26,7 @@ export class ProductSaleModal extends FormModal<Product> {
   }
 
   protected fillForm(): void {
-    const form = this.form();
+    const form = this.edited();
     form.productSalePmfms = this.productSalePmfms;
     form.value = Product.fromObject(this.product);
   }

@@ -1,19 +1,11 @@
-import {
-  booleanAttribute,
-  Component,
-  inject,
-  Input,
-  OnInit,
-  signal,
-  viewChild,
-} from '@angular/core';
-import { ModalController } from '@ionic/angular';
+import { booleanAttribute, Component, Input, OnInit, viewChild } from '@angular/core';
 import { Dayjs } from 'dayjs';
 import { Observable } from 'rxjs';
 import { messageOf } from '@core/functions';
 import { AcquisitionLevelCodes } from '@core/model/model-constants';
 import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
 import { TaxonGroup } from '@referential/model/taxon';
+import { EditModal } from '@shared/modals/edit.modal';
 import { SharedModule } from '@shared/shared.module';
 import { Sample } from '@trip/model/sample';
 import { SamplesTable } from '@trip/sample/samples.table';
@@ -24,9 +16,7 @@ import { SamplesTable } from '@trip/sample/samples.table';
   templateUrl: './samples.modal.html',
   imports: [SamplesTable, SharedModule],
 })
-export class SamplesModal implements OnInit {
-  private readonly modalCtrl = inject(ModalController);
-
+export class SamplesModal extends EditModal implements OnInit {
   @Input() acquisitionLevel: string = AcquisitionLevelCodes.SAMPLE;
   @Input() programLabel?: string | null;
   @Input() canEdit?: boolean;
@@ -43,20 +33,10 @@ export class SamplesModal implements OnInit {
   /** It is known what is measured. */
   @Input() onReady?: (modal: SamplesModal) => void;
 
-  readonly loading = signal(false);
-  private readonly table = viewChild.required(SamplesTable);
+  protected readonly edited = viewChild.required(SamplesTable);
 
   get $pmfms(): Observable<DenormalizedPmfmStrategy[] | undefined> {
-    return this.table().$pmfms;
-  }
-  get dirty(): boolean {
-    return this.table().dirty;
-  }
-  get valid(): boolean {
-    return this.table().valid;
-  }
-  get invalid(): boolean {
-    return this.table().invalid;
+    return this.edited().$pmfms;
   }
 
   ngOnInit(): void {
@@ -66,16 +46,12 @@ export class SamplesModal implements OnInit {
   }
 
   ready(): Promise<void> {
-    return this.table().ready();
-  }
-
-  async cancel(): Promise<void> {
-    await this.modalCtrl.dismiss();
+    return this.edited().ready();
   }
 
   async onSubmit(_event?: Event): Promise<void> {
     if (this.loading() || this.disabled) return;
-    const table = this.table();
+    const table = this.edited();
     if (table.invalid) {
       table.error = 'COMMON.FORM.HAS_ERROR';
       table.editedRow?.validator?.markAllAsTouched();
@@ -94,7 +70,7 @@ export class SamplesModal implements OnInit {
   }
 
   private async show(): Promise<void> {
-    this.table().value = this.value ?? [];
+    this.edited().value = this.value ?? [];
     await this.ready();
     this.onReady?.(this);
   }
