@@ -40,7 +40,7 @@ describe('The modal of a gear', () => {
     fixture = TestBed.createComponent(PhysicalGearModal);
     modal = Object.assign(fixture.componentInstance, { program: 'SEA', mobile: true }, inputs);
     fixture.detectChanges();
-    form = (modal as unknown as { form: () => PhysicalGearForm }).form();
+    form = modal['edited']();
     group = form.form;
     await settle();
   }
