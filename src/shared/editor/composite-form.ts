@@ -1,6 +1,6 @@
 import { ChangeDetectorRef, Directive, inject, OnDestroy } from '@angular/core';
 import { FormGroup } from '@angular/forms';
-import { Subscription } from 'rxjs';
+import { Observable, Subscription } from 'rxjs';
 import { AppFormHolder } from '@core/form/app-form-holder';
 import { AppFormUtils } from '@core/form/app-form-utils';
 import { ChildForm, FormUpdateOptions } from '@core/form/child-form';
@@ -128,6 +128,11 @@ export abstract class CompositeForm implements ChildForm, OnDestroy {
         logErrors(child.editedRow?.validator, child);
       }
     });
+  }
+
+  /** Listens until the component is destroyed. */
+  protected follow<V>(source: Observable<V>, onValue: (value: V) => void): void {
+    this.registerSubscription(source.subscribe(onValue));
   }
 
   /** Keeps a subscription until the component is destroyed. */

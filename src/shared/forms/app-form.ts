@@ -14,7 +14,7 @@ import {
   Output,
 } from '@angular/core';
 import { FormGroup } from '@angular/forms';
-import { Subscription } from 'rxjs';
+import { Observable, Subscription } from 'rxjs';
 import { AppFormUtils } from '@core/form/app-form-utils';
 import { ChildForm, FormUpdateOptions } from '@core/form/child-form';
 import { isNil } from '@core/functions';
@@ -207,6 +207,11 @@ export abstract class AppForm<T, S = Event | undefined> implements ChildForm, On
     options?: MatAutocompleteFieldAddOptions<E, F>,
   ): MatAutocompleteFieldConfig<E, F> {
     return this.autocomplete.add(fieldName, options);
+  }
+
+  /** Listens until the form is destroyed. */
+  protected follow<V>(source: Observable<V>, onValue: (value: V) => void): void {
+    this.registerSubscription(source.subscribe(onValue));
   }
 
   /** Keeps a subscription until the form is destroyed. */

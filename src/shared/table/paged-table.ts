@@ -339,6 +339,11 @@ export abstract class PagedTable<T extends Entity, F = unknown>
     this.onRefresh.emit();
   }
 
+  /** Listens until the table is destroyed. */
+  protected follow<V>(source: Observable<V>, onValue: (value: V) => void): void {
+    this.registerSubscription(source.subscribe(onValue));
+  }
+
   /** Keeps a subscription until the table is destroyed. */
   registerSubscription(subscription: Subscription): Subscription {
     this.subscription.add(subscription);

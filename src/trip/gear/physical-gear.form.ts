@@ -44,17 +44,14 @@ export class PhysicalGearForm extends MeasurementValuesForm<PhysicalGear> {
       items: this.offeredGears,
       mobile: this.settings.mobile,
     });
-    this.registerSubscription(
-      this.programLabels
-        .pipe(
-          distinctUntilChanged(),
-          switchMap((label) => from(this.programs.loadGears(label)).pipe(catchError(() => EMPTY))),
-        )
-        .subscribe((gears) => (this.gears = gears)),
+    this.follow(
+      this.programLabels.pipe(
+        distinctUntilChanged(),
+        switchMap((label) => from(this.programs.loadGears(label)).pipe(catchError(() => EMPTY))),
+      ),
+      (gears) => (this.gears = gears),
     );
-    this.registerSubscription(
-      this.form.controls['gear'].valueChanges.subscribe((gear) => (this.gearId = gear?.id)),
-    );
+    this.follow(this.form.controls['gear'].valueChanges, (gear) => (this.gearId = gear?.id));
   }
 
   @Input()

@@ -72,12 +72,10 @@ export class LandedCatchComponent extends CompositeForm implements OnInit {
 
   ngOnInit(): void {
     this.addChildForms(this.catchTables);
-    this.registerSubscription(
-      this.catchFilterForm.controls.operationGroup.valueChanges.subscribe((group) => {
-        // What is being typed is no group yet.
-        if (typeof group !== 'string') this.showGroup(group);
-      }),
-    );
+    this.follow(this.catchFilterForm.controls.operationGroup.valueChanges, (group) => {
+      // What is being typed is no group yet.
+      if (typeof group !== 'string') this.showGroup(group);
+    });
   }
 
   /** Fails when a row is invalid. */

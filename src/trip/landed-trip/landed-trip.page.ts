@@ -112,30 +112,22 @@ export class LandedTripPage extends TripEditor implements OnInit {
 
   override ngOnInit(): void {
     super.ngOnInit();
-    this.registerSubscription(
-      this.tripForm.metiersForm.valueChanges.subscribe(() => this.followMetiers()),
-    );
+    this.follow(this.tripForm.metiersForm.valueChanges, () => this.followMetiers());
     const { onAfterDeletedRows, onCancelOrDeleteRow, onConfirmEditCreateRow, onRefresh } =
       this.operationGroupTable;
-    this.registerSubscription(
-      onAfterDeletedRows.subscribe((rows) => void this.landedCatch.deleteOf(this.groupsOf(rows))),
-    );
-    this.registerSubscription(
-      merge(onAfterDeletedRows, onCancelOrDeleteRow, onConfirmEditCreateRow).subscribe(() =>
-        this.landedCatch.offerGroups(this.shownGroups),
-      ),
+    this.follow(onAfterDeletedRows, (rows) => void this.landedCatch.deleteOf(this.groupsOf(rows)));
+    this.follow(merge(onAfterDeletedRows, onCancelOrDeleteRow, onConfirmEditCreateRow), () =>
+      this.landedCatch.offerGroups(this.shownGroups),
     );
     // Efforts that were not saved are gone.
-    this.registerSubscription(
-      onRefresh.subscribe(() => this.landedCatch.offerGroups(this.operationGroupTable.value ?? [])),
+    this.follow(onRefresh, () =>
+      this.landedCatch.offerGroups(this.operationGroupTable.value ?? []),
     );
-    this.registerSubscription(
-      this.$programLabel.subscribe((programLabel) => {
-        const { PACKET_SALE, PRODUCT_SALE } = AcquisitionLevelCodes;
-        this.productSales.set({ programLabel, acquisitionLevel: PRODUCT_SALE });
-        this.packetSales.set({ programLabel, acquisitionLevel: PACKET_SALE });
-      }),
-    );
+    this.follow(this.$programLabel, (programLabel) => {
+      const { PACKET_SALE, PRODUCT_SALE } = AcquisitionLevelCodes;
+      this.productSales.set({ programLabel, acquisitionLevel: PRODUCT_SALE });
+      this.packetSales.set({ programLabel, acquisitionLevel: PACKET_SALE });
+    });
     this.followSales();
     this.openSubTab();
   }
@@ -355,11 +347,11 @@ export class LandedTripPage extends TripEditor implements OnInit {
 
   private followSales(): void {
     for (const source of this.sales) {
-      this.registerSubscription(source.$pmfms.subscribe(() => this.showSalesError(source)));
+      this.follow(source.$pmfms, () => this.showSalesError(source));
     }
     const { packetsTable, productsTable } = this.landedCatch;
     const refreshed$ = merge(packetsTable.onRefresh, productsTable.onRefresh);
-    this.registerSubscription(refreshed$.subscribe(() => this.retrySales()));
+    this.follow(refreshed$, () => this.retrySales());
   }
 
   private retrySales(): void {

@@ -145,23 +145,21 @@ export class OperationForm extends AppForm<EntitySource<Operation>> implements O
       mobile: this.mobile,
     });
     this.registerAutocompleteField('taxonGroup', { items: this.metiers, mobile: this.mobile });
-    this.registerSubscription(
-      this.gearControl.valueChanges
-        .pipe(filter((gear) => gear?.id !== this.shownGearId))
-        .subscribe((gear) => this.onPhysicalGearChanged(gear)),
+    this.follow(
+      this.gearControl.valueChanges.pipe(filter((gear) => gear?.id !== this.shownGearId)),
+      (gear) => this.onPhysicalGearChanged(gear),
     );
     // Of two gears chosen in quick succession, the last one decides.
-    this.registerSubscription(
-      this.gearChanges
-        .pipe(
-          switchMap(async ({ gear, isChoice }) => ({
-            metiers: await this.tryToLoadMetiers(gear),
-            isChoice,
-          })),
-        )
-        .subscribe(({ metiers, isChoice }) => {
-          if (metiers) this.showMetiers(metiers, isChoice);
-        }),
+    this.follow(
+      this.gearChanges.pipe(
+        switchMap(async ({ gear, isChoice }) => ({
+          metiers: await this.tryToLoadMetiers(gear),
+          isChoice,
+        })),
+      ),
+      ({ metiers, isChoice }) => {
+        if (metiers) this.showMetiers(metiers, isChoice);
+      },
     );
   }
 

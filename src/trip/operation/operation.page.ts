@@ -361,12 +361,10 @@ export class OperationPage extends AppEntityEditor<Operation> implements OnInit 
         ),
       ),
     );
-    this.registerSubscription(
-      program$.subscribe((program) => {
-        this.setProgram(program);
-        this.$program.next(program);
-      }),
-    );
+    this.follow(program$, (program) => {
+      this.setProgram(program);
+      this.$program.next(program);
+    });
   }
 
   private setProgram(program: Program | null): void {
@@ -412,14 +410,13 @@ export class OperationPage extends AppEntityEditor<Operation> implements OnInit 
   }
 
   private followLastOperations(): void {
-    this.registerSubscription(
-      this.$tripId
-        .pipe(
-          filter(isNotNil),
-          distinctUntilChanged(),
-          switchMap((tripId) => this.watchLastOperations(tripId)),
-        )
-        .subscribe((operations) => this.$lastOperations.next(operations)),
+    this.follow(
+      this.$tripId.pipe(
+        filter(isNotNil),
+        distinctUntilChanged(),
+        switchMap((tripId) => this.watchLastOperations(tripId)),
+      ),
+      (operations) => this.$lastOperations.next(operations),
     );
   }
 
@@ -453,20 +450,19 @@ export class OperationPage extends AppEntityEditor<Operation> implements OnInit 
   }
 
   private followGear(): void {
-    this.registerSubscription(
-      this.form.controls['physicalGear'].valueChanges
-        .pipe(filter(() => !this.loading))
-        .subscribe((gear) => {
-          this.measurementsForm.gearId = gear?.gear?.id ?? null;
-          this.batchTree.gearId = gear?.gear?.id ?? null;
-        }),
+    this.follow(
+      this.form.controls['physicalGear'].valueChanges.pipe(filter(() => !this.loading)),
+      (gear) => {
+        this.measurementsForm.gearId = gear?.gear?.id ?? null;
+        this.batchTree.gearId = gear?.gear?.id ?? null;
+      },
     );
   }
 
   private followMeasurements(): void {
     const { $pmfms, valueChanges } = this.measurementsForm;
-    this.registerSubscription($pmfms.subscribe(() => this.updateCatchMode()));
-    this.registerSubscription(valueChanges.subscribe(() => void this.onAnswer()));
+    this.follow($pmfms, () => this.updateCatchMode());
+    this.follow(valueChanges, () => void this.onAnswer());
   }
 
   /**

@@ -19,21 +19,17 @@ export class IndividualMonitoringTable extends SubSamplesTable implements OnInit
 
   override ngOnInit(): void {
     super.ngOnInit();
-    this.registerSubscription(
-      this.onStartEditingRow.subscribe(({ validator }) => updateDeathFields(validator!)),
-    );
+    this.follow(this.onStartEditingRow, ({ validator }) => updateDeathFields(validator!));
     const isDead$ = this.registerCellValueChanges(
       'isDead',
       `measurementValues.${PmfmIds.IS_DEAD}`,
       false,
     );
-    this.registerSubscription(
-      isDead$.subscribe(() => {
-        const form = this.editedRow?.validator;
-        if (form && !updateDeathFields(form))
-          deathFieldsOf(form).forEach((field) => field.setValue(null));
-      }),
-    );
+    this.follow(isDead$, () => {
+      const form = this.editedRow?.validator;
+      if (form && !updateDeathFields(form))
+        deathFieldsOf(form).forEach((field) => field.setValue(null));
+    });
   }
 
   /** With the question whether an individual is dead, it alone decides on the others. */

@@ -67,11 +67,9 @@ export class SampleForm
     this.registerAutocompleteField('taxonName', { ...this.taxaFields.taxonName, mobile });
     if (!mobile) this.focusFieldName = this.findFirstField();
     // A phone lists all names of the group.
-    this.registerSubscription(
-      this.form.controls['taxonGroup'].valueChanges.subscribe(() => {
-        if (mobile && this.showTaxonGroup) this.taxonNameField()?.reloadItems();
-      }),
-    );
+    this.follow(this.form.controls['taxonGroup'].valueChanges, () => {
+      if (mobile && this.showTaxonGroup) this.taxonNameField()?.reloadItems();
+    });
   }
 
   private findFirstField() {

@@ -145,11 +145,9 @@ export class SamplesTable extends SampledTaxaTable<Sample> implements OnInit {
       ...panel,
       showAllOnFocus: this.showTaxonGroupColumn,
     });
-    this.registerSubscription(
-      this.onStartEditingRow.subscribe(({ validator }) => {
-        if (validator) this.prepareForm(validator, (error) => this.setError(error));
-      }),
-    );
+    this.follow(this.onStartEditingRow, ({ validator }) => {
+      if (validator) this.prepareForm(validator, (error) => this.setError(error));
+    });
   }
 
   override ngOnDestroy(): void {

@@ -87,14 +87,12 @@ export class SubSamplesTable extends InMemoryMeasurementsTable<Sample> implement
   override ngOnInit(): void {
     super.ngOnInit();
     this.registerParentField();
-    this.registerSubscription(
-      this.$pmfms.subscribe((pmfms) => {
-        if (!pmfms) return;
-        this.displayParentPmfm = pmfms.find(isTag);
-        this.registerParentField();
-        this.markForCheck();
-      }),
-    );
+    this.follow(this.$pmfms, (pmfms) => {
+      if (!pmfms) return;
+      this.displayParentPmfm = pmfms.find(isTag);
+      this.registerParentField();
+      this.markForCheck();
+    });
   }
 
   override async onNewEntity(sample: Sample): Promise<void> {

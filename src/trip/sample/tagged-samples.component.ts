@@ -107,20 +107,17 @@ export class TaggedSamplesComponent extends AppTabEditor {
   override ngOnInit(): void {
     super.ngOnInit();
     this.addChildForms(this.sampleTables);
-    this.registerSubscription(
-      this.samplesTable
-        .dataSource!.datasourceSubject.pipe(
-          debounceTime(PARENTS_DELAY_MS),
-          // A deletion takes longer.
-          switchMap(() => firstFalsePromise(this.samplesTable.loadingSubject)),
-          filter(() => !this.loading),
-        )
-        .subscribe(() => this.updateParents()),
-    );
-    this.registerSubscription(
-      this.samplesTable.onBeforeDeleteRows.subscribe(({ detail }) =>
-        this.confirmDeletion(detail.rows).then(detail.success, detail.error),
+    this.follow(
+      this.samplesTable.dataSource!.datasourceSubject.pipe(
+        debounceTime(PARENTS_DELAY_MS),
+        // A deletion takes longer.
+        switchMap(() => firstFalsePromise(this.samplesTable.loadingSubject)),
+        filter(() => !this.loading),
       ),
+      () => this.updateParents(),
+    );
+    this.follow(this.samplesTable.onBeforeDeleteRows, ({ detail }) =>
+      this.confirmDeletion(detail.rows).then(detail.success, detail.error),
     );
   }
 

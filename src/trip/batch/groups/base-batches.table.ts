@@ -48,14 +48,10 @@ export abstract class BaseBatchesTable<T extends Batch>
     const { mobile } = this;
     this.registerAutocompleteField('taxonGroup', { ...this.taxaFields.taxonGroup, mobile });
     this.registerAutocompleteField('taxonName', { ...this.taxaFields.taxonName, mobile });
-    this.registerSubscription(
-      this.registerCellValueChanges('taxonGroup').subscribe((group) =>
-        this.onTaxonGroupChange(group as ReferentialRef | null),
-      ),
+    this.follow(this.registerCellValueChanges('taxonGroup'), (group) =>
+      this.onTaxonGroupChange(group as ReferentialRef | null),
     );
-    this.registerSubscription(
-      this.onConfirmEditCreateRow.subscribe((row) => this.keepNumber(this.toEntity(row))),
-    );
+    this.follow(this.onConfirmEditCreateRow, (row) => this.keepNumber(this.toEntity(row)));
   }
 
   override setValue(value: T[] | null | undefined): void {

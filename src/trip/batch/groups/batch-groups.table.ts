@@ -180,26 +180,20 @@ export class BatchGroupsTable extends BaseBatchesTable<BatchGroup> implements On
     // Its modal numbers a new species before it has a row.
     this.canEditRankOrder = this.mobile;
     super.ngOnInit();
-    this.registerSubscription(this.$pmfms.subscribe(() => this.followLayout()));
-    this.registerSubscription(
-      this.breakpoints.observe(NARROW).subscribe(({ matches }) => {
-        this.isNarrow = matches;
-        this.updateColumns();
-      }),
-    );
-    this.registerSubscription(
-      this.registerCellValueChanges('taxonGroup').subscribe(() =>
-        this.requiredWeightsOf(this.editedRow?.validator).forEach((weight) =>
-          weight.updateValueAndValidity(),
-        ),
+    this.follow(this.$pmfms, () => this.followLayout());
+    this.follow(this.breakpoints.observe(NARROW), ({ matches }) => {
+      this.isNarrow = matches;
+      this.updateColumns();
+    });
+    this.follow(this.registerCellValueChanges('taxonGroup'), () =>
+      this.requiredWeightsOf(this.editedRow?.validator).forEach((weight) =>
+        weight.updateValueAndValidity(),
       ),
     );
-    this.registerSubscription(this.onAfterDeletedRows.subscribe((rows) => this.tellDeleted(rows)));
-    this.registerSubscription(
-      this.onCancelOrDeleteRow.subscribe((row) => {
-        if (!this.dataSource!.rows.includes(row)) this.tellDeleted([row]);
-      }),
-    );
+    this.follow(this.onAfterDeletedRows, (rows) => this.tellDeleted(rows));
+    this.follow(this.onCancelOrDeleteRow, (row) => {
+      if (!this.dataSource!.rows.includes(row)) this.tellDeleted([row]);
+    });
   }
 
   override setValue(value: BatchGroup[] | null | undefined): void {

@@ -84,21 +84,16 @@ export class SubBatchForm extends MeasurementValuesForm<SubBatch> implements OnI
       onUpdateControls: () => this.openFields(),
     });
     this.acquisitionLevel = AcquisitionLevelCodes.SORTING_BATCH_INDIVIDUAL;
-    this.registerSubscription(this.form.valueChanges.subscribe(() => this.followUser()));
-    this.registerSubscription(
-      this.form.controls['parentGroup'].valueChanges.subscribe(() => this.onParentChange()),
-    );
-    this.registerSubscription(
-      this.manualCount.valueChanges.subscribe(() => this.openCount({ clear: true })),
-    );
-    this.registerSubscription(
-      this.parentShown
-        .pipe(
-          map(() => this.taxonNamesKey),
-          distinctUntilChanged(),
-          switchMap(() => this.loadTaxonNames()),
-        )
-        .subscribe((names) => this.offerTaxonNames(names)),
+    this.follow(this.form.valueChanges, () => this.followUser());
+    this.follow(this.form.controls['parentGroup'].valueChanges, () => this.onParentChange());
+    this.follow(this.manualCount.valueChanges, () => this.openCount({ clear: true }));
+    this.follow(
+      this.parentShown.pipe(
+        map(() => this.taxonNamesKey),
+        distinctUntilChanged(),
+        switchMap(() => this.loadTaxonNames()),
+      ),
+      (names) => this.offerTaxonNames(names),
     );
   }
 

@@ -82,18 +82,14 @@ export class SubBatchesModal extends SubBatchesTable implements OnInit, AfterVie
     this.setShowColumn('actions', this.enabled);
     this.title.set(this.computeTitle());
     const { availableSubBatches: given = [] } = this;
-    this.registerSubscription(
-      (isObservable(given) ? given : of(given)).subscribe((list) => {
-        // The table sorts its own.
-        this.value = [...list];
-        this.initialMaxRankOrder = this.getMaxRankOrder();
-      }),
-    );
-    this.registerSubscription(
-      this.onAfterDeletedRows.subscribe((rows) => {
-        if (this.correction && rows.some((row) => this.isCorrected(row))) this.resetForm();
-      }),
-    );
+    this.follow(isObservable(given) ? given : of(given), (list) => {
+      // The table sorts its own.
+      this.value = [...list];
+      this.initialMaxRankOrder = this.getMaxRankOrder();
+    });
+    this.follow(this.onAfterDeletedRows, (rows) => {
+      if (this.correction && rows.some((row) => this.isCorrected(row))) this.resetForm();
+    });
   }
 
   override async ngAfterViewInit(): Promise<void> {
@@ -101,10 +97,8 @@ export class SubBatchesModal extends SubBatchesTable implements OnInit, AfterVie
     const form = this.form!;
     if (this.disabled) return;
     this.resetForm(Object.assign(new SubBatch(), { parentGroup: this.parentGroup }));
-    this.registerSubscription(
-      form.form.controls['parentGroup'].valueChanges.subscribe((parent) =>
-        this.onParentChange(parent),
-      ),
+    this.follow(form.form.controls['parentGroup'].valueChanges, (parent) =>
+      this.onParentChange(parent),
     );
     if (this.mobile) return;
     await sleep(FOCUS_DELAY);

@@ -174,21 +174,17 @@ export class SubBatchesTable extends InMemoryMeasurementsTable<SubBatch> impleme
       suggestFn: (value, filter?: object) => this.suggestTaxonNames(value, filter),
       mobile: this.mobile,
     });
-    this.registerSubscription(
-      this.onStartEditingRow.subscribe((row) => {
-        this.chosenSpeciesId = this.parentOf(row)?.taxonGroup?.id;
-        if (row.validator) this.openMeasures(row.validator, row.validator.getRawValue());
-      }),
-    );
+    this.follow(this.onStartEditingRow, (row) => {
+      this.chosenSpeciesId = this.parentOf(row)?.taxonGroup?.id;
+      if (row.validator) this.openMeasures(row.validator, row.validator.getRawValue());
+    });
     for (const path of ['parentGroup', `measurementValues.${PmfmIds.DISCARD_OR_LANDING}`]) {
-      this.registerSubscription(
-        this.registerCellValueChanges(path, path, false).subscribe(() => {
-          const row = this.editedRow;
-          if (!row?.validator) return;
-          this.forgetFormerName(row);
-          this.openMeasures(row.validator, row.validator.getRawValue(), { clear: true });
-        }),
-      );
+      this.follow(this.registerCellValueChanges(path, path, false), () => {
+        const row = this.editedRow;
+        if (!row?.validator) return;
+        this.forgetFormerName(row);
+        this.openMeasures(row.validator, row.validator.getRawValue(), { clear: true });
+      });
     }
   }
 

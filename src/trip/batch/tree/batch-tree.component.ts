@@ -161,26 +161,25 @@ export class BatchTreeComponent extends AppTabEditor implements AfterViewInit {
   }
 
   ngAfterViewInit(): void {
-    this.registerSubscription(
-      this.$programLabel
-        .pipe(
-          filter(isNotNilOrBlank),
-          switchMap((label) =>
-            this.programs.watchByLabel(label).pipe(
-              this.connection.retryWhenReadable((error) => {
-                console.warn('[batch-tree] Cannot load the program', error);
-                this.knownProgram.next(label);
-              }),
-              map((program) => ({ label, program })),
-            ),
+    this.follow(
+      this.$programLabel.pipe(
+        filter(isNotNilOrBlank),
+        switchMap((label) =>
+          this.programs.watchByLabel(label).pipe(
+            this.connection.retryWhenReadable((error) => {
+              console.warn('[batch-tree] Cannot load the program', error);
+              this.knownProgram.next(label);
+            }),
+            map((program) => ({ label, program })),
           ),
-        )
-        .subscribe(({ label, program }) => {
-          this.applyOptions(program);
-          this.knownProgram.next(label);
-        }),
+        ),
+      ),
+      ({ label, program }) => {
+        this.applyOptions(program);
+        this.knownProgram.next(label);
+      },
     );
-    this.registerSubscription(this.catchBatchForm.$pmfms.subscribe(() => this.markForCheck()));
+    this.follow(this.catchBatchForm.$pmfms, () => this.markForCheck());
     this.connectTables();
   }
 

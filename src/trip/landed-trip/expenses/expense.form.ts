@@ -104,8 +104,8 @@ export class ExpenseForm extends MeasurementsForm implements OnInit, AfterViewIn
 
   override ngOnInit(): void {
     super.ngOnInit();
-    this.registerSubscription(this.$pmfms.subscribe(() => this.onQuantities(this.computedIds)));
-    this.registerSubscription(this.form.valueChanges.subscribe(() => this.calculateTotal()));
+    this.follow(this.$pmfms, () => this.onQuantities(this.computedIds));
+    this.follow(this.form.valueChanges, () => this.calculateTotal());
   }
 
   ngAfterViewInit(): void {

@@ -40,25 +40,22 @@ export class TypedExpenseForm extends MeasurementsForm implements OnInit {
   constructor() {
     super();
     this.setForm(this.validators.getFormGroup());
-    this.registerSubscription(this.$pmfms.subscribe(() => this.onQuantities()));
+    this.follow(this.$pmfms, () => this.onQuantities());
     const { amount, packaging } = this.form.controls;
-    this.registerSubscription(amount.valueChanges.subscribe(() => this.storeAmount()));
-    this.registerSubscription(
-      packaging.valueChanges.subscribe(() => {
-        this.storeAmount();
-        // Each packaging has its own limits.
-        amount.updateValueAndValidity({ emitEvent: false });
-      }),
-    );
-    this.registerSubscription(
-      this.form.valueChanges
-        .pipe(
-          filter(() => this.totalValueChanges.observed),
-          map(() => this.total),
-          distinctUntilChanged(),
-          debounceTime(TOTAL_DELAY),
-        )
-        .subscribe((total) => this.totalValueChanges.emit(total)),
+    this.follow(amount.valueChanges, () => this.storeAmount());
+    this.follow(packaging.valueChanges, () => {
+      this.storeAmount();
+      // Each packaging has its own limits.
+      amount.updateValueAndValidity({ emitEvent: false });
+    });
+    this.follow(
+      this.form.valueChanges.pipe(
+        filter(() => this.totalValueChanges.observed),
+        map(() => this.total),
+        distinctUntilChanged(),
+        debounceTime(TOTAL_DELAY),
+      ),
+      (total) => this.totalValueChanges.emit(total),
     );
   }
 

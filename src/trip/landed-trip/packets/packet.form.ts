@@ -46,7 +46,7 @@ export class PacketForm extends AppForm<Packet> implements OnInit {
       PacketUtils.isPacketCompositionEmpty,
       { validators: validator.getDefaultCompositionValidators() },
     );
-    this.registerSubscription(this.form.valueChanges.subscribe(() => this.compute()));
+    this.follow(this.form.valueChanges, () => this.compute());
   }
 
   get compositionsFormArray(): FormArray<FormGroup> {

@@ -77,11 +77,10 @@ export class OperationGroupTable
       showAllOnFocus: true,
       class: 'min-width-large',
     });
-    this.registerSubscription(this.onStartEditingRow.subscribe((row) => this.followMetier(row)));
-    this.registerSubscription(
-      this.onConfirmEditCreateRow.subscribe(
-        () => (this.lastNumber = this.getNextRankOrderOnPeriod() - 1),
-      ),
+    this.follow(this.onStartEditingRow, (row) => this.followMetier(row));
+    this.follow(
+      this.onConfirmEditCreateRow,
+      () => (this.lastNumber = this.getNextRankOrderOnPeriod() - 1),
     );
   }
 

@@ -93,11 +93,9 @@ export class OperationsTable extends AppTable<Operation, OperationFilter> implem
   override ngOnInit(): void {
     super.ngOnInit();
     this.followSettings();
-    this.registerSubscription(
-      this.settings.onChange.subscribe(() => {
-        if (!this.loading) this.followSettings();
-      }),
-    );
+    this.follow(this.settings.onChange, () => {
+      if (!this.loading) this.followSettings();
+    });
     if (isNotNil(this.tripId)) this.onRefresh.emit();
   }
 

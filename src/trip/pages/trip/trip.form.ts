@@ -145,10 +145,8 @@ export class TripForm extends AppForm<EntitySource<Trip>> implements OnInit {
   override ngOnInit(): void {
     super.ngOnInit();
     this.registerFields();
-    this.registerSubscription(
-      this.form.valueChanges
-        .pipe(debounceTime(METIER_FILTER_DELAY))
-        .subscribe(() => this.updateMetierFilter()),
+    this.follow(this.form.valueChanges.pipe(debounceTime(METIER_FILTER_DELAY)), () =>
+      this.updateMetierFilter(),
     );
   }
 
