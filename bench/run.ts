@@ -1,8 +1,9 @@
-import { Browser, BrowserContext, chromium, Page } from '@playwright/test';
+import { Browser, BrowserContext, BrowserContextOptions, chromium, Page } from '@playwright/test';
 import { Peer, startPeer } from '../e2e/peer';
 import { TestClient } from '../peer/test-client';
 import { Action, measureWaits, Wait } from './waits';
 
+const LAUNCH = { executablePath: process.env['CHROMIUM_PATH'] };
 const RECORDS = 50_000;
 /** Other programs disturb single measurements: the median of several counts. */
 const ROUNDS = 5;
@@ -146,7 +147,9 @@ async function measureTable(context: BrowserContext, peer: Peer): Promise<void> 
   await page.close();
 }
 
-async function measurePhone(context: BrowserContext, peer: Peer): Promise<void> {
+/** Its browser keeps a profile, as that of a phone does: in a private window, each start compiles all code anew. */
+async function measurePhone(options: BrowserContextOptions, peer: Peer): Promise<void> {
+  const context = await chromium.launchPersistentContext('', { ...LAUNCH, ...options });
   await (await openAsAdmin(context, peer, '/trips')).close();
   const rounds: Record<Action, Wait>[] = [];
   while (rounds.length < ROUNDS) rounds.push(await measureWaits(context, peer.url));
@@ -160,6 +163,7 @@ async function measurePhone(context: BrowserContext, peer: Peer): Promise<void> 
       'ms',
     );
   }
+  await context.close();
 }
 
 /** The longest trip of the sample data, on a phone. */
@@ -285,14 +289,14 @@ async function measureDevice(context: BrowserContext, peer: Peer): Promise<void>
   await page.close();
 }
 
-const browser = await chromium.launch({ executablePath: process.env['CHROMIUM_PATH'] });
+const browser = await chromium.launch(LAUNCH);
 const app = await startPeer('--app', 'dist/browser', '--large');
 const services = await startPeer('--app', 'out/bench/browser', '--large');
 try {
   await measureStart(browser, app);
   await measureTable(await browser.newContext({ serviceWorkers: 'block' }), app);
   const phone = { viewport: { width: 390, height: 844 }, isMobile: true, hasTouch: true };
-  await measurePhone(await browser.newContext({ ...phone, serviceWorkers: 'block' }), app);
+  await measurePhone({ ...phone, serviceWorkers: 'block' }, app);
   await measureTrip(await browser.newContext({ ...phone, serviceWorkers: 'block' }), app);
   await measureExtractions(await browser.newContext({ serviceWorkers: 'block' }), app);
   await measureDevice(await browser.newContext({ serviceWorkers: 'block' }), services);
