@@ -2,39 +2,18 @@ import { CdkAriaLive, CdkTrapFocus } from '@angular/cdk/a11y';
 import { CdkObserveContent } from '@angular/cdk/observers';
 import { CdkConnectedOverlay, CdkOverlayOrigin } from '@angular/cdk/overlay';
 import { CdkTextareaAutosize } from '@angular/cdk/text-field';
-import {
-  MatAutocomplete,
-  MatAutocompleteOrigin,
-  MatAutocompleteTrigger,
-} from '@angular/material/autocomplete';
+import { MatAutocomplete, MatAutocompleteTrigger } from '@angular/material/autocomplete';
 import { MatBadge } from '@angular/material/badge';
 import { MatButton, MatIconButton } from '@angular/material/button';
 import { MatCheckbox } from '@angular/material/checkbox';
-import {
-  MatChip,
-  MatChipAvatar,
-  MatChipGrid,
-  MatChipInput,
-  MatChipListbox,
-  MatChipOption,
-  MatChipRemove,
-  MatChipRow,
-  MatChipSet,
-  MatChipTrailingIcon,
-} from '@angular/material/chips';
-import { MatOptgroup, MatOption, MatRipple } from '@angular/material/core';
-import {
-  MatDatepicker,
-  MatDatepickerInput,
-  MatDatepickerToggle,
-  MatDatepickerToggleIcon,
-} from '@angular/material/datepicker';
+import { MatChipGrid, MatChipInput, MatChipRemove, MatChipRow } from '@angular/material/chips';
+import { MatOption, MatRipple } from '@angular/material/core';
+import { MatDatepicker, MatDatepickerInput } from '@angular/material/datepicker';
 import { MatDivider } from '@angular/material/divider';
 import {
   MatAccordion,
   MatExpansionPanel,
   MatExpansionPanelActionRow,
-  MatExpansionPanelContent,
   MatExpansionPanelDescription,
   MatExpansionPanelHeader,
   MatExpansionPanelTitle,
@@ -49,20 +28,7 @@ import {
 } from '@angular/material/form-field';
 import { MatIcon } from '@angular/material/icon';
 import { MatInput } from '@angular/material/input';
-import {
-  MatActionList,
-  MatList,
-  MatListItem,
-  MatListItemAvatar,
-  MatListItemIcon,
-  MatListItemLine,
-  MatListItemMeta,
-  MatListItemTitle,
-  MatListOption,
-  MatListSubheaderCssMatStyler,
-  MatNavList,
-  MatSelectionList,
-} from '@angular/material/list';
+import { MatActionList, MatList, MatListItem } from '@angular/material/list';
 import { MatMenu, MatMenuContent, MatMenuItem, MatMenuTrigger } from '@angular/material/menu';
 import { MatPaginator } from '@angular/material/paginator';
 import { MatProgressBar } from '@angular/material/progress-bar';
@@ -70,32 +36,18 @@ import { MatRadioButton, MatRadioGroup } from '@angular/material/radio';
 import { MatSelect, MatSelectTrigger } from '@angular/material/select';
 import { MatSlideToggle } from '@angular/material/slide-toggle';
 import { MatSort, MatSortHeader } from '@angular/material/sort';
-import {
-  MatStep,
-  MatStepContent,
-  MatStepLabel,
-  MatStepper,
-  MatStepperIcon,
-  MatStepperNext,
-  MatStepperPrevious,
-} from '@angular/material/stepper';
+import { MatStep, MatStepLabel, MatStepper, MatStepperIcon } from '@angular/material/stepper';
 import {
   MatCell,
   MatCellDef,
   MatColumnDef,
-  MatFooterCell,
-  MatFooterCellDef,
-  MatFooterRow,
-  MatFooterRowDef,
   MatHeaderCell,
   MatHeaderCellDef,
   MatHeaderRow,
   MatHeaderRowDef,
-  MatNoDataRow,
   MatRow,
   MatRowDef,
   MatTable,
-  MatTextColumn,
 } from '@angular/material/table';
 import {
   MatTab,
@@ -133,34 +85,23 @@ export const SharedMaterialModule = [
   CdkOverlayOrigin,
   CdkTextareaAutosize,
   MatAutocomplete,
-  MatAutocompleteOrigin,
   MatAutocompleteTrigger,
   MatBadge,
   MatButton,
   MatIconButton,
   MatCheckbox,
-  MatChip,
-  MatChipAvatar,
   MatChipGrid,
   MatChipInput,
-  MatChipListbox,
-  MatChipOption,
   MatChipRemove,
   MatChipRow,
-  MatChipSet,
-  MatChipTrailingIcon,
-  MatOptgroup,
   MatOption,
   MatRipple,
   MatDatepicker,
   MatDatepickerInput,
-  MatDatepickerToggle,
-  MatDatepickerToggleIcon,
   MatDivider,
   MatAccordion,
   MatExpansionPanel,
   MatExpansionPanelActionRow,
-  MatExpansionPanelContent,
   MatExpansionPanelDescription,
   MatExpansionPanelHeader,
   MatExpansionPanelTitle,
@@ -175,15 +116,6 @@ export const SharedMaterialModule = [
   MatActionList,
   MatList,
   MatListItem,
-  MatListItemAvatar,
-  MatListItemIcon,
-  MatListItemLine,
-  MatListItemMeta,
-  MatListItemTitle,
-  MatListOption,
-  MatListSubheaderCssMatStyler,
-  MatNavList,
-  MatSelectionList,
   MatMenu,
   MatMenuContent,
   MatMenuItem,
@@ -199,28 +131,19 @@ export const SharedMaterialModule = [
   MatSort,
   MatSortHeader,
   MatStep,
-  MatStepContent,
   MatStepLabel,
   MatStepper,
   MatStepperIcon,
-  MatStepperNext,
-  MatStepperPrevious,
   MatCell,
   MatCellDef,
   MatColumnDef,
-  MatFooterCell,
-  MatFooterCellDef,
-  MatFooterRow,
-  MatFooterRowDef,
   MatHeaderCell,
   MatHeaderCellDef,
   MatHeaderRow,
   MatHeaderRowDef,
-  MatNoDataRow,
   MatRow,
   MatRowDef,
   MatTable,
-  MatTextColumn,
   MatTab,
   MatTabContent,
   MatTabGroup,

@@ -1,22 +1,11 @@
 import { Component, computed, input } from '@angular/core';
-import {
-  IonAvatar,
-  IonCard,
-  IonCardContent,
-  IonCardSubtitle,
-  IonCardTitle,
-  IonIcon,
-  IonItem,
-  IonLabel,
-} from '@ionic/angular';
-import { TranslatePipe } from '@ngx-translate/core';
 import { addIcons } from 'ionicons';
 import { calendar, time } from 'ionicons/icons';
 import { DateValue, fromDateISOString, isNotNil } from '@core/functions';
 import { Department } from '@core/model/department';
 import { Person } from '@core/model/person';
-import { DateFormatPipe } from '@core/pipes/date.pipes';
 import { fadeInAnimation } from '@shared/animations';
+import { SharedModule } from '@shared/shared.module';
 import { IdenticonComponent } from './identicon.component';
 
 export interface RecordedEntity {
@@ -30,19 +19,7 @@ export interface RecordedEntity {
 /** Tells who recorded an entity, and when it was created and changed; holds whatever else the page puts into it. */
 @Component({
   selector: 'app-entity-metadata',
-  imports: [
-    DateFormatPipe,
-    IdenticonComponent,
-    IonAvatar,
-    IonCard,
-    IonCardContent,
-    IonCardSubtitle,
-    IonCardTitle,
-    IonIcon,
-    IonItem,
-    IonLabel,
-    TranslatePipe,
-  ],
+  imports: [IdenticonComponent, SharedModule],
   templateUrl: './entity-metadata.component.html',
   styleUrl: './entity-metadata.component.scss',
 })

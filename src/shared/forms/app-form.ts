@@ -13,7 +13,7 @@ import {
   Optional,
   Output,
 } from '@angular/core';
-import { FormGroup } from '@angular/forms';
+import { FormArray, FormGroup } from '@angular/forms';
 import { Observable, Subscription } from 'rxjs';
 import { AppFormUtils } from '@core/form/app-form-utils';
 import { ChildForm, FormUpdateOptions } from '@core/form/child-form';
@@ -78,19 +78,24 @@ export abstract class AppForm<T, S = Event | undefined> implements ChildForm, On
     this.setValue(value);
   }
 
+  /** Whose state the form tells, and to which its orders go. */
+  protected get control(): FormGroup | FormArray | undefined {
+    return this.group;
+  }
+
   /** Forms inside this one, whose controls are not in its group. */
   protected get innerForms(): readonly ChildForm[] {
     return [];
   }
 
   get dirty(): boolean {
-    return !!this.group?.dirty || this.innerForms.some((inner) => inner.dirty);
+    return !!this.control?.dirty || this.innerForms.some((inner) => inner.dirty);
   }
   get invalid(): boolean {
-    return !this.group || this.group.invalid || this.innerForms.some((inner) => inner.invalid);
+    return !this.control || this.control.invalid || this.innerForms.some((inner) => inner.invalid);
   }
   get valid(): boolean {
-    return !!this.group?.valid && this.innerForms.every((inner) => inner.valid);
+    return !!this.control?.valid && this.innerForms.every((inner) => inner.valid);
   }
   get pending(): boolean {
     const isPending = !this.group || (this.group.dirty && this.group.pending);
@@ -100,7 +105,7 @@ export abstract class AppForm<T, S = Event | undefined> implements ChildForm, On
     return !this.group || !(this.group.dirty || this.group.touched);
   }
   get untouched(): boolean {
-    return this.group?.untouched ?? true;
+    return this.control?.untouched ?? true;
   }
   get enabled(): boolean {
     return this._enabled;
@@ -148,36 +153,36 @@ export abstract class AppForm<T, S = Event | undefined> implements ChildForm, On
   }
 
   enable(options?: FormUpdateOptions): void {
-    this.group?.enable(options);
+    this.control?.enable(options);
     this.setEnabled(true, options);
   }
 
   disable(options?: FormUpdateOptions): void {
     // First: what follows the values would open again what depends on them.
     this.setEnabled(false, options);
-    this.group?.disable(options);
+    this.control?.disable(options);
   }
 
   markAsPristine(options?: FormUpdateOptions): void {
-    this.form.markAsPristine(options);
+    this.control?.markAsPristine(options);
     this.innerForms.forEach((inner) => inner.markAsPristine(options));
     this.markForCheck();
   }
 
   markAsUntouched(options?: FormUpdateOptions): void {
-    this.form.markAsUntouched(options);
+    this.control?.markAsUntouched(options);
     this.innerForms.forEach((inner) => inner.markAsUntouched(options));
     this.markForCheck();
   }
 
   markAsTouched(options?: FormUpdateOptions): void {
-    AppFormUtils.markAsTouched(this.form, options);
+    if (this.control) AppFormUtils.markAsTouched(this.control, options);
     this.innerForms.forEach((inner) => inner.markAsTouched(options));
     this.markForCheck();
   }
 
   markAsDirty(options?: FormUpdateOptions): void {
-    this.form.markAsDirty(options);
+    this.control?.markAsDirty(options);
     this.markForCheck();
   }
 

@@ -1,7 +1,5 @@
 import { Directive, inject, Input } from '@angular/core';
 import { AbstractControl, ControlContainer, FormArray, FormGroup } from '@angular/forms';
-import { AppFormUtils } from '@core/form/app-form-utils';
-import { FormUpdateOptions } from '@core/form/child-form';
 import { FormArrayHelper } from '@core/form/form-array-helper';
 import { AppForm } from './app-form';
 
@@ -19,22 +17,13 @@ export abstract class ArrayForm<T, V = T[]> extends AppForm<V> {
 
   protected abstract createHelper(array: FormArray): FormArrayHelper<T>;
 
-  override get dirty(): boolean {
-    return this.formArray?.dirty ?? false;
+  protected override get control(): FormArray | undefined {
+    return this.formArray;
   }
-  override get valid(): boolean {
-    return this.formArray?.valid ?? false;
-  }
-  override get invalid(): boolean {
-    return this.formArray?.invalid ?? true;
-  }
+
   override get pending(): boolean {
     return this.formArray?.pending ?? true;
   }
-  override get untouched(): boolean {
-    return this.formArray?.untouched ?? true;
-  }
-
   get length(): number {
     return this.formArray?.length ?? 0;
   }
@@ -46,36 +35,6 @@ export abstract class ArrayForm<T, V = T[]> extends AppForm<V> {
     this.setForm(group as FormGroup);
     this.helper = this.createHelper(this.formArray);
     super.ngOnInit();
-  }
-
-  override enable(options?: FormUpdateOptions): void {
-    this.formArray?.enable(options);
-    this.setEnabled(true, options);
-  }
-
-  override disable(options?: FormUpdateOptions): void {
-    this.formArray?.disable(options);
-    this.setEnabled(false, options);
-  }
-
-  override markAsPristine(options?: FormUpdateOptions): void {
-    this.formArray?.markAsPristine(options);
-    this.markForCheck();
-  }
-
-  override markAsUntouched(options?: FormUpdateOptions): void {
-    this.formArray?.markAsUntouched(options);
-    this.markForCheck();
-  }
-
-  override markAsTouched(options?: FormUpdateOptions): void {
-    if (this.formArray) AppFormUtils.markAsTouched(this.formArray, options);
-    this.markForCheck();
-  }
-
-  override markAsDirty(options?: FormUpdateOptions): void {
-    this.formArray?.markAsDirty(options);
-    this.markForCheck();
   }
 
   /** Fills the array, as many items as there are values. Nobody hears of a change. */

@@ -1,23 +1,11 @@
 import { ChangeDetectorRef, Component, inject, Input } from '@angular/core';
-import { IonButton, IonContent, IonFooter, IonToolbar, ModalController } from '@ionic/angular';
-import { TranslatePipe } from '@ngx-translate/core';
-import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
-import { ModalToolbarComponent } from '@shared/toolbar/modal-toolbar.component';
-import { MarkdownComponent } from './markdown.component';
+import { ModalController } from '@ionic/angular';
+import { SharedModule } from '@shared/shared.module';
 
 /** Shows a help text in Markdown, given by the caller or read from an address. */
 @Component({
   selector: 'app-help-modal',
-  imports: [
-    ErrorLineComponent,
-    IonButton,
-    IonContent,
-    IonFooter,
-    IonToolbar,
-    MarkdownComponent,
-    ModalToolbarComponent,
-    TranslatePipe,
-  ],
+  imports: [SharedModule],
   templateUrl: './help.modal.html',
 })
 export class AppHelpModal {

@@ -1,12 +1,7 @@
-import { NgTemplateOutlet } from '@angular/common';
 import { Component, ContentChild, TemplateRef } from '@angular/core';
-import { MatIconButton } from '@angular/material/button';
-import { MatIcon } from '@angular/material/icon';
 import { MatProgressSpinner } from '@angular/material/progress-spinner';
-import { MatTableModule } from '@angular/material/table';
-import { TranslatePipe } from '@ngx-translate/core';
 import { Entity } from '@core/model';
-import { TitleDirective } from '@shared/toolbar/title.directive';
+import { SharedModule } from '@shared/shared.module';
 import { TableColumnBase } from './table-column.base';
 import { CellContext } from './table-column.directive';
 import { NEW_ROW_ID, TableElement } from './table-element';
@@ -54,15 +49,7 @@ interface RowAction {
       </td>
     </ng-container>
   `,
-  imports: [
-    MatIcon,
-    MatIconButton,
-    MatProgressSpinner,
-    MatTableModule,
-    NgTemplateOutlet,
-    TitleDirective,
-    TranslatePipe,
-  ],
+  imports: [MatProgressSpinner, SharedModule],
 })
 export class ActionsColumnComponent extends TableColumnBase {
   protected readonly columnName = 'actions';

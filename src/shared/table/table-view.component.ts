@@ -1,4 +1,3 @@
-import { NgTemplateOutlet } from '@angular/common';
 import {
   AfterViewInit,
   booleanAttribute,
@@ -8,12 +7,10 @@ import {
   ViewChild,
   ViewEncapsulation,
 } from '@angular/core';
-import { MatProgressBar } from '@angular/material/progress-bar';
-import { MatSort, MatSortModule } from '@angular/material/sort';
-import { MatTable, MatTableModule } from '@angular/material/table';
-import { TranslatePipe } from '@ngx-translate/core';
+import { MatSort } from '@angular/material/sort';
+import { MatTable } from '@angular/material/table';
 import { Entity } from '@core/model';
-import { TranslateContextPipe, TranslateHtmlPipe } from '@core/pipes/translate.pipes';
+import { SharedModule } from '@shared/shared.module';
 import type { AppTable } from './app-table';
 import type { TableColumnDirective } from './table-column.directive';
 import { TableFrame } from './table-frame';
@@ -28,16 +25,7 @@ import { TableRowDirective } from './table-row.directive';
   templateUrl: './table-view.component.html',
   styleUrl: './table.scss',
   encapsulation: ViewEncapsulation.None,
-  imports: [
-    MatProgressBar,
-    MatSortModule,
-    MatTableModule,
-    NgTemplateOutlet,
-    TableRowDirective,
-    TranslateContextPipe,
-    TranslateHtmlPipe,
-    TranslatePipe,
-  ],
+  imports: [SharedModule, TableRowDirective],
   // Shows the state of its table, and so is checked with it.
   // eslint-disable-next-line @angular-eslint/prefer-on-push-component-change-detection
   changeDetection: ChangeDetectionStrategy.Default,
