@@ -25,7 +25,7 @@ import { EntitySource } from '@core/model';
 import { AcquisitionLevelCodes, PmfmIds } from '@core/model/model-constants';
 import { PlatformService } from '@core/platform/platform.service';
 import { DataServiceOptions } from '@core/services/data-service';
-import { HistoryPageReference, UsageMode } from '@core/settings/local-settings';
+import { UsageMode } from '@core/settings/local-settings';
 import { MeasurementsForm } from '@data/measurement/measurements.form';
 import { PmfmFormField } from '@data/measurement/pmfm.field';
 import { DataStateComponent } from '@data/quality/data-state.component';
@@ -282,10 +282,6 @@ export class OperationPage extends AppEntityEditor<Operation> implements OnInit 
 
   protected override computePageUrl(id: number | 'new'): string {
     return `/trips/${this.trip?.id}/operation/${id}`;
-  }
-
-  protected override async computePageHistory(title: string): Promise<HistoryPageReference> {
-    return super.computePageHistory(title);
   }
 
   protected getFirstInvalidTabIndex(): number {

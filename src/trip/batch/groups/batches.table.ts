@@ -24,7 +24,6 @@ export class BatchesTable extends BaseBatchesTable<Batch> {
     });
     this.i18nColumnPrefix = 'TRIP.BATCH.TABLE.';
     this.showCommentsColumn = false;
-    this.inlineEdition = false;
     // The modal numbers a new species before it has a row.
     this.canEditRankOrder = true;
   }

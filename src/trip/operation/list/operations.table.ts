@@ -65,7 +65,6 @@ export class OperationsTable extends AppTable<Operation, OperationFilter> implem
       ),
     );
     this.i18nColumnPrefix = 'TRIP.OPERATION.LIST.';
-    this.inlineEdition = false;
     this.confirmBeforeDelete = true;
     this.saveBeforeSort = false;
     this.saveBeforeFilter = false;
