@@ -17,7 +17,7 @@ export interface EditorAction {
   styles: ':host { display: contents }',
   // Shows the state of its editor, and so is checked with it.
   // eslint-disable-next-line @angular-eslint/prefer-on-push-component-change-detection
-  changeDetection: ChangeDetectionStrategy.Default,
+  changeDetection: ChangeDetectionStrategy.Eager,
 })
 export class DataOptions {
   readonly editor = input.required<EditedPage & { readonly data: RootDataEntity | null }>();

@@ -27,7 +27,7 @@ import { SharedModule } from '@shared/shared.module';
   imports: [SharedModule],
   // Shows the controls of its form, and so is checked with it.
   // eslint-disable-next-line @angular-eslint/prefer-on-push-component-change-detection
-  changeDetection: ChangeDetectionStrategy.Default,
+  changeDetection: ChangeDetectionStrategy.Eager,
 })
 export class ObserversComponent implements OnInit {
   /** Of the form's array. */

@@ -62,7 +62,7 @@ import { AppRootTable } from './root-table';
   imports: [SharedModule],
   // Shows the state of its table, and so is checked with it.
   // eslint-disable-next-line @angular-eslint/prefer-on-push-component-change-detection
-  changeDetection: ChangeDetectionStrategy.Default,
+  changeDetection: ChangeDetectionStrategy.Eager,
 })
 export class RootTableMenuComponent<T extends RootDataEntity, F extends RootFilter> {
   readonly table = input.required<AppRootTable<T, F>>();

@@ -40,7 +40,7 @@ const ICONS: Partial<Record<SynchronizationStatus, string>> = {
   imports: [MatButtonToggleModule, MatIcon, TranslatePipe],
   // Shows the state of its table, and so is checked with it.
   // eslint-disable-next-line @angular-eslint/prefer-on-push-component-change-detection
-  changeDetection: ChangeDetectionStrategy.Default,
+  changeDetection: ChangeDetectionStrategy.Eager,
 })
 export class StatusChoiceComponent<T extends RootDataEntity, F extends RootFilter> {
   readonly table = input.required<AppRootTable<T, F>>();

@@ -24,7 +24,7 @@ import { ShownTable, TableFrame } from '@shared/table/table-frame';
   imports: [MatProgressBar, TranslateHtmlPipe, TranslatePipe],
   // Shows the state of its table, and so is checked with it.
   // eslint-disable-next-line @angular-eslint/prefer-on-push-component-change-detection
-  changeDetection: ChangeDetectionStrategy.Default,
+  changeDetection: ChangeDetectionStrategy.Eager,
 })
 export class SheetFrameComponent extends TableFrame<ShownTable> {
   @ContentChild(MatTable) protected readonly matTable?: MatTable<unknown>;

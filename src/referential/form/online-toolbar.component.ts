@@ -28,7 +28,7 @@ import { ToolbarComponent } from '@shared/toolbar/toolbar.component';
   `,
   // Shows the state of its editor, and so is checked with it.
   // eslint-disable-next-line @angular-eslint/prefer-on-push-component-change-detection
-  changeDetection: ChangeDetectionStrategy.Default,
+  changeDetection: ChangeDetectionStrategy.Eager,
 })
 export class OnlineToolbar {
   readonly editor = input.required<EditedPage>();

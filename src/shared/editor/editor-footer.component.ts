@@ -22,7 +22,7 @@ import { EditedPage } from './edited-page';
   `,
   // Shows the state of its editor, and so is checked with it.
   // eslint-disable-next-line @angular-eslint/prefer-on-push-component-change-detection
-  changeDetection: ChangeDetectionStrategy.Default,
+  changeDetection: ChangeDetectionStrategy.Eager,
 })
 export class EditorFooter {
   readonly editor = input.required<EditedPage>();

@@ -39,7 +39,7 @@ import { ErrorTextPipe } from './error-text.pipe';
   styleUrl: './fields.scss',
   // Shows the state of its control, and so is checked with it.
   // eslint-disable-next-line @angular-eslint/prefer-on-push-component-change-detection
-  changeDetection: ChangeDetectionStrategy.Default,
+  changeDetection: ChangeDetectionStrategy.Eager,
 })
 export class LongTextField {
   private readonly container = inject(ControlContainer);

@@ -31,7 +31,7 @@ import { TitleDirective } from '@shared/toolbar/title.directive';
   imports: [MatIcon, MatIconButton, TitleDirective],
   // Shows the state of its control, and so is checked with it.
   // eslint-disable-next-line @angular-eslint/prefer-on-push-component-change-detection
-  changeDetection: ChangeDetectionStrategy.Default,
+  changeDetection: ChangeDetectionStrategy.Eager,
 })
 export class ClearButtonComponent {
   readonly control = input.required<AbstractControl>();

@@ -67,7 +67,7 @@ export interface FilteredList {
   imports: [MatButton, NumberFormatPipe, TranslatePipe],
   // Shows the state of its list and form, and so is checked with them.
   // eslint-disable-next-line @angular-eslint/prefer-on-push-component-change-detection
-  changeDetection: ChangeDetectionStrategy.Default,
+  changeDetection: ChangeDetectionStrategy.Eager,
 })
 export class FilterFormComponent {
   readonly formGroup = input.required<FormGroup>();

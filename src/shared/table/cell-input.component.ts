@@ -24,7 +24,7 @@ import { ErrorTextPipe } from '@shared/fields/error-text.pipe';
   imports: [ErrorTextPipe, MatInputModule, ReactiveFormsModule, TranslatePipe],
   // Shows the errors of its control, and so is checked with it.
   // eslint-disable-next-line @angular-eslint/prefer-on-push-component-change-detection
-  changeDetection: ChangeDetectionStrategy.Default,
+  changeDetection: ChangeDetectionStrategy.Eager,
 })
 export class CellInputComponent {
   readonly control = input.required<FormControl>();

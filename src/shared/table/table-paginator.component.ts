@@ -30,7 +30,7 @@ import type { AppTable } from './app-table';
   imports: [MatPaginator, PaginatorLabels],
   // Shows the state of its table, and so is checked with it.
   // eslint-disable-next-line @angular-eslint/prefer-on-push-component-change-detection
-  changeDetection: ChangeDetectionStrategy.Default,
+  changeDetection: ChangeDetectionStrategy.Eager,
 })
 export class TablePaginatorComponent<T extends Entity, F> {
   readonly table = input.required<AppTable<T, F>>();

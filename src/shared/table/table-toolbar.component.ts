@@ -73,7 +73,7 @@ import { AppTable } from './app-table';
   imports: [MatIcon, MatIconButton, TitleDirective, TranslateHtmlPipe],
   // Shows the state of its table, and so is checked with it.
   // eslint-disable-next-line @angular-eslint/prefer-on-push-component-change-detection
-  changeDetection: ChangeDetectionStrategy.Default,
+  changeDetection: ChangeDetectionStrategy.Eager,
 })
 export class TableToolbarComponent<T extends Entity, F> {
   readonly table = input.required<AppTable<T, F>>();

@@ -28,7 +28,7 @@ import { TableRowDirective } from './table-row.directive';
   imports: [SharedModule, TableRowDirective],
   // Shows the state of its table, and so is checked with it.
   // eslint-disable-next-line @angular-eslint/prefer-on-push-component-change-detection
-  changeDetection: ChangeDetectionStrategy.Default,
+  changeDetection: ChangeDetectionStrategy.Eager,
 })
 export class TableViewComponent<T extends Entity = Entity, F = unknown>
   extends TableFrame<AppTable<T, F>>
