@@ -152,6 +152,16 @@ test.describe('an administrator', () => {
   test.describe('on a phone', () => {
     test.use({ viewport: { width: 390, height: 800 }, hasTouch: true });
 
+    test('shows a long text whole in a tab that opens later', async ({ page }) => {
+      await page.goto('/referential/programs/1?tab=1');
+      await tab(page, 'Details').tap();
+      const description = field(page, 'Description');
+      await expect(description).toHaveValue(/on board of volunteer vessels$/);
+      expect(
+        await description.evaluate(({ scrollHeight, clientHeight }) => scrollHeight - clientHeight),
+      ).toBe(0);
+    });
+
     test('swipes round the tabs, and saves before the way back is free', async ({
       page,
       control,

@@ -1,5 +1,5 @@
 import { TestClient } from '../peer/test-client';
-import { expect, login, test } from './fixtures';
+import { expect, login, PHONE, test } from './fixtures';
 
 const CREATE = `mutation { saveAggregation(type: {
   label: "catches-new", name: "Catches by square", statusId: 1, isSpatial: true, stratum: [
@@ -63,4 +63,18 @@ test('shows on the map what the rows of the table add up to, and no old data aft
   await page.getByRole('button', { name: 'Search', exact: true }).click();
   await expect(page.getByRole('alert')).toContainText('Error while loading spatial data');
   await expect(legend).toHaveCount(0);
+});
+
+test.describe('on a phone', () => {
+  test.use(PHONE);
+
+  test('leaves the panels within reach beside the chart', async ({ page, peer }) => {
+    await login(page, peer.accounts[1], peer.password);
+    await page.goto('/extraction/map');
+    await page.getByRole('button', { name: 'Chart' }).tap();
+    await page.getByRole('menuitemradio', { name: 'Species' }).tap();
+    await expect(page.getByRole('img', { name: 'Weight (kg) by Species' })).toBeVisible();
+    await page.getByRole('button', { name: 'Layer' }).tap();
+    await expect(page.getByRole('button', { name: 'Catches', exact: true })).toBeVisible();
+  });
 });

@@ -34,6 +34,7 @@ const PANELS_HEIGHT = 220;
 const PANEL_MARGIN = 32;
 /** On a phone, the button of the chart stands above the panels. */
 const PANELS_HEIGHT_ON_PHONE = 290;
+const CHART_HEIGHT_ON_PHONE = 210;
 const ZOOM_BUTTONS_WIDTH = 48;
 const REST_MS = 50;
 
@@ -131,26 +132,39 @@ export class CellsMap {
 
   /** A panel that opens over the lower part of the map hides no cells of those who see them all. */
   makeRoomFor(panel: HTMLElement): void {
-    const bounds = this.shapes().getBounds();
-    if (!bounds.isValid() || !this.map()?.getBounds().contains(bounds)) return;
+    if (!this.showsAllCells) return;
     // Without animations, the panel tells that it is open before it is drawn.
     requestAnimationFrame(() => this.fitToBounds(true, panel.offsetHeight + PANEL_MARGIN));
+  }
+
+  /** At a desk, the place of the chart is kept free. On a phone, it stands above the panels. */
+  makeRoomForChart(isShown: boolean): void {
+    if (!this.isPhone || !this.showsAllCells) return;
+    this.fitToBounds(true, PANELS_HEIGHT_ON_PHONE + (isShown ? CHART_HEIGHT_ON_PHONE : 0));
   }
 
   fitToBounds(animate = true, panelsHeight?: number): void {
     const map = this.map();
     const bounds: LatLngBounds = this.shapes().getBounds();
     if (!map || !bounds.isValid()) return;
-    // On phones, what lies over the map takes its whole width.
-    const isPhone = map.getSize().x < PHONE_WIDTH;
-    const right = isPhone ? 0 : CHART_WIDTH;
-    const bottom = panelsHeight ?? (isPhone ? PANELS_HEIGHT_ON_PHONE : PANELS_HEIGHT);
+    const right = this.isPhone ? 0 : CHART_WIDTH;
+    const bottom = panelsHeight ?? (this.isPhone ? PANELS_HEIGHT_ON_PHONE : PANELS_HEIGHT);
     map.fitBounds(bounds, {
       animate,
       maxZoom: MAX_ZOOM,
       paddingTopLeft: [ZOOM_BUTTONS_WIDTH, PANEL_MARGIN / 2],
       paddingBottomRight: [right, bottom],
     });
+  }
+
+  private get showsAllCells(): boolean {
+    const bounds = this.shapes().getBounds();
+    return bounds.isValid() && !!this.map()?.getBounds().contains(bounds);
+  }
+
+  /** What lies over the map takes its whole width. */
+  private get isPhone(): boolean {
+    return (this.map()?.getSize().x ?? 0) < PHONE_WIDTH;
   }
 
   private showSubject(): void {
