@@ -81,7 +81,7 @@ import { TitleDirective } from '@shared/toolbar/title.directive';
 import { ToolbarComponent } from '@shared/toolbar/toolbar.component';
 import { SharedMaterialModule } from './shared-material.module';
 
-// Sets of imports for pages, forms, tables and modals; a build keeps what a template uses. What is in a set imports
+// Sets of imports for pages, forms, tables and modals; a build keeps what a template uses. What is in these imports
 // what it needs one by one, never the sets. Here, imports by "@shared/" let other folders use the sets.
 
 /** The framework's directives and the translation. */
