@@ -121,12 +121,7 @@ export class AccountPage extends FormPage<Account> {
 
   async refresh(): Promise<void> {
     const { alertCtrl, translate } = this;
-    if (
-      this.dirty &&
-      !(await Alerts.askConfirmation('CONFIRM.CANCEL_CHANGES', alertCtrl, translate))
-    ) {
-      return;
-    }
+    if (this.dirty && !(await Alerts.askToDropChanges(alertCtrl, translate))) return;
     this.error = null;
     this.loading.set(true);
     this.disable();

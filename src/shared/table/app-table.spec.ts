@@ -494,7 +494,7 @@ describe('AppTable', () => {
 
   it('asks before a refresh drops rows that are not saved, also after a refused save', async () => {
     const { service, rows, labels, click, type, table } = await show();
-    const answer = vi.spyOn(Alerts, 'askConfirmation').mockResolvedValue(undefined);
+    const answer = vi.spyOn(Alerts, 'askToDropChanges').mockResolvedValue(false);
     await click(rows()[0]);
     await type('OTT');
     service.failure = new Error('ERROR.FORBIDDEN');

@@ -214,7 +214,8 @@ export abstract class AppTable<T extends Entity, F = unknown> extends PagedTable
 
   /** Reloads at the user's wish. Asks first when rows that are not saved would go. */
   async refresh(): Promise<void> {
-    if (this.dataSource?.hasUnsavedRows && !(await this.askToDropChanges())) return;
+    const asks = this.dataSource?.hasUnsavedRows;
+    if (asks && !(await Alerts.askToDropChanges(this.alertCtrl, this.translate))) return;
     this.onRefresh.emit();
   }
 
@@ -382,12 +383,6 @@ export abstract class AppTable<T extends Entity, F = unknown> extends PagedTable
   private askBeforeDelete(rows: TableElement<T>[]): Promise<boolean> {
     const question = emitPromiseEvent(this.onBeforeDeleteRows, 'canDelete', { detail: { rows } });
     return unlessCancelled(question, false);
-  }
-
-  private async askToDropChanges(): Promise<boolean> {
-    const { alertCtrl, translate } = this;
-    const answer = await Alerts.askConfirmation('CONFIRM.CANCEL_CHANGES', alertCtrl, translate);
-    return answer === true;
   }
 
   private async askConfirmation(immediate: boolean, event?: Event): Promise<boolean> {
