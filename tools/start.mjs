@@ -1,6 +1,6 @@
 // `npm start`: the development peer and the application, ready to use.
 import { spawn } from 'node:child_process';
-import { existsSync } from 'node:fs';
+import { existsSync, watch } from 'node:fs';
 import { createServer } from 'node:net';
 import { join } from 'node:path';
 import { findNode, giveUp, installPackages, root } from './setup.mjs';
@@ -35,6 +35,10 @@ run('The application', [
   ...['--port', APP_PORT],
   ...['--configuration', hasOwnAccount ? 'own-account' : 'development'],
 ]);
+// A text that is changed shows once the page is loaded anew.
+watch(join(root, 'src/assets/i18n'), { recursive: true }, () =>
+  spawn(node, ['tools/texts.mjs'], { cwd: root, stdio: 'inherit' }),
+);
 await answers(`http://localhost:${APP_PORT}/`);
 
 console.log(`\nBrenthal is open at http://localhost:${APP_PORT} (Ctrl+C ends it).`);

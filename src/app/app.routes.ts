@@ -13,7 +13,7 @@ const GUARDED = {
   ],
 };
 
-/** Each area replaces its redirection when its pages exist; features are fetched when they are first needed. */
+/** The pages of the shell, and the areas, whose code is fetched when it is first needed. */
 export const AppRoutingModule: Routes = [
   { path: '', pathMatch: 'full', component: HomePage },
   { path: 'home/:action', component: HomePage },

@@ -17,7 +17,7 @@ const OBSERVED_LOCATIONS: MenuItem = {
   unlessOff: 'brenthal.observedLocation.enable',
 };
 
-/** The application's menu. An area enters it when its pages exist. */
+/** The application's menu. */
 export const APP_MENU_ITEMS: MenuItem[] = [
   { title: 'MENU.HOME', path: '/', icon: 'home' },
   TRIPS,

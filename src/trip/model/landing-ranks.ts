@@ -1,7 +1,7 @@
 import { fromDateISOString, isNotNil, SortDirection } from '@core/functions';
 import { Landing } from './landing';
 
-export interface LandingPage {
+export interface PageOfLandings {
   offset: number;
   total: number;
   sortBy?: string | null;
@@ -17,7 +17,7 @@ export function byDate(a: Landing, b: Landing): number {
  * Numbers the landings of one page by their place among all landings of the list. New ones that wait to be sent stand on
  * the first page, and come last.
  */
-export function rankLandings(landings: Landing[], page: LandingPage): void {
+export function rankLandings(landings: Landing[], page: PageOfLandings): void {
   const { offset, total, sortBy, sortDirection } = page;
   const isAscending = !sortDirection || sortDirection === 'asc';
   const ordered = landings.toSorted(byDate);

@@ -40,7 +40,7 @@ import { Waiting, withWaiting } from '@data/services/outbox-waiting';
 import { equalDates } from '@trip/model/record-equality';
 import { Landing } from '@trip/model/landing';
 import { LandingFilter } from '@trip/model/landing-filter';
-import { LandingPage, lastOfEachVessel, rankLandings } from '@trip/model/landing-ranks';
+import { lastOfEachVessel, PageOfLandings, rankLandings } from '@trip/model/landing-ranks';
 import { ObservedLocation } from '@trip/model/observed-location';
 import { Sample } from '@trip/model/sample';
 import { takeIds } from '@trip/model/take-ids';
@@ -506,7 +506,7 @@ export class LandingService extends BaseRootDataService<Landing, LandingFilter> 
 
   private toResult(
     sources: LandingSource[],
-    page: LandingPage,
+    page: PageOfLandings,
     filter: LandingFilter | null | undefined,
     options?: LandingListOptions,
   ): LoadResult<Landing> {

@@ -56,6 +56,7 @@ export class VesselsTable extends AppRootTable<Vessel, VesselFilter> implements 
   private creating = false;
   protected readonly featureId = VesselsTableSettingsEnum.FEATURE_ID;
   protected readonly isFilterEmpty = VesselFilter.isEmpty;
+  protected readonly toFilter = (value: VesselFilter): VesselFilter => value;
   protected readonly portAttributes = this.settings.getFieldDisplayAttributes('location');
 
   constructor() {
@@ -119,9 +120,5 @@ export class VesselsTable extends AppRootTable<Vessel, VesselFilter> implements 
   protected statusColor(statusId: number | undefined): string {
     const color = `var(--ion-color-${statusToColor(statusId)})`;
     return `color-mix(in srgb, ${color} 65%, var(--ion-text-color))`;
-  }
-
-  protected toFilter({ searchText, date, statusId }: VesselFilter): VesselFilter {
-    return { searchText, date, statusId };
   }
 }

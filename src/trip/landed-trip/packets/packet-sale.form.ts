@@ -1,21 +1,22 @@
 import { Component, inject, Input } from '@angular/core';
 import { PmfmIds } from '@core/model/model-constants';
 import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
+import { SharedModule } from '@shared/shared.module';
 import { Packet } from '@trip/model/packet';
 import { readPacketSales, writePacketSales } from '@trip/model/packet-sales';
 import { Product } from '@trip/model/product';
 import { SaleProduct } from '@trip/model/sale-product';
-import { SALE_FORM_IMPORTS, SaleForm, SaleNumberField, SaleTotal } from '../sale.form';
+import { SaleLinesForm, SaleNumberField, SaleTotal } from '../sale-lines.form';
 import { PacketValidatorService } from './packet-validator.service';
 
 /** How packets were sold, whatever species they hold. */
 @Component({
   selector: 'app-packet-sale-form',
-  templateUrl: '../sale.form.html',
-  styleUrl: '../sale.form.scss',
-  imports: SALE_FORM_IMPORTS,
+  templateUrl: '../sale-lines.form.html',
+  styleUrl: '../sale-lines.form.scss',
+  imports: [SharedModule],
 })
-export class PacketSaleForm extends SaleForm<Packet> {
+export class PacketSaleForm extends SaleLinesForm<Packet> {
   /** What the program asks about a sale. */
   @Input() packetSalePmfms?: DenormalizedPmfmStrategy[] | null;
 

@@ -1,20 +1,21 @@
 import { Component, inject, Input } from '@angular/core';
 import { PmfmIds } from '@core/model/model-constants';
 import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
+import { SharedModule } from '@shared/shared.module';
 import { Product } from '@trip/model/product';
 import { readSaleLine, writeSaleLine } from '@trip/model/sale-line';
 import { SaleProduct } from '@trip/model/sale-product';
-import { SALE_FORM_IMPORTS, SaleForm, SaleNumberField, SaleTotal } from '../sale.form';
+import { SaleLinesForm, SaleNumberField, SaleTotal } from '../sale-lines.form';
 import { ProductValidatorService } from './product-validator.service';
 
 /** How one product was sold. */
 @Component({
   selector: 'app-product-sale-form',
-  templateUrl: '../sale.form.html',
-  styleUrl: '../sale.form.scss',
-  imports: SALE_FORM_IMPORTS,
+  templateUrl: '../sale-lines.form.html',
+  styleUrl: '../sale-lines.form.scss',
+  imports: [SharedModule],
 })
-export class ProductSaleForm extends SaleForm<Product> {
+export class ProductSaleForm extends SaleLinesForm<Product> {
   /** What the program asks about a sale. */
   @Input() productSalePmfms?: DenormalizedPmfmStrategy[] | null;
 

@@ -5,16 +5,12 @@ import { selectOnClick } from '@core/functions';
 import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
 import { ReferentialRefService } from '@referential/services/referential-ref.service';
 import { AppForm } from '@shared/forms/app-form';
-import { SharedModule } from '@shared/shared.module';
 import { Packet } from '@trip/model/packet';
 import { Product } from '@trip/model/product';
 import { SaleField } from '@trip/model/sale-line';
 import { SaleProduct } from '@trip/model/sale-product';
 import { SaleProductUtils } from '@trip/model/sale-product-utils';
 import { SaleLines } from './sale-lines';
-
-/** What the template of every sale form needs. */
-export const SALE_FORM_IMPORTS = [SharedModule];
 
 /** A number of a line, as what is sold and the program allow it. */
 export interface SaleNumberField {
@@ -39,7 +35,10 @@ interface SaleValidator<T> {
 
 /** Base of the forms that say how something was disposed of: a line for each buyer or other end. */
 @Directive()
-export abstract class SaleForm<T extends Packet | Product> extends AppForm<T> implements OnInit {
+export abstract class SaleLinesForm<T extends Packet | Product>
+  extends AppForm<T>
+  implements OnInit
+{
   @Input({ transform: booleanAttribute }) showError = true;
 
   protected abstract readonly saleTypeLabel: string;
