@@ -219,6 +219,15 @@ describe('AppTable', () => {
     expect(service.calls).toEqual([call, call]);
   });
 
+  it('lets the keyboard sort, too, once a list opens that was closed when it was drawn', async () => {
+    const { table, element, stable } = await show((t) => t.disable());
+    const role = () => element.querySelector(header)!.getAttribute('role');
+    expect(role()).toBeNull();
+    table.enable();
+    await stable();
+    expect(role()).toBe('button');
+  });
+
   it('saves the row being edited before it sorts', async () => {
     const { table, service, rows, labels, click, type, element, turnTo } = await show();
     await turnTo(1);

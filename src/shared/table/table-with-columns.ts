@@ -46,13 +46,13 @@ export abstract class TableWithColumns {
   displayedColumns: string[] = [];
   /** Hidden by the program and not by the user. */
   excludesColumns: string[] = [];
+  sortEnabled = true;
 
   protected initialized = false;
   protected readonly sort$ = new BehaviorSubject<MatSort | undefined>(undefined);
 
   private readonly translateContext = inject(TranslateContextService);
   private currentSettingsId = '';
-  private sortEnabled = true;
   /** The table's own sort, while the one that the user has chosen takes its place. */
   private declaredSort?: { by: string; direction: SortDirection };
 
@@ -62,10 +62,7 @@ export abstract class TableWithColumns {
 
   /** The headers that the user sorts by. The view gives them. */
   set sort(sort: MatSort | undefined) {
-    if (sort === this.sort) return;
-    this.sort$.next(sort);
-    // Its headers have just been drawn.
-    if (sort && !this.sortEnabled) queueMicrotask(() => (sort.disabled = !this.sortEnabled));
+    if (sort !== this.sort) this.sort$.next(sort);
   }
   get sort(): MatSort | undefined {
     return this.sort$.value;
@@ -92,11 +89,9 @@ export abstract class TableWithColumns {
 
   enableSort(): void {
     this.sortEnabled = true;
-    if (this.sort) this.sort.disabled = false;
   }
   disableSort(): void {
     this.sortEnabled = false;
-    if (this.sort) this.sort.disabled = true;
   }
 
   /** The columns shown, from what the user has chosen, what the table requires and what the program hides. */
