@@ -27,23 +27,6 @@ import { Vessel } from '@vessel/model/vessel';
 /** A strategy of the list, that of a stored landing, of which only the label is known, or what is being typed. */
 export type StrategyChoice = { id?: number; label?: string } | string | null;
 
-/** What a program shows and asks for. */
-export type LandingFormOptions = Partial<
-  Pick<
-    LandingForm,
-    | 'allowAddNewVessel'
-    | 'i18nPrefix'
-    | 'locationLevelIds'
-    | 'requiredStrategy'
-    | 'showDateTime'
-    | 'showLocation'
-    | 'showObservers'
-    | 'showProgram'
-    | 'showStrategy'
-    | 'showVessel'
-  >
->;
-
 const TYPING_DELAY = 250;
 const SILENTLY = { emitEvent: false };
 
@@ -154,8 +137,8 @@ export class LandingForm extends ObservationForm<Landing> implements OnInit {
     registerVesselField(this, this.vessels, this.settings.getFieldDisplayAttributes('location'));
   }
 
-  /** For hosts that learn of these from the program. */
-  configure(options: LandingFormOptions): void {
+  /** For hosts that learn from the program what is shown and asked for. */
+  configure(options: Partial<LandingForm>): void {
     Object.assign(this, options);
     this.markForCheck();
   }

@@ -10,6 +10,8 @@ import { EntitySource, EntityUtils } from '@core/model';
 import { VesselSnapshot } from './vessel-snapshot';
 
 type Source = EntitySource<VesselSnapshot>;
+/** None may be missing in what the server is asked. */
+type ServerCriterion = Exclude<keyof VesselSnapshotFilter, 'statusId' | 'synchronizationStatus'>;
 
 /** Chooses vessels. The device keeps one snapshot of each, whatever the date. */
 export class VesselSnapshotFilter {
@@ -28,7 +30,7 @@ export class VesselSnapshotFilter {
       searchText,
       statusIds: isNotNil(statusId) ? [statusId] : statusIds,
       date: toDateISOString(date),
-    };
+    } satisfies Record<ServerCriterion, unknown>;
   }
 
   /** A test for snapshots on the device; nothing when the filter lets every vessel pass. */
