@@ -2,7 +2,7 @@ import { FormFieldDefinition } from '@core/form/form-field-definition';
 import { isNilOrBlank } from '@core/functions';
 import { PropertyMap } from '@core/model';
 import { ReferentialRefService } from '@referential/services/referential-ref.service';
-import { optionToReference } from '@shared/forms/option-values';
+import { optionToReference } from '@shared/forms/option-field-values';
 
 /** A copy that suggests reference data, if the option refers to some: definitions belong to the whole application. */
 export function withSuggestions(

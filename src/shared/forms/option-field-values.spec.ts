@@ -1,5 +1,5 @@
 import { FormFieldDefinition } from '@core/form/form-field-definition';
-import { optionToReference, optionToText } from './option-values';
+import { optionToReference, optionToText } from './option-field-values';
 
 describe('optionToReference', () => {
   const levels = [

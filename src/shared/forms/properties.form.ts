@@ -22,7 +22,7 @@ import { SELECT_IMPORTS } from '@shared/fields/select.imports';
 import { FormFieldDefinition } from '@core/form/form-field-definition';
 import { ArrayForm } from './array-form';
 import { focusLastRow } from './focus-last-row';
-import { canHoldOption, optionToText } from './option-values';
+import { canHoldOption, optionToText } from './option-field-values';
 import { RowButtonsComponent } from './row-buttons.component';
 
 export type PropertyRow = FormGroup<{

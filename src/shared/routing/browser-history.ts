@@ -25,7 +25,7 @@ interface HistoryEntry {
 
 /** The application's back buttons take the same step as the browser's. */
 @Injectable({ providedIn: 'root' })
-export class PageHistory {
+export class BrowserHistory {
   private readonly router = inject(Router);
   private readonly location = inject(Location);
   private readonly document = inject(DOCUMENT);

@@ -1,7 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 import { provideTranslateService } from '@ngx-translate/core';
 import { ProgressBarService } from '@core/messages/progress-bar.service';
-import { PageHistory } from '@shared/routing/page-history';
+import { BrowserHistory } from '@shared/routing/browser-history';
 import { ToolbarComponent } from './toolbar.component';
 
 describe('ToolbarComponent', () => {
@@ -19,7 +19,7 @@ describe('ToolbarComponent', () => {
     Object.assign(history, { canGoBack: false, hasPreviousPage: false });
     TestBed.configureTestingModule({
       imports: [ToolbarComponent],
-      providers: [provideTranslateService(), { provide: PageHistory, useValue: history }],
+      providers: [provideTranslateService(), { provide: BrowserHistory, useValue: history }],
     });
     // Parts of the template are fetched later.
     await TestBed.compileComponents();

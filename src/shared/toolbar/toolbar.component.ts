@@ -30,7 +30,7 @@ import {
   GesturesDirective,
   PRESS_GESTURE_TIME,
 } from '@shared/gestures/gestures.directive';
-import { PageHistory } from '@shared/routing/page-history';
+import { BrowserHistory } from '@shared/routing/browser-history';
 import { ToolbarSearchComponent } from './toolbar-search.component';
 
 const CLOSE_DELAY = 500;
@@ -57,7 +57,7 @@ const SAVE_DELAY = PRESS_GESTURE_TIME + 10;
 })
 export class ToolbarComponent implements OnInit, OnDestroy {
   private readonly cd = inject(ChangeDetectorRef);
-  private readonly history = inject(PageHistory);
+  private readonly history = inject(BrowserHistory);
 
   /** Markup, shown sanitised. */
   @Input() title: string | null | undefined = '';
