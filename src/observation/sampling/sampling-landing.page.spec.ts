@@ -96,7 +96,9 @@ it('saves a landing though its program measures something on it that this page d
 
 it('names the species in the labels, which go on over all vessels of the visit', async () => {
   const { samplesTable } = await open([]);
-  expect(samplesTable.otherSamples.map(({ label }) => label)).toEqual(['Sample of 8']);
+  await vi.waitFor(() =>
+    expect(samplesTable.otherSamples.map(({ label }) => label)).toEqual(['Sample of 8']),
+  );
   expect(samplesTable.modalOptions).toMatchObject({ canEditTaxonName: false });
 });
 

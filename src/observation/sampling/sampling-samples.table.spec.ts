@@ -109,6 +109,15 @@ describe('The table of sampled individuals', () => {
     }
   });
 
+  it('numbers a new sample anew when that of another vessel turns out to have its label', async () => {
+    table.addRow();
+    await fixture.whenStable();
+    const label = table.editedRow!.validator!.controls['label'];
+    expect(label.value).toBe('ABC050321SOLESOL0007');
+    table.otherSamples = [Sample.fromObject({ label: label.value } as never)];
+    expect(label.value).toBe('ABC050321SOLESOL0008');
+  });
+
   it('asks for a weight or a length each time that a row is opened', async () => {
     for (const _ of [1, 2]) {
       const [row] = table.dataSource!.rows;

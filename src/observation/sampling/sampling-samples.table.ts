@@ -165,11 +165,12 @@ export class SamplingSamplesTable extends SamplesTable {
     return key;
   }
 
-  /** The label names the species, which may just have come. */
+  /** The label names the species, which may just have come, as may those that have the same number. */
   protected override fillForm(form: FormGroup): void {
     super.fillForm(form);
     const sample = form.getRawValue();
-    if (sample.label) return;
+    const isTaken = this.otherSamples.some(({ label }) => label === sample.label);
+    if (sample.label && (isNotNil(sample.id) || !isTaken)) return;
     this.computeSampleLabel(sample);
     if (sample.label) form.patchValue({ label: sample.label });
   }

@@ -70,8 +70,6 @@ export class SamplesTable extends SampledTaxaTable<Sample> implements OnInit {
   @Input({ transform: booleanAttribute }) showFabButton = false;
   /** More inputs for the modal. */
   @Input() modalOptions?: Partial<SampleModal>;
-  /** Of the page around: what stands on their labels and tags is taken, too. */
-  @Input() otherSamples: readonly Sample[] = [];
 
   @Output() readonly onPrepareRowForm = new EventEmitter<PreparedSampleForm>();
 
@@ -84,6 +82,7 @@ export class SamplesTable extends SampledTaxaTable<Sample> implements OnInit {
   private usedNames?: Subscription;
   /** Of the sample in the modal, as soon as its fields are drawn. */
   private modalForm?: FormGroup;
+  private others: readonly Sample[] = [];
 
   constructor(@Optional() @Inject(SAMPLES_TABLE_OPTIONS) options?: SamplesTableOptions | null) {
     const mobile = inject(Platform).is('mobile');
@@ -102,6 +101,16 @@ export class SamplesTable extends SampledTaxaTable<Sample> implements OnInit {
     this.defaultSortBy = 'rankOrder';
     this.defaultSortDirection = 'asc';
     this.acquisitionLevel = AcquisitionLevelCodes.SAMPLE;
+  }
+
+  /** Of the page around: what stands on their labels and tags is taken, too. They may come while a sample is edited. */
+  @Input()
+  set otherSamples(samples: readonly Sample[]) {
+    this.others = samples;
+    this.fillEditedForm();
+  }
+  get otherSamples(): readonly Sample[] {
+    return this.others;
   }
 
   @Input()
@@ -330,6 +339,10 @@ export class SamplesTable extends SampledTaxaTable<Sample> implements OnInit {
 
   private setDefault(change: Defaults): void {
     this.defaults = { ...this.defaults, ...change };
+    this.fillEditedForm();
+  }
+
+  private fillEditedForm(): void {
     const form = this.modalForm ?? this.editedRow?.validator;
     if (form) this.fillForm(form);
   }
