@@ -295,13 +295,12 @@ describe('AppTable', () => {
   });
 
   it('selects all rows as soon as they are there, and offers it only then', async () => {
-    const { table, stable, element, click } = await show();
+    const { table, element, click } = await show();
     const all = element.querySelector<HTMLInputElement>('th input')!;
     table.markAsLoading();
-    await stable();
-    expect(all.disabled).toBe(true);
+    await vi.waitFor(() => expect(all.disabled).toBe(true));
     table.markAsLoaded();
-    await stable();
+    await vi.waitFor(() => expect(all.disabled).toBe(false));
     await click(all);
     expect([all.checked, table.selection.selected.length]).toEqual([true, 3]);
   });
@@ -426,10 +425,12 @@ describe('AppTable', () => {
   });
 
   it('keeps a row open when the user does not want to lose its edits', async () => {
-    const { table, rows, click, type } = await show((t) => (t.confirmBeforeDelete = true));
+    const { table, rows, click, type, element } = await show((t) => (t.confirmBeforeDelete = true));
     const answer = vi.spyOn(table, 'askDeleteConfirmation').mockResolvedValue(false);
     await click(rows()[0]);
     await type('');
+    // As a pressed button has the focus in a browser.
+    element.querySelector<HTMLElement>(button('BTN_UNDO'))!.focus();
     await click(button('BTN_UNDO'));
     expect(table.invalid).toBe(true);
     answer.mockResolvedValue(true);
