@@ -89,10 +89,9 @@ export abstract class ObservationForm<T extends ObservedLocation | Landing>
     super.ngOnInit();
     registerProgramField(this, this.referentials, this.settings.mobile);
     this.registerLocationField();
-    this.registerSubscription(
-      this.form.controls['program'].valueChanges.subscribe(
-        (chosen) => (this.programLabel = chosen?.label),
-      ),
+    this.follow(
+      this.form.controls['program'].valueChanges,
+      (chosen) => (this.programLabel = chosen?.label),
     );
   }
 

@@ -85,9 +85,7 @@ export class UserEventsTable extends AppTable<UserEvent, UserEventFilter> implem
       new EntitiesTableDataSource(UserEvent, this.userEventService, null, { dataServiceOptions }),
     );
     // Older events take the places of the deleted ones.
-    this.registerSubscription(
-      this.onAfterDeletedRows.subscribe(() => this.onRefresh.emit(undefined)),
-    );
+    this.follow(this.onAfterDeletedRows, () => this.onRefresh.emit(undefined));
     void this.setFilter({ ...this.filter, recipient: this.recipient });
   }
 

@@ -85,7 +85,7 @@ export class UsersTable extends AppTablePage<Person, PersonFilter> implements On
   override ngOnInit(): void {
     super.ngOnInit();
     this.registerSubscription(this.filterPanel.start());
-    this.registerSubscription(this.onRefresh.subscribe(() => this.onReload()));
+    this.follow(this.onRefresh, () => this.onReload());
   }
 
   override getI18nColumnName(column: string): string {

@@ -71,16 +71,14 @@ export class AccountPage extends FormPage<Account> {
   override ngOnInit(): void {
     super.ngOnInit();
     const { accountService } = this;
-    this.registerSubscription(accountService.onLogin.subscribe((account) => this.onLogin(account)));
-    this.registerSubscription(accountService.onLogout.subscribe(() => this.onLogout()));
-    this.registerSubscription(this.onCancel.subscribe(() => this.showSaved()));
-    this.registerSubscription(
-      accountService.$additionalFields.subscribe((fields) => {
-        this.setAdditionalFields(fields);
-        if (accountService.isLogin()) this.onLogin(accountService.account!);
-        else this.loading.set(false);
-      }),
-    );
+    this.follow(accountService.onLogin, (account) => this.onLogin(account));
+    this.follow(accountService.onLogout, () => this.onLogout());
+    this.follow(this.onCancel, () => this.showSaved());
+    this.follow(accountService.$additionalFields, (fields) => {
+      this.setAdditionalFields(fields);
+      if (accountService.isLogin()) this.onLogin(accountService.account!);
+      else this.loading.set(false);
+    });
   }
 
   override ngOnDestroy(): void {

@@ -202,17 +202,13 @@ export class SettingsPage extends FormPage<LocalSettings> {
     const { accountService, network } = this;
     // After a reload, the login is restored while the page opens.
     this.isLogin.set(accountService.isLogin());
-    this.registerSubscription(
-      merge(accountService.onLogin, accountService.onLogout).subscribe(() => {
-        this.isLogin.set(accountService.isLogin());
-        if (this.enabled) this.updateInheritedFields();
-      }),
-    );
-    this.registerSubscription(
-      network.onNetworkStatusChanges.subscribe(() => {
-        if (this.enabled) this.form.controls['peerUrl'].updateValueAndValidity();
-      }),
-    );
+    this.follow(merge(accountService.onLogin, accountService.onLogout), () => {
+      this.isLogin.set(accountService.isLogin());
+      if (this.enabled) this.updateInheritedFields();
+    });
+    this.follow(network.onNetworkStatusChanges, () => {
+      if (this.enabled) this.form.controls['peerUrl'].updateValueAndValidity();
+    });
   }
 
   /** What the device takes over from the user is shown, and can't be edited. */

@@ -104,22 +104,17 @@ export abstract class AppRootDataEditor<T extends RootDataEntity>
 
   override ngOnInit(): void {
     super.ngOnInit();
-    this.registerSubscription(this.watchProgram().subscribe((program) => (this.program = program)));
-    this.registerSubscription(
-      this.watchStrategy()
-        .pipe(filter((strategy) => strategy !== this.strategy))
-        .subscribe((strategy) => this.$strategy.next(strategy)),
+    this.follow(this.watchProgram(), (program) => (this.program = program));
+    this.follow(
+      this.watchStrategy().pipe(filter((strategy) => strategy !== this.strategy)),
+      (strategy) => this.$strategy.next(strategy),
     );
-    this.registerSubscription(this.watchArrival().subscribe(() => void this.followToServer()));
-    this.registerSubscription(
-      this.$program.subscribe((program) => {
-        this.nameProgram();
-        void this.tryTo(() => this.setProgram(program));
-      }),
-    );
-    this.registerSubscription(
-      this.$strategy.subscribe((strategy) => void this.tryTo(() => this.setStrategy(strategy))),
-    );
+    this.follow(this.watchArrival(), () => void this.followToServer());
+    this.follow(this.$program, (program) => {
+      this.nameProgram();
+      void this.tryTo(() => this.setProgram(program));
+    });
+    this.follow(this.$strategy, (strategy) => void this.tryTo(() => this.setStrategy(strategy)));
   }
 
   override ngOnDestroy(): void {

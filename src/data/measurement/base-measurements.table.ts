@@ -184,7 +184,7 @@ export abstract class BaseMeasurementsTable<T extends MeasuredEntity, F = unknow
     if (this.initialized) return;
     this.loadRequested = this.autoLoad;
     super.ngOnInit();
-    this.registerSubscription(this.onRefresh.subscribe(() => this.onReload()));
+    this.follow(this.onRefresh, () => this.onReload());
     // A row that can't be saved keeps other columns out until it is closed.
     const rowClosed$ = merge(this.onConfirmEditCreateRow, this.onCancelOrDeleteRow);
     this.registerSubscription(

@@ -56,7 +56,7 @@ export abstract class PmfmsForm<T> extends AppForm<T> {
   ) {
     super(form);
     this.source = new PmfmsSource({ mapPmfms: options.mapPmfms });
-    this.registerSubscription(this.source.$pmfms.subscribe((pmfms) => this.onPmfms(pmfms)));
+    this.follow(this.source.$pmfms, (pmfms) => this.onPmfms(pmfms));
   }
 
   /** The controls of the measured values, by the identifier of their PMFM. */
@@ -150,7 +150,7 @@ export abstract class PmfmsForm<T> extends AppForm<T> {
   override setForm(form: FormGroup): void {
     if (!form || form === this.form) return;
     super.setForm(form);
-    this.registerSubscription(form.valueChanges.subscribe(() => this.onFormChange()));
+    this.follow(form.valueChanges, () => this.onFormChange());
     // Not yet there when the form is given to the constructor.
     const pmfms = (this.source as PmfmsSource | undefined)?.pmfms;
     if (!pmfms) return;

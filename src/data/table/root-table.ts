@@ -154,14 +154,13 @@ export abstract class AppRootTable<T extends RootDataEntity, F extends RootFilte
       store: () => this.storeFilter(),
     });
     this.registerSubscription(this.filterPanel.start());
-    this.registerSubscription(this.onRefresh.subscribe(() => this.onReload()));
+    this.follow(this.onRefresh, () => this.onReload());
     this.offline = this.network.offline;
-    this.registerSubscription(
-      this.network.onNetworkStatusChanges
-        .pipe(filter(isNotNil), distinctUntilChanged())
-        .subscribe((type) => this.onNetworkStatusChanged(type)),
+    this.follow(
+      this.network.onNetworkStatusChanges.pipe(filter(isNotNil), distinctUntilChanged()),
+      (type) => this.onNetworkStatusChanged(type),
     );
-    this.registerSubscription(this.entities.onTakeOver.subscribe(() => this.onOfflineDataOpened()));
+    this.follow(this.entities.onTakeOver, () => this.onOfflineDataOpened());
   }
 
   override clickRow(event: Event | undefined, row: TableElement<T>): boolean {

@@ -92,18 +92,15 @@ export class AggregationTypeForm extends AppForm<AggregationType> implements OnI
       (strata) => isNilOrBlank(strata?.sheetName),
     );
     const { documentation, isSpatial } = this.form.controls;
-    this.registerSubscription(
-      documentation.valueChanges
-        .pipe(debounceTime(PREVIEW_DELAY))
-        .subscribe((text) => this.markdownContent.set(text)),
+    this.follow(documentation.valueChanges.pipe(debounceTime(PREVIEW_DELAY)), (text) =>
+      this.markdownContent.set(text),
     );
-    this.registerSubscription(
-      isSpatial.valueChanges
-        .pipe(
-          distinctUntilChanged(),
-          filter(() => this.enabled),
-        )
-        .subscribe((spatial) => this.stratumHelper.toggle(spatial)),
+    this.follow(
+      isSpatial.valueChanges.pipe(
+        distinctUntilChanged(),
+        filter(() => this.enabled),
+      ),
+      (spatial) => this.stratumHelper.toggle(spatial),
     );
   }
 

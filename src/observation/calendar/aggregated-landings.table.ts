@@ -136,10 +136,8 @@ export class AggregatedLandingsTable
     this.canDelete = this.isAdmin;
     this.setShowColumn('id', this.isAdmin);
     this.setShowColumn('select', this.canEdit);
-    this.registerSubscription(this.$pmfms.subscribe(() => this.markForCheck()));
-    this.registerSubscription(
-      this.network.onNetworkStatusChanges.subscribe(() => this.markForCheck()),
-    );
+    this.follow(this.$pmfms, () => this.markForCheck());
+    this.follow(this.network.onNetworkStatusChanges, () => this.markForCheck());
   }
 
   /** The days can't be chosen: they are what the calendar is for. */

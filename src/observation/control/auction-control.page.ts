@@ -114,22 +114,17 @@ export class AuctionControlPage extends LandingPage {
     taxonGroup.columnSizes = taxonGroup.attributes.map((name) =>
       name === 'label' ? 3 : undefined,
     );
-    this.registerSubscription(
-      this.taxonGroupControl.valueChanges.subscribe((group) => this.followTaxonGroup(group)),
-    );
-    this.registerSubscription(
-      this.watchTaxonGroups().subscribe((groups) => this.$taxonGroups.next(groups)),
-    );
-    this.registerSubscription(
+    this.follow(this.taxonGroupControl.valueChanges, (group) => this.followTaxonGroup(group));
+    this.follow(this.watchTaxonGroups(), (groups) => this.$taxonGroups.next(groups));
+    this.follow(
       combineLatest([
         this.landingForm.$pmfms.pipe(filter(isNotNil)),
         this.$taxonGroups.pipe(filter(isNotNil)),
-      ]).subscribe(([pmfms, groups]) => this.showPmfms(pmfms, groups)),
+      ]),
+      ([pmfms, groups]) => this.showPmfms(pmfms, groups),
     );
     this.registerSubscription(this.followSpecies());
-    this.registerSubscription(
-      this.samplesTable.$pmfms.pipe(filter(isNotNil)).subscribe(() => this.showPercentages()),
-    );
+    this.follow(this.samplesTable.$pmfms.pipe(filter(isNotNil)), () => this.showPercentages());
   }
 
   override async updateView(data: Landing | null, options?: UpdateViewOptions): Promise<void> {

@@ -70,13 +70,12 @@ export class LandingForm extends ObservationForm<Landing> implements OnInit {
     const form = validators.getFormGroup(null, { withObservers: true, withMeasurements: false });
     super(form, validators, { mapPmfms: (pmfms) => this.mapPmfms(pmfms) });
     this.acquisitionLevel = AcquisitionLevelCodes.LANDING;
-    this.registerSubscription(
-      this.strategyControl.statusChanges
-        .pipe(filter((status) => status === 'VALID'))
-        .subscribe(() => this.followStrategy(labelOf(this.strategyControl.value))),
+    this.follow(
+      this.strategyControl.statusChanges.pipe(filter((status) => status === 'VALID')),
+      () => this.followStrategy(labelOf(this.strategyControl.value)),
     );
     // Its page may add rules, and says beside the field what they found.
-    this.registerSubscription(this.strategyControl.events.subscribe(() => this.markForCheck()));
+    this.follow(this.strategyControl.events, () => this.markForCheck());
     addIcons({ boat, documentText, location });
   }
 

@@ -134,22 +134,18 @@ export class LandingPage extends AppRootDataEditor<Landing> implements OnInit, O
   override ngOnInit(): void {
     super.ngOnInit();
     const { landingForm, samplesTable } = this;
-    this.registerSubscription(
-      landingForm.$strategyLabel.subscribe((label) => {
-        samplesTable.strategyLabel = label;
-        this.$strategyLabel.next(label);
-        this.markForCheck();
-      }),
-    );
-    this.registerSubscription(
-      this.form.controls['dateTime'].valueChanges.subscribe((date) => this.followDate(date)),
-    );
+    this.follow(landingForm.$strategyLabel, (label) => {
+      samplesTable.strategyLabel = label;
+      this.$strategyLabel.next(label);
+      this.markForCheck();
+    });
+    this.follow(this.form.controls['dateTime'].valueChanges, (date) => this.followDate(date));
     const { onConfirmEditCreateRow, onCancelOrDeleteRow, onAfterDeletedRows } = samplesTable;
-    this.registerSubscription(
+    this.follow(
       merge(onConfirmEditCreateRow, onCancelOrDeleteRow, onAfterDeletedRows)
         // The table counts its rows afterwards.
-        .pipe(debounceTime(0))
-        .subscribe(() => this.updateStrategyRight(!samplesTable.empty)),
+        .pipe(debounceTime(0)),
+      () => this.updateStrategyRight(!samplesTable.empty),
     );
   }
 

@@ -38,11 +38,9 @@ export class VesselSearchForm
 
   override ngOnInit(): void {
     this.enable({ emitEvent: false });
-    this.registerSubscription(
-      this.form.controls['vesselSnapshot'].valueChanges.subscribe((value) => {
-        // Until one is chosen, it is what the user types.
-        if (value instanceof VesselSnapshot) this.onChoose.emit(value);
-      }),
-    );
+    this.follow(this.form.controls['vesselSnapshot'].valueChanges, (value) => {
+      // Until one is chosen, it is what the user types.
+      if (value instanceof VesselSnapshot) this.onChoose.emit(value);
+    });
   }
 }

@@ -86,19 +86,18 @@ export class ObservedLocationOfflineModal extends AppForm<ObservedLocationOfflin
     });
     this.offerLocations([]);
     const { program, enableHistory } = this.form.controls;
-    this.registerSubscription(
-      program.valueChanges
-        .pipe(
-          tap(() => (this.loading = true)),
-          switchMap((chosen) => this.findLocationLevels(chosen?.label)),
-          switchMap((levelIds) => this.keepLocationsAt(levelIds)),
-        )
-        .subscribe((levelIds) => {
-          this.offerLocations(levelIds);
-          this.markAsLoaded();
-        }),
+    this.follow(
+      program.valueChanges.pipe(
+        tap(() => (this.loading = true)),
+        switchMap((chosen) => this.findLocationLevels(chosen?.label)),
+        switchMap((levelIds) => this.keepLocationsAt(levelIds)),
+      ),
+      (levelIds) => {
+        this.offerLocations(levelIds);
+        this.markAsLoaded();
+      },
     );
-    this.registerSubscription(enableHistory.valueChanges.subscribe(() => this.updateFields()));
+    this.follow(enableHistory.valueChanges, () => this.updateFields());
   }
 
   @Input()

@@ -29,9 +29,7 @@ export class ObservedLocationForm extends ObservationForm<ObservedLocation> {
     const validators = inject(ObservedLocationValidatorService);
     super(validators.getFormGroup(), validators);
     this.acquisitionLevel = AcquisitionLevelCodes.OBSERVED_LOCATION;
-    this.registerSubscription(
-      this.form.controls['startDateTime'].valueChanges.subscribe(() => this.updateEndDateTime()),
-    );
+    this.follow(this.form.controls['startDateTime'].valueChanges, () => this.updateEndDateTime());
     addIcons({ documentText, location });
   }
 

@@ -125,25 +125,22 @@ export class ObservedLocationPage extends AppRootDataEditor<ObservedLocation> im
 
   override ngOnInit(): void {
     super.ngOnInit();
-    this.registerSubscription(
-      this.config.config.subscribe((config) => {
-        this.observedLocationNewName =
-          config.getProperty(TripConfigOptions.OBSERVED_LOCATION_NEW_NAME) ?? '';
-        if (this.data && this.isNewData) void this.updateTitle();
-      }),
-    );
-    this.registerSubscription(
-      this.network.onNetworkStatusChanges
-        .pipe(
-          map(() => this.network.online),
-          distinctUntilChanged(),
-          skip(1),
-          filter((isOnline) => isOnline),
-          // Before that, the server would refuse to show the record.
-          switchMap(() => this.connection.onReadable.pipe(take(1))),
-          filter(() => !this.isNewData && !this.dirty && !this.loading),
-        )
-        .subscribe(() => void this.onBackOnline()),
+    this.follow(this.config.config, (config) => {
+      this.observedLocationNewName =
+        config.getProperty(TripConfigOptions.OBSERVED_LOCATION_NEW_NAME) ?? '';
+      if (this.data && this.isNewData) void this.updateTitle();
+    });
+    this.follow(
+      this.network.onNetworkStatusChanges.pipe(
+        map(() => this.network.online),
+        distinctUntilChanged(),
+        skip(1),
+        filter((isOnline) => isOnline),
+        // Before that, the server would refuse to show the record.
+        switchMap(() => this.connection.onReadable.pipe(take(1))),
+        filter(() => !this.isNewData && !this.dirty && !this.loading),
+      ),
+      () => void this.onBackOnline(),
     );
   }
 

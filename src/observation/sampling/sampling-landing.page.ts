@@ -82,33 +82,26 @@ export class SamplingLandingPage extends LandingPage implements OnInit {
     super.ngOnInit();
     const { landingForm, samplesTable } = this;
     const { location, dateTime } = this.form.controls;
-    this.registerSubscription(
-      location.valueChanges.subscribe((place) => (samplesTable.defaultLocation = place)),
-    );
+    this.follow(location.valueChanges, (place) => (samplesTable.defaultLocation = place));
     // Another strategy may be chosen before its own effort is known.
     landingForm.strategyControl.addValidators(({ value }) =>
       this.noEffortError && labelOf(value) === this.planned.strategyLabel
         ? { noEffort: true }
         : null,
     );
-    this.registerSubscription(
+    this.follow(
       combineLatest([
         this.$programLabel,
         landingForm.$strategyLabel,
         dateTime.valueChanges.pipe(startWith(dateTime.value)),
-      ])
-        .pipe(
-          debounceTime(0),
-          switchMap(([program, strategy, date]) =>
-            this.checkStrategyEffort(program, strategy, date),
-          ),
-        )
-        .subscribe((planned) => this.showEffort(planned)),
+      ]).pipe(
+        debounceTime(0),
+        switchMap(([program, strategy, date]) => this.checkStrategyEffort(program, strategy, date)),
+      ),
+      (planned) => this.showEffort(planned),
     );
     // With its first sample or after its last one, the strategy can't be chosen any more, or again.
-    this.registerSubscription(
-      landingForm.strategyControl.statusChanges.subscribe(() => this.updateSamplesState()),
-    );
+    this.follow(landingForm.strategyControl.statusChanges, () => this.updateSamplesState());
     this.followOtherSamples();
     void this.loadPmfmGroups();
   }
@@ -173,12 +166,10 @@ export class SamplingLandingPage extends LandingPage implements OnInit {
       distinctUntilChanged(),
       switchMap((visitId) => this.watchLandings(visitId)),
     );
-    this.registerSubscription(
-      combineLatest([this.shownLanding$, landings$]).subscribe(([shown, landings]) => {
-        const others = landings.filter(({ id }) => id !== shown.id);
-        this.samplesTable.otherSamples = others.flatMap(({ samples }) => samples ?? []);
-      }),
-    );
+    this.follow(combineLatest([this.shownLanding$, landings$]), ([shown, landings]) => {
+      const others = landings.filter(({ id }) => id !== shown.id);
+      this.samplesTable.otherSamples = others.flatMap(({ samples }) => samples ?? []);
+    });
   }
 
   /** As far as the device knows them, and not before samples can be added: those of this landing are shown first. */

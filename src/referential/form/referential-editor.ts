@@ -47,7 +47,7 @@ export abstract class ReferentialEditor<T extends Coded> extends OnlineEditor<T>
     referentialForm.form = this.form;
     referentialForm.debug = this.debug;
     referentialForm.entityName = this.entityName;
-    this.registerSubscription(referentialForm.onSubmit.subscribe((event) => this.save(event)));
+    this.follow(referentialForm.onSubmit, (event) => this.save(event));
   }
 
   override enable(options?: FormUpdateOptions): void {

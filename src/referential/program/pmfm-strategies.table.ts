@@ -174,10 +174,9 @@ export class PmfmStrategiesTable
         ? this.settings.getFieldDisplayAttributes('pmfm', ['label', 'name'])
         : ['name'],
     });
-    this.registerSubscription(
-      this.onStartEditingRow
-        .pipe(switchMap((row) => pmfmChangesOf(row).pipe(map(() => row))))
-        .subscribe((row) => this.onPmfmChange(row)),
+    this.follow(
+      this.onStartEditingRow.pipe(switchMap((row) => pmfmChangesOf(row).pipe(map(() => row)))),
+      (row) => this.onPmfmChange(row),
     );
     if (!this.allowNoRow && !this.value) this.value = [new PmfmStrategy()];
   }

@@ -106,19 +106,13 @@ export abstract class AppTabEditor extends CompositeForm implements LeavablePage
   ngOnInit(): void {
     this.queryTabIndexParamName ||= 'tab';
     if (this.tabGroup && this.hasAddress) {
-      this.registerSubscription(
-        this.route.queryParams.subscribe((params) => this.followAddress(params)),
-      );
+      this.follow(this.route.queryParams, (params) => this.followAddress(params));
     }
     if (this.appToolbar) {
-      this.registerSubscription(
-        this.appToolbar.onBackClick.subscribe((event) => this.onBackClick(event)),
-      );
+      this.follow(this.appToolbar.onBackClick, (event) => this.onBackClick(event));
     }
     if (this.formButtonsBar) {
-      this.registerSubscription(
-        this.formButtonsBar.onBack.subscribe((event) => this.onBackClick(event)),
-      );
+      this.follow(this.formButtonsBar.onBack, (event) => this.onBackClick(event));
     }
   }
 

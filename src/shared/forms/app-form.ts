@@ -127,7 +127,7 @@ export abstract class AppForm<T, S = Event | undefined> implements ChildForm, On
   setForm(form: FormGroup): void {
     if (!form || form === this.group) return;
     this.group = form;
-    this.registerSubscription(form.statusChanges.subscribe(() => this.markForCheck()));
+    this.follow(form.statusChanges, () => this.markForCheck());
   }
 
   /** Fills the controls from the members of the same names. Resize form arrays first. */

@@ -292,9 +292,7 @@ export abstract class AppTable<T extends Entity, F = unknown> extends PagedTable
     emitInitialValue?: boolean,
   ): EventEmitter<unknown> {
     if (!this.cellListeners.has(name)) {
-      this.registerSubscription(
-        this.onStartEditingRow.subscribe((row) => this.startCellValueChanges(name, row)),
-      );
+      this.follow(this.onStartEditingRow, (row) => this.startCellValueChanges(name, row));
     }
     return this.cellListeners.register(name, formPath, emitInitialValue);
   }

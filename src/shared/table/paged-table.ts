@@ -244,9 +244,7 @@ export abstract class PagedTable<T extends Entity, F = unknown>
       tap(({ pageIndex }) => this.showPage(pageIndex)),
       map(() => false),
     );
-    this.registerSubscription(
-      merge(sorted$, paged$).subscribe((sorted) => void this.onSortOrPageChange(sorted)),
-    );
+    this.follow(merge(sorted$, paged$), (sorted) => void this.onSortOrPageChange(sorted));
     if (this.debug) this.reportMistakes();
   }
 
@@ -433,10 +431,9 @@ export abstract class PagedTable<T extends Entity, F = unknown>
   }
 
   private followRefreshes(): void {
-    this.registerSubscription(
-      merge(this.onRefresh, this.firstLoad$)
-        .pipe(switchMap(() => this.load()))
-        .subscribe((result) => this.onLoaded(result)),
+    this.follow(
+      merge(this.onRefresh, this.firstLoad$).pipe(switchMap(() => this.load())),
+      (result) => this.onLoaded(result),
     );
     if (this.autoLoad) this.firstLoad$.next();
   }

@@ -177,11 +177,9 @@ export class ReferentialPage
     this.setShowColumn('actions', this.canEdit);
     super.ngOnInit();
     this.registerSubscription(this.filterPanel.start());
-    this.registerSubscription(this.onRefresh.subscribe(() => this.onReload()));
+    this.follow(this.onRefresh, () => this.onReload());
     if (this.canSelectEntity) {
-      this.registerSubscription(
-        this.route.queryParamMap.subscribe((params) => this.followAddress(params)),
-      );
+      this.follow(this.route.queryParamMap, (params) => this.followAddress(params));
     } else if (this.choice) void this.tryToApply(this.choice);
   }
 

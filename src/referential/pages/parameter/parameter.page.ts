@@ -64,12 +64,10 @@ export class ParameterPage extends ReferentialEditor<Parameter> implements OnIni
 
   override ngOnInit(): void {
     super.ngOnInit();
-    this.registerSubscription(
-      this.form.controls['type'].valueChanges.subscribe(() => {
-        this.countTabs(this.type);
-        if (!this.isQualitative) this.closeEditedValue();
-      }),
-    );
+    this.follow(this.form.controls['type'].valueChanges, () => {
+      this.countTabs(this.type);
+      if (!this.isQualitative) this.closeEditedValue();
+    });
   }
 
   override async updateView(data: Parameter | null, options?: UpdateViewOptions): Promise<void> {

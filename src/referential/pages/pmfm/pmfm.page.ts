@@ -78,19 +78,16 @@ export class PmfmPage extends ReferentialEditor<Pmfm> implements OnInit {
     super.ngOnInit();
     const { fraction, matrix, parameter } = this.form.controls;
     fraction.addAsyncValidators((control) => this.checkFraction(control));
-    this.registerSubscription(
-      matrix.valueChanges.pipe(distinctUntilChanged(ReferentialUtils.equals)).subscribe(() => {
-        fraction.updateValueAndValidity();
-        this.fractionField.reloadItems();
-      }),
-    );
-    this.registerSubscription(
-      parameter.valueChanges
-        .pipe(
-          filter((value) => ReferentialUtils.isNotEmpty(value)),
-          switchMap(({ id }) => this.loadParameter(id)),
-        )
-        .subscribe((loaded) => this.showParameter(loaded)),
+    this.follow(matrix.valueChanges.pipe(distinctUntilChanged(ReferentialUtils.equals)), () => {
+      fraction.updateValueAndValidity();
+      this.fractionField.reloadItems();
+    });
+    this.follow(
+      parameter.valueChanges.pipe(
+        filter((value) => ReferentialUtils.isNotEmpty(value)),
+        switchMap(({ id }) => this.loadParameter(id)),
+      ),
+      (loaded) => this.showParameter(loaded),
     );
   }
 

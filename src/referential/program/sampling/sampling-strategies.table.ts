@@ -45,7 +45,7 @@ export class SamplingStrategiesTable
 
   override ngOnInit(): void {
     super.ngOnInit();
-    this.registerSubscription(this.selection.changed.subscribe(() => this.resetError()));
+    this.follow(this.selection.changed, () => this.resetError());
   }
 
   override setProgram(program: Program): void {

@@ -117,10 +117,8 @@ export class SamplingStrategyForm extends AppForm<Strategy> implements OnInit {
     this.label.connect(this.controls);
     this.samples.connect(this.controls);
     this.registerAutocompleteFields();
-    this.registerSubscription(
-      merge(sex.valueChanges, age.valueChanges)
-        .pipe(filter(() => this.enabled))
-        .subscribe(() => this.enableDependents()),
+    this.follow(merge(sex.valueChanges, age.valueChanges).pipe(filter(() => this.enabled)), () =>
+      this.enableDependents(),
     );
   }
 
