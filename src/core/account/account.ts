@@ -1,6 +1,6 @@
 import { Dayjs } from 'dayjs';
 import { LatLongFormat } from '@core/config/environment';
-import { fromDateISOString, toDateISOString } from '@core/functions';
+import { fromDateISOString } from '@core/functions';
 import {
   AsObjectOptions,
   copierOf,
@@ -64,7 +64,6 @@ export class Account extends Entity {
   override asObject(options?: AsObjectOptions): PlainObject {
     return {
       ...super.asObject(options),
-      creationDate: toDateISOString(this.creationDate),
       profiles: [...this.profiles],
       mainProfile: this.mainProfile,
       settings: this.settings.asObject(options),

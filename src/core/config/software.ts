@@ -1,15 +1,6 @@
 import { Dayjs } from 'dayjs';
-import { fromDateISOString, toDateISOString } from '@core/functions';
-import {
-  AsObjectOptions,
-  Entity,
-  EntitySource,
-  EntityUtils,
-  KeyValue,
-  PlainObject,
-  Reader,
-  readerOf,
-} from '@core/model';
+import { fromDateISOString } from '@core/functions';
+import { Entity, EntitySource, EntityUtils, KeyValue, Reader, readerOf } from '@core/model';
 
 /** The option values of one program that works with the server, by option key. */
 export class Software extends Entity {
@@ -23,12 +14,6 @@ export class Software extends Entity {
   creationDate?: Dayjs;
   statusId?: number;
   properties: Record<string, string> = {};
-
-  override asObject(options?: AsObjectOptions): PlainObject {
-    const target = super.asObject(options);
-    target['creationDate'] = toDateISOString(this.creationDate);
-    return target;
-  }
 
   override fromObject(source: SoftwareSource): void {
     super.fromObject(source);

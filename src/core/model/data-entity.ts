@@ -1,5 +1,5 @@
 import { Dayjs } from 'dayjs';
-import { fromDateISOString, isNotNil, toDateISOString } from '@core/functions';
+import { fromDateISOString, isNotNil } from '@core/functions';
 import { Department } from './department';
 import { AsObjectOptions, Entity, EntitySource, PlainObject } from './entity';
 
@@ -62,8 +62,6 @@ export class DataEntity extends Entity {
     return {
       ...target,
       recorderDepartment: this.recorderDepartment?.asObject(options),
-      controlDate: toDateISOString(this.controlDate),
-      qualificationDate: toDateISOString(this.qualificationDate),
       qualificationComments: this.qualificationComments || undefined,
       qualityFlagId: this.qualityFlagId ?? undefined,
     };

@@ -1,5 +1,5 @@
 import { Dayjs } from 'dayjs';
-import { fromDateISOString, isNotNil, toDateISOString } from '@core/functions';
+import { fromDateISOString, isNotNil } from '@core/functions';
 import { Department } from './department';
 import { AsObjectOptions, Entity, EntitySource, PlainObject } from './entity';
 import { hasIdentifier } from './referential';
@@ -77,7 +77,6 @@ export class Person extends Entity {
     return {
       ...target,
       department: this.department?.asObject(options),
-      creationDate: toDateISOString(this.creationDate),
       profiles,
       mainProfile: PersonUtils.getMainProfile(profiles),
     };

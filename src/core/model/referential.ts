@@ -1,11 +1,5 @@
 import { Dayjs } from 'dayjs';
-import {
-  fromDateISOString,
-  isNil,
-  isNotNil,
-  joinPropertiesPath,
-  toDateISOString,
-} from '@core/functions';
+import { fromDateISOString, isNil, isNotNil, joinPropertiesPath } from '@core/functions';
 import { AsObjectOptions, Entity, EntitySource, PlainObject } from './entity';
 import { Reader, readerOf } from './reader-of';
 
@@ -79,7 +73,6 @@ export class Referential extends Entity {
   override asObject(options?: AsObjectOptions): PlainObject {
     if (options?.minify) return minify(this, options);
     const target = super.asObject(options);
-    target['creationDate'] = toDateISOString(this.creationDate);
     // What the user has emptied is cleared on the server; what is absent is kept there.
     if (this.description === '') target['description'] = null;
     if (this.comments === '') target['comments'] = null;

@@ -1,5 +1,5 @@
 import { Dayjs } from 'dayjs';
-import { fromDateISOString, toDateISOString } from '@core/functions';
+import { fromDateISOString } from '@core/functions';
 import { AsObjectOptions, Entity, EntitySource, PlainObject, Reader, readerOf } from '@core/model';
 
 export const UserEventTypes = {
@@ -31,7 +31,6 @@ export class UserEvent extends Entity {
     const { content } = this;
     return {
       ...super.asObject(options),
-      creationDate: toDateISOString(this.creationDate),
       content: content && typeof content === 'object' ? JSON.stringify(content) : content,
     };
   }

@@ -1,5 +1,5 @@
 import { Dayjs } from 'dayjs';
-import { fromDateISOString, isNotNil, isString, toDateISOString } from '@core/functions';
+import { fromDateISOString, isNotNil, isString } from '@core/functions';
 import { AsObjectOptions, copierOf, EntitySource, PlainObject, Reader } from '@core/model';
 import { AggregationStrata } from './aggregation-strata';
 import { ExtractionFilter } from './extraction-filter';
@@ -36,7 +36,6 @@ export class AggregationType extends ExtractionType {
   override asObject(options?: AsObjectOptions): PlainObject {
     return {
       ...super.asObject(options),
-      creationDate: toDateISOString(this.creationDate),
       stratum: this.stratum?.map((strata) => strata.asObject(options)),
       filter: isNotNil(this.filter) ? JSON.stringify(this.filter) : this.filter,
     };

@@ -1,5 +1,5 @@
 import { Dayjs } from 'dayjs';
-import { fromDateISOString, toDateISOString } from '@core/functions';
+import { fromDateISOString } from '@core/functions';
 import {
   AsObjectOptions,
   copierOf,
@@ -89,11 +89,6 @@ export class VesselSnapshot extends Entity {
       vesselType: this.vesselType?.asObject(whole),
       basePortLocation: this.basePortLocation?.asObject(whole),
       registrationLocation: this.registrationLocation?.asObject(whole),
-      startDate: toDateISOString(this.startDate),
-      endDate: toDateISOString(this.endDate),
-      registrationStartDate: toDateISOString(this.registrationStartDate),
-      registrationEndDate: toDateISOString(this.registrationEndDate),
-      creationDate: toDateISOString(this.creationDate),
       recorderDepartment: this.recorderDepartment?.asObject(options),
       recorderPerson: this.recorderPerson?.asObject(options),
     };

@@ -1,5 +1,5 @@
 import { Dayjs } from 'dayjs';
-import { fromDateISOString, isNil, toDateISOString } from '@core/functions';
+import { fromDateISOString, isNil } from '@core/functions';
 import {
   AsObjectOptions,
   EntitySource,
@@ -52,7 +52,6 @@ export class Landing extends DataRootVesselEntity {
   override asObject(options?: AsObjectOptions): PlainObject {
     return {
       ...super.asObject(options),
-      dateTime: toDateISOString(this.dateTime),
       location: this.location?.asObject({ ...options, ...NOT_MINIFY_OPTIONS }),
       observers: this.observers?.map((observer) => observer?.asObject(options)),
       measurementValues: MeasurementValuesUtils.asObject(this.measurementValues, options),

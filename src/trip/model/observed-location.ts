@@ -1,5 +1,5 @@
 import { Dayjs } from 'dayjs';
-import { fromDateISOString, isNil, toDateISOString } from '@core/functions';
+import { fromDateISOString, isNil } from '@core/functions';
 import {
   AsObjectOptions,
   EntitySource,
@@ -52,8 +52,6 @@ export class ObservedLocation extends RootDataEntity {
     const whole = { ...options, ...NOT_MINIFY_OPTIONS };
     return {
       ...super.asObject(options),
-      startDateTime: toDateISOString(this.startDateTime),
-      endDateTime: toDateISOString(this.endDateTime),
       location: this.location?.asObject(whole),
       measurementValues: MeasurementValuesUtils.asObject(this.measurementValues, options),
       landings: this.landings?.map((landing) => landing.asObject(options)),

@@ -72,10 +72,7 @@ export class Operation extends DataEntity {
     const whole = { ...options, ...NOT_MINIFY_OPTIONS };
     const target: PlainObject = {
       ...super.asObject(options),
-      startDateTime: toDateISOString(this.startDateTime),
       endDateTime: toDateISOString(this.endDateTime ?? this.startDateTime),
-      fishingStartDateTime: toDateISOString(this.fishingStartDateTime),
-      fishingEndDateTime: toDateISOString(this.fishingEndDateTime),
       positions: this.allPositions().map((position) => position.asObject(options)),
       physicalGear: this.physicalGear?.asObject(whole),
       physicalGearId: this.physicalGear?.id,

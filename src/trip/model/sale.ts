@@ -1,5 +1,5 @@
 import { Dayjs } from 'dayjs';
-import { fromDateISOString, toDateISOString } from '@core/functions';
+import { fromDateISOString } from '@core/functions';
 import {
   AsObjectOptions,
   copierOf,
@@ -45,8 +45,6 @@ export class Sale extends DataRootVesselEntity {
     const target = super.asObject(options);
     return {
       ...target,
-      startDateTime: toDateISOString(this.startDateTime),
-      endDateTime: toDateISOString(this.endDateTime),
       saleLocation: this.saleLocation?.asObject(whole),
       saleType: this.saleType?.asObject(whole),
       samples: this.samples.map((sample) => sample.asObject(options)),

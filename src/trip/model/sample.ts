@@ -1,5 +1,5 @@
 import { Dayjs } from 'dayjs';
-import { fromDateISOString, isNil, isNotNil, toDateISOString } from '@core/functions';
+import { fromDateISOString, isNil, isNotNil } from '@core/functions';
 import {
   AsObjectOptions,
   copierOf,
@@ -79,9 +79,6 @@ export class Sample extends DataEntity {
     const whole = { ...options, ...NOT_MINIFY_OPTIONS, keepEntityName: true };
     const target: PlainObject = {
       ...super.asObject(options),
-      sampleDate: toDateISOString(this.sampleDate),
-      creationDate: toDateISOString(this.creationDate),
-      validationDate: toDateISOString(this.validationDate),
       matrix: this.matrix?.asObject(whole),
       taxonGroup: this.taxonGroup?.asObject(whole),
       taxonName: this.taxonName?.asObject(whole),

@@ -1,5 +1,5 @@
 import { Dayjs } from 'dayjs';
-import { fromDateISOString, isNil, isNotNil, toDateISOString } from '@core/functions';
+import { fromDateISOString, isNil, isNotNil } from '@core/functions';
 import {
   AsObjectOptions,
   copierOf,
@@ -66,8 +66,6 @@ export class Trip extends DataRootVesselEntity {
     const whole = { ...options, ...NOT_MINIFY_OPTIONS };
     const target: PlainObject = {
       ...super.asObject(options),
-      departureDateTime: toDateISOString(this.departureDateTime),
-      returnDateTime: toDateISOString(this.returnDateTime),
       departureLocation: this.departureLocation?.asObject(whole),
       returnLocation: this.returnLocation?.asObject(whole),
       sale: this.sale?.asObject(options),

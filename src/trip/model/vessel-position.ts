@@ -1,6 +1,6 @@
 import { Dayjs } from 'dayjs';
-import { fromDateISOString, isNil, toDateISOString } from '@core/functions';
-import { AsObjectOptions, DataEntity, EntitySource, PlainObject } from '@core/model';
+import { fromDateISOString, isNil } from '@core/functions';
+import { DataEntity, EntitySource } from '@core/model';
 import { equalDates, equalIdentifiers, equalOrMissing } from './record-equality';
 
 /** Where a vessel was at some time, in decimal degrees. */
@@ -16,10 +16,6 @@ export class VesselPosition extends DataEntity {
   latitude?: number;
   longitude?: number;
   operationId?: number;
-
-  override asObject(options?: AsObjectOptions): PlainObject {
-    return { ...super.asObject(options), dateTime: toDateISOString(this.dateTime) };
-  }
 
   override fromObject(source: EntitySource<VesselPosition>, options?: unknown): this {
     super.fromObject(source, options);

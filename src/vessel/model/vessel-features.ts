@@ -1,5 +1,5 @@
 import { Dayjs } from 'dayjs';
-import { fromDateISOString, isNil, isNilOrBlank, toDateISOString } from '@core/functions';
+import { fromDateISOString, isNil, isNilOrBlank } from '@core/functions';
 import {
   AsObjectOptions,
   Department,
@@ -64,9 +64,6 @@ export class VesselFeatures extends Entity {
     return {
       ...super.asObject(options),
       basePortLocation: this.basePortLocation?.asObject({ ...options, ...NOT_MINIFY_OPTIONS }),
-      startDate: toDateISOString(this.startDate),
-      endDate: toDateISOString(this.endDate),
-      creationDate: toDateISOString(this.creationDate),
       recorderDepartment: this.recorderDepartment?.asObject(options),
       recorderPerson: this.recorderPerson?.asObject(options),
       qualityFlagId: this.qualityFlagId ?? undefined,

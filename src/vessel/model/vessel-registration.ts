@@ -1,5 +1,5 @@
 import { Dayjs } from 'dayjs';
-import { fromDateISOString, isNil, isNilOrBlank, toDateISOString } from '@core/functions';
+import { fromDateISOString, isNil, isNilOrBlank } from '@core/functions';
 import {
   AsObjectOptions,
   Entity,
@@ -46,8 +46,6 @@ export class VesselRegistration extends Entity {
     return {
       ...super.asObject(options),
       registrationLocation: this.registrationLocation?.asObject(whole),
-      startDate: toDateISOString(this.startDate),
-      endDate: toDateISOString(this.endDate),
     };
   }
 

@@ -1,5 +1,5 @@
 import { Dayjs } from 'dayjs';
-import { fromDateISOString, isNil, isNotNil, toDateISOString } from '@core/functions';
+import { fromDateISOString, isNil, isNotNil } from '@core/functions';
 import {
   AsObjectOptions,
   copierOf,
@@ -47,7 +47,6 @@ export class VesselActivity extends Entity {
   override asObject(options?: AsObjectOptions): PlainObject {
     return {
       ...super.asObject(options),
-      date: toDateISOString(this.date),
       measurementValues: MeasurementValuesUtils.asObject(this.measurementValues, options),
       metiers: this.metiers
         ?.filter(isNotNil)
