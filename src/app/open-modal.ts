@@ -5,7 +5,6 @@ import { ModalController } from '@ionic/angular/modal-controller';
 /**
  * Opens a modal whose code is fetched when it is first needed:
  * `await openModal(modalCtrl, () => import('…/auth.modal').then((m) => m.AuthModal))`.
- * The result of the modal comes from `onDidDismiss()` of what it gives.
  */
 export async function openModal(
   modalCtrl: ModalController,
@@ -15,6 +14,14 @@ export async function openModal(
   const modal = await modalCtrl.create({ ...options, component: await load() });
   await modal.present();
   return modal;
+}
+
+/** Opens a modal like `openModal`, and gives its result: nothing when it was cancelled. */
+export async function getFromModal<T>(
+  ...args: Parameters<typeof openModal>
+): Promise<T | undefined> {
+  const modal = await openModal(...args);
+  return (await modal.onDidDismiss<T>()).data;
 }
 
 /** One is being opened. */

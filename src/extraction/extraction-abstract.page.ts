@@ -13,7 +13,7 @@ import { ActivatedRoute, Params, Router } from '@angular/router';
 import { ModalController } from '@ionic/angular';
 import { TranslateService } from '@ngx-translate/core';
 import { merge, Observable, retry, Subject, tap, timer } from 'rxjs';
-import { openModal } from '@app/open-modal';
+import { getFromModal } from '@app/open-modal';
 import { AccountService } from '@core/account/account.service';
 import { escapeHtml, isNotNilOrBlank, messageOf, propertyComparator } from '@core/functions';
 import { ConnectionSequence } from '@core/network/connection-sequence';
@@ -157,16 +157,14 @@ export abstract class ExtractionAbstractPage<T extends ExtractionType, A> implem
     const { name, description, docUrl } = type;
     const heading = this.translate.instant('EXTRACTION.HELP.MODAL.DESCRIPTION');
     const markdownContent = isNotNilOrBlank(description) && `# ${heading}\n\n${description}\n`;
-    const modal = await openModal(
+    await getFromModal(
       this.modalCtrl,
       () => import('@shared/modals/help.modal').then((m) => m.AppHelpModal),
       {
         componentProps: { title: escapeHtml(name), markdownContent, docUrl },
         cssClass: 'modal-large',
-        keyboardClose: true,
       },
     );
-    await modal.onDidDismiss();
   }
 
   /** For the server: the criteria of all sheets, and the sheet whose rows are wanted. */

@@ -22,7 +22,7 @@ import { PersonsDataSource } from './persons-data-source';
 @Component({
   selector: 'app-users-table',
   templateUrl: './users.table.html',
-  styleUrl: './users.table.scss',
+  styleUrls: ['../../shared/table/list-page.scss', './users.table.scss'],
   host: { class: 'ion-page' },
   imports: [
     AddButtonComponent,

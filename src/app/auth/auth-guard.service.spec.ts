@@ -29,7 +29,10 @@ describe('AuthGuardService', () => {
     };
     const modal = {
       present: async () => undefined,
-      onDidDismiss: async () => void (user = profileAtLogin),
+      onDidDismiss: async () => {
+        user = profileAtLogin;
+        return {};
+      },
     };
     const createModal = vi.fn(async () => modal);
     TestBed.configureTestingModule({

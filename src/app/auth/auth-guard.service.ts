@@ -2,7 +2,7 @@ import { inject, Injectable } from '@angular/core';
 import { ActivatedRouteSnapshot, CanActivate, Router, UrlTree } from '@angular/router';
 import { ModalController } from '@ionic/angular/modal-controller';
 import { firstValueFrom } from 'rxjs';
-import { openModal } from '@app/open-modal';
+import { getFromModal } from '@app/open-modal';
 import { AccountService } from '@core/account/account.service';
 import { ENVIRONMENT } from '@core/config/environment';
 import { CHANGES_SETTLED, ONLY_UNCHANGED } from '@shared/routing/unsaved-changes.guard';
@@ -44,10 +44,7 @@ export class AuthGuardService implements CanActivate {
 
   /** Whether somebody is logged in once the modal is closed. */
   async login(_route?: ActivatedRouteSnapshot): Promise<boolean> {
-    const modal = await openModal(this.modalCtrl, () =>
-      import('./auth.modal').then((m) => m.AuthModal),
-    );
-    await modal.onDidDismiss();
+    await getFromModal(this.modalCtrl, () => import('./auth.modal').then((m) => m.AuthModal));
     return this.accountService.isLogin();
   }
 

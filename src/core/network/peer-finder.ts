@@ -60,7 +60,6 @@ export class PeerFinder {
       component: SelectPeerModal,
       componentProps: { canCancel, allowSelectDownPeer, onRefresh, peers },
       backdropDismiss: canCancel,
-      showBackdrop: true,
     });
     await this.keyboard.hide();
     await modal.present();

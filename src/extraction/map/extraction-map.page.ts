@@ -2,7 +2,7 @@ import { Component, computed, inject, linkedSignal, signal } from '@angular/core
 import { toSignal } from '@angular/core/rxjs-interop';
 import { ToastController } from '@ionic/angular';
 import { asyncScheduler, map, Observable, of, Subject, switchMap, throttleTime, timer } from 'rxjs';
-import { openModal } from '@app/open-modal';
+import { getFromModal } from '@app/open-modal';
 import { escapeHtml, isNil, isNumber, toInt } from '@core/functions';
 import { Toasts } from '@core/messages/toasts';
 import { StatusIds } from '@core/model';
@@ -246,12 +246,11 @@ export class ExtractionMapPage extends ExtractionAbstractPage<AggregationType, M
   }
 
   private async chooseType(): Promise<void> {
-    const modal = await openModal(
+    const data = await getFromModal<AggregationType>(
       this.modalCtrl,
       () => import('./aggregation-type-select.modal').then((m) => m.AggregationTypeSelectModal),
-      { componentProps: { filter: this.typesFilter }, keyboardClose: true },
+      { componentProps: { filter: this.typesFilter } },
     );
-    const { data } = await modal.onDidDismiss<AggregationType>();
     if (data && (await this.setType(data)) && !this.hasData()) this.filterOpen.set(true);
   }
 

@@ -41,7 +41,7 @@ const PAGE_ID = 'extraction';
 @Component({
   selector: 'app-extraction-table-page',
   templateUrl: './extraction-table.page.html',
-  styleUrl: './extraction-table.page.scss',
+  styleUrls: ['../../shared/table/list-page.scss', './extraction-table.page.scss'],
   host: { class: 'ion-page' },
   imports: [
     ErrorLineComponent,

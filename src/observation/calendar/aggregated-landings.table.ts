@@ -1,7 +1,7 @@
 import { Component, inject, Input, OnInit } from '@angular/core';
 import dayjs, { Dayjs } from 'dayjs';
 import { BehaviorSubject } from 'rxjs';
-import { openModal } from '@app/open-modal';
+import { getFromModal } from '@app/open-modal';
 import { AccountService } from '@core/account/account.service';
 import { ENVIRONMENT } from '@core/config/environment';
 import { DateValue, fromDateISOString, isNil, isNotNil } from '@core/functions';
@@ -256,7 +256,7 @@ export class AggregatedLandingsTable
     vessel: AggregatedLanding,
     initialDate: Dayjs,
   ): Promise<Partial<AggregatedLandingModalResult>> {
-    const modal = await openModal(
+    const data = await getFromModal<AggregatedLandingModalResult>(
       this.modalCtrl,
       () => import('./vessel/aggregated-landing.modal').then((m) => m.AggregatedLandingModal),
       {
@@ -272,7 +272,6 @@ export class AggregatedLandingsTable
         cssClass: 'modal-large',
       },
     );
-    const { data } = await modal.onDidDismiss<AggregatedLandingModalResult | undefined>();
     return data ?? {};
   }
 

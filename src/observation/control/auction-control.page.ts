@@ -16,7 +16,7 @@ import {
   Subscription,
   switchMap,
 } from 'rxjs';
-import { openModal } from '@app/open-modal';
+import { getFromModal } from '@app/open-modal';
 import { isNil, isNotNil, isNotNilOrBlank, removeDuplicatesFromArray } from '@core/functions';
 import { escapeMessageParams } from '@core/messages/message-params';
 import { ReferentialRef, ReferentialUtils } from '@core/model';
@@ -135,7 +135,7 @@ export class AuctionControlPage extends LandingPage {
 
   async openHelpModal(event?: Event): Promise<void> {
     event?.preventDefault();
-    const modal = await openModal(
+    await getFromModal(
       this.modalCtrl,
       () => import('@shared/modals/help.modal').then((m) => m.AppHelpModal),
       {
@@ -144,10 +144,8 @@ export class AuctionControlPage extends LandingPage {
           markdownContent: this.helpContent,
         },
         cssClass: 'modal-large',
-        keyboardClose: true,
       },
     );
-    await modal.onDidDismiss();
   }
 
   protected override async onEntityLoaded(landing: Landing): Promise<void> {

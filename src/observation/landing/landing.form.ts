@@ -4,7 +4,7 @@ import { ModalController } from '@ionic/angular/modal-controller';
 import { addIcons } from 'ionicons';
 import { boat, documentText, location } from 'ionicons/icons';
 import { BehaviorSubject, catchError, filter, map, Observable, of, switchMap, timer } from 'rxjs';
-import { openModal } from '@app/open-modal';
+import { getFromModal } from '@app/open-modal';
 import { SuggestResult } from '@core/form/autocomplete-field-config';
 import { FormUpdateOptions } from '@core/form/child-form';
 import { suggestFromArray } from '@core/functions';
@@ -177,7 +177,7 @@ export class LandingForm extends ObservationForm<Landing> implements OnInit {
   }
 
   async addVesselModal(): Promise<void> {
-    const modal = await openModal(
+    const data = await getFromModal<Vessel>(
       this.modalCtrl,
       () => import('@vessel/form/vessel.modal').then((m) => m.VesselModal),
       {
@@ -185,7 +185,6 @@ export class LandingForm extends ObservationForm<Landing> implements OnInit {
         cssClass: 'modal-large',
       },
     );
-    const { data } = await modal.onDidDismiss<Vessel | undefined>();
     if (!data) return;
     const control = this.form.controls['vesselSnapshot'];
     control.setValue(VesselSnapshot.fromVessel(data));

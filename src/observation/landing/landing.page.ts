@@ -142,9 +142,8 @@ export class LandingPage extends AppRootDataEditor<Landing> implements OnInit, O
     this.follow(this.form.controls['dateTime'].valueChanges, (date) => this.followDate(date));
     const { onConfirmEditCreateRow, onCancelOrDeleteRow, onAfterDeletedRows } = samplesTable;
     this.follow(
-      merge(onConfirmEditCreateRow, onCancelOrDeleteRow, onAfterDeletedRows)
-        // The table counts its rows afterwards.
-        .pipe(debounceTime(0)),
+      // The table counts its rows afterwards.
+      merge(onConfirmEditCreateRow, onCancelOrDeleteRow, onAfterDeletedRows).pipe(debounceTime(0)),
       () => this.updateStrategyRight(!samplesTable.empty),
     );
   }

@@ -57,14 +57,13 @@ export class LandingsTable extends BaseMeasurementsTable<Landing, LandingFilter>
     'name',
   ]);
   protected readonly portAttributes = this.settings.getFieldDisplayAttributes('location');
-  private readonly landings: LandingService;
+  private readonly landings = inject(LandingService);
   private readonly network = inject(NetworkService);
   private _detailEditor?: LandingEditor;
   private parentDateTime?: Dayjs;
 
   constructor() {
-    const landings = inject(LandingService);
-    super(Landing, new ListedLandings(landings), inject(LandingValidatorService), {
+    super(Landing, new ListedLandings(inject(LandingService)), inject(LandingValidatorService), {
       dataServiceOptions: { saveOnlyDirtyRows: true, fetchPolicy: 'cache-and-network' },
       suppressErrors: inject(ENVIRONMENT).production,
       reservedStartColumns: [
@@ -80,7 +79,6 @@ export class LandingsTable extends BaseMeasurementsTable<Landing, LandingFilter>
       reservedEndColumns: ['comments'],
       mapPmfms: (pmfms) => pmfms.filter(({ required }) => required),
     });
-    this.landings = landings;
     this.acquisitionLevel = AcquisitionLevelCodes.LANDING;
     this.i18nColumnPrefix = 'LANDING.TABLE.';
     this.inlineEdition = false;

@@ -2,7 +2,7 @@ import { Component, inject, OnInit } from '@angular/core';
 import { FormGroup } from '@angular/forms';
 import { map } from 'rxjs';
 import { AppInstallUpgradeCard } from '@app/install/install-upgrade-card.component';
-import { openModal } from '@app/open-modal';
+import { getFromModal } from '@app/open-modal';
 import { ConfigService } from '@core/config/config.service';
 import { ENVIRONMENT } from '@core/config/environment';
 import { TripConfigOptions } from '@core/config/trip-config';
@@ -34,7 +34,7 @@ import {
 @Component({
   selector: 'app-observed-locations-page',
   templateUrl: './observed-locations.page.html',
-  styleUrl: '../../data/table/root-list.scss',
+  styleUrl: '../../shared/table/list-page.scss',
   host: { class: 'ion-page' },
   imports: [
     AppInstallUpgradeCard,
@@ -125,11 +125,10 @@ export class ObservedLocationsPage
   private async askOfflineFilter(): Promise<ObservedLocationOfflineFilter | undefined> {
     const stored = this.settings.getOfflineFeature<ObservedLocationOfflineFilter>(this.featureId);
     const value = { programLabel: this.filter?.programLabel, ...stored?.filter };
-    const modal = await openModal(
+    return getFromModal<ObservedLocationOfflineFilter>(
       this.modalCtrl,
       () => import('./observed-location-offline.modal').then((m) => m.ObservedLocationOfflineModal),
-      { componentProps: { value }, keyboardClose: true },
+      { componentProps: { value } },
     );
-    return (await modal.onDidDismiss<ObservedLocationOfflineFilter | undefined>()).data;
   }
 }

@@ -7,7 +7,7 @@ import dayjs from 'dayjs';
 import { addIcons } from 'ionicons';
 import { boat, informationCircle } from 'ionicons/icons';
 import { BehaviorSubject, distinctUntilChanged, filter, map, skip, switchMap, take } from 'rxjs';
-import { openModal } from '@app/open-modal';
+import { getFromModal } from '@app/open-modal';
 import { ConfigService } from '@core/config/config.service';
 import { ENVIRONMENT } from '@core/config/environment';
 import { TripConfigOptions } from '@core/config/trip-config';
@@ -91,7 +91,7 @@ export class ObservedLocationPage extends AppRootDataEditor<ObservedLocation> im
   protected calendarDayCount?: number;
   /** Label of the program that says what the calendar holds. */
   protected calendarProgram?: string;
-  private readonly observedLocations: ObservedLocationService;
+  private readonly observedLocations = inject(ObservedLocationService);
   private readonly landingOfTrip = inject(LandingOfTrip);
   private readonly config = inject(ConfigService);
   private readonly network = inject(NetworkService);
@@ -100,14 +100,12 @@ export class ObservedLocationPage extends AppRootDataEditor<ObservedLocation> im
   private securing = false;
 
   constructor() {
-    const observedLocations = inject(ObservedLocationService);
-    super(ObservedLocation, observedLocations, {
+    super(ObservedLocation, inject(ObservedLocationService), {
       pathIdAttribute: 'observedLocationId',
       tabCount: 2,
       autoOpenNextTab: !inject(LocalSettingsService).mobile,
       i18nPrefix: 'OBSERVED_LOCATION.EDIT.',
     });
-    this.observedLocations = observedLocations;
     this.defaultBackHref = '/observations';
     this.historyIcon = { matIcon: 'verified_user' };
     this.debug = !inject(ENVIRONMENT).production;
@@ -222,7 +220,7 @@ export class ObservedLocationPage extends AppRootDataEditor<ObservedLocation> im
     const excludeVesselIds =
       (excludeExistingVessels && (await calendar?.vesselIdsAlreadyPresent())) || [];
     const landingFilter = { ...this.recentLandings(), excludeVesselIds };
-    const modal = await openModal(
+    const data = await getFromModal<VesselSnapshot[]>(
       this.modalCtrl,
       () => import('@observation/landings/select-vessel.modal').then((m) => m.SelectVesselModal),
       {
@@ -233,11 +231,9 @@ export class ObservedLocationPage extends AppRootDataEditor<ObservedLocation> im
           landingFilter,
           visitDate: landingFilter.endDate,
         },
-        keyboardClose: true,
         cssClass: 'modal-large',
       },
     );
-    const { data } = await modal.onDidDismiss<VesselSnapshot[] | undefined>();
     const vessel = data?.[0];
     if (!excludeVesselIds.includes(vessel?.id ?? NaN)) return vessel;
     await Alerts.showError(

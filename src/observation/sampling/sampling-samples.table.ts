@@ -1,7 +1,7 @@
 import { Component, inject, Input } from '@angular/core';
 import { FormGroup } from '@angular/forms';
 import { BehaviorSubject, firstValueFrom } from 'rxjs';
-import { openModal } from '@app/open-modal';
+import { getFromModal } from '@app/open-modal';
 import { filterNotNil, isNotEmptyArray, isNotNil } from '@core/functions';
 import { ReferentialRef } from '@core/model';
 import { PmfmColumnComponent } from '@data/measurement/pmfm-column.component';
@@ -131,12 +131,11 @@ export class SamplingSamplesTable extends SamplesTable {
     { allowMultiple }: { allowMultiple: boolean },
   ): Promise<number[] | undefined> {
     event?.stopPropagation();
-    const modal = await openModal(
+    const data = await getFromModal<ReferentialRef[]>(
       this.modalCtrl,
       () => import('@referential/select/select-pmfm.modal').then((m) => m.SelectPmfmModal),
-      { componentProps: { filter, allowMultiple }, cssClass: 'modal-large', keyboardClose: true },
+      { componentProps: { filter, allowMultiple }, cssClass: 'modal-large' },
     );
-    const { data } = await modal.onDidDismiss<ReferentialRef[] | undefined>();
     return isNotEmptyArray(data) ? data.map(({ id }) => id).filter(isNotNil) : undefined;
   }
 

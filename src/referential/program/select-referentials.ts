@@ -1,5 +1,5 @@
 import { ModalController } from '@ionic/angular/modal-controller';
-import { openModal } from '@app/open-modal';
+import { getFromModal } from '@app/open-modal';
 import { ReferentialRef } from '@core/model';
 import { ReferentialRefFilter } from '@referential/services/referential-ref.service';
 
@@ -9,12 +9,11 @@ export async function selectReferentials(
   filter: ReferentialRefFilter,
   options?: { allowMultiple?: boolean },
 ): Promise<ReferentialRef[]> {
-  const modal = await openModal(
+  const data = await getFromModal<ReferentialRef[]>(
     modalCtrl,
     () =>
       import('@referential/select/select-referential.modal').then((m) => m.SelectReferentialModal),
-    { componentProps: { filter, ...options }, keyboardClose: true, cssClass: 'modal-large' },
+    { componentProps: { filter, ...options }, cssClass: 'modal-large' },
   );
-  const { data } = await modal.onDidDismiss<ReferentialRef[]>();
   return data ?? [];
 }

@@ -1,5 +1,5 @@
 import { booleanAttribute, Component, EventEmitter, Input, OnInit, Output } from '@angular/core';
-import { openModal } from '@app/open-modal';
+import { getFromModal } from '@app/open-modal';
 import { PromiseEvent } from '@core/functions';
 import { AcquisitionLevelCodes } from '@core/model/model-constants';
 import { InMemoryMeasurementsTable } from '@data/measurement/in-memory-measurements.table';
@@ -83,12 +83,11 @@ export class PhysicalGearTable
       isRankOrderUsed: (rankOrder) => this.existsRankOrder(rankOrder, row),
       onInit: (modal) => this.passOnQuestions(modal),
     };
-    const modal = await openModal(
+    const data = await getFromModal<unknown>(
       this.modalCtrl,
       () => import('./physical-gear.modal').then((m) => m.PhysicalGearModal),
       { componentProps, backdropDismiss: false },
     );
-    const { data } = await modal.onDidDismiss<unknown>();
     return data instanceof PhysicalGear ? data : undefined;
   }
 

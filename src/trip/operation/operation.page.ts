@@ -91,7 +91,7 @@ export class OperationPage extends AppEntityEditor<Operation> implements OnInit 
   readonly mobile = inject(PlatformService).mobile;
 
   protected override readonly validatedMessage = 'TRIP.ERROR.VALIDATED';
-  private readonly operations: OperationService;
+  private readonly operations = inject(OperationService);
   private readonly trips = inject(TripService);
   private readonly programRefService = inject(ProgramRefService);
   private readTrip?: Promise<Trip | undefined>;
@@ -103,13 +103,11 @@ export class OperationPage extends AppEntityEditor<Operation> implements OnInit 
   private putAnswersBack = (): void => undefined;
 
   constructor() {
-    const operations = inject(OperationService);
-    super(Operation, operations, {
+    super(Operation, inject(OperationService), {
       pathIdAttribute: 'operationId',
       tabCount: 2,
       autoOpenNextTab: !inject(PlatformService).mobile,
     });
-    this.operations = operations;
     this.historyIcon = { icon: 'navigate' };
     this.debug = !inject(ENVIRONMENT).production;
     addIcons({ fish, informationCircle, navigate });

@@ -14,7 +14,7 @@ import { FormGroup } from '@angular/forms';
 import { Platform } from '@ionic/angular';
 import dayjs, { Dayjs } from 'dayjs';
 import { Subscription } from 'rxjs';
-import { openModal } from '@app/open-modal';
+import { getFromModal } from '@app/open-modal';
 import { FormUpdateOptions } from '@core/form/child-form';
 import {
   escapeHtmlParameters,
@@ -238,12 +238,11 @@ export class SamplesTable extends SampledTaxaTable<Sample> implements OnInit {
       ...props,
       ...this.modalOptions,
     };
-    const modal = await openModal(
+    const data = await getFromModal<unknown>(
       this.modalCtrl,
       () => import('./sample.modal').then((m) => m.SampleModal),
-      { componentProps, backdropDismiss: false, keyboardClose: true },
+      { componentProps, backdropDismiss: false },
     );
-    const { data } = await modal.onDidDismiss<unknown>();
     this.modalForm = undefined;
     return data instanceof Sample ? data : undefined;
   }

@@ -58,7 +58,7 @@ const DETAIL_PATHS: Record<string, string> = {
 @Component({
   selector: 'app-referential-page',
   templateUrl: './referential.page.html',
-  styleUrl: './referential.page.scss',
+  styleUrls: ['../../../shared/table/list-page.scss', './referential.page.scss'],
   host: { class: 'ion-page' },
   imports: [
     AddButtonComponent,

@@ -12,7 +12,7 @@ import { AbstractControl, FormControl, FormGroup, ValidatorFn, Validators } from
 import { firstValueFrom, isObservable, map, Observable, startWith } from 'rxjs';
 import { askInModal, openModal } from '@app/open-modal';
 import { FormUpdateOptions } from '@core/form/child-form';
-import { firstFalsePromise, isNil, isNotNil } from '@core/functions';
+import { firstFalsePromise, isNil, isNotNil, Turns } from '@core/functions';
 import { ReferentialRef } from '@core/model';
 import { AcquisitionLevelCodes } from '@core/model/model-constants';
 import { MeasurementValues } from '@data/model/measurement-values-utils';
@@ -98,7 +98,7 @@ export class BatchGroupsTable extends BaseBatchesTable<BatchGroup> implements On
       : Validators.required(weight);
   private firstLabels?: string[];
   private readonly breakpoints = inject(BreakpointObserver);
-  private lastFilling: Promise<void> = Promise.resolve();
+  private readonly fillings = new Turns();
 
   constructor() {
     super(
@@ -332,7 +332,7 @@ export class BatchGroupsTable extends BaseBatchesTable<BatchGroup> implements On
     return openModal(
       this.modalCtrl,
       () => import('../individuals/sub-batches.modal').then((m) => m.SubBatchesModal),
-      { componentProps, backdropDismiss: false, keyboardClose: true, cssClass: 'modal-large' },
+      { componentProps, backdropDismiss: false, cssClass: 'modal-large' },
     );
   }
 
@@ -381,8 +381,7 @@ export class BatchGroupsTable extends BaseBatchesTable<BatchGroup> implements On
 
   /** Adds the species of the program that the table doesn't have. One run waits for the other. */
   autoFillTable(options?: AutoFillOptions): Promise<void> {
-    this.lastFilling = this.lastFilling.then(() => this.fill(options));
-    return this.lastFilling;
+    return this.fillings.take(() => this.fill(options));
   }
 
   async loadAvailableTaxonGroups(options?: AutoFillOptions): Promise<TaxonGroup[]> {

@@ -52,7 +52,7 @@ export class BatchesTable extends BaseBatchesTable<Batch> {
     return openModal(
       this.modalCtrl,
       () => import('../group-modal/batch.modal').then((m) => m.BatchModal),
-      { componentProps, backdropDismiss: false, keyboardClose: true, cssClass: 'modal-large' },
+      { componentProps, backdropDismiss: false, cssClass: 'modal-large' },
     );
   }
 }

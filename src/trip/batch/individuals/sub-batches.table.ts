@@ -289,7 +289,6 @@ export class SubBatchesTable extends InMemoryMeasurementsTable<SubBatch> impleme
       openModal(this.modalCtrl, () => import('./sub-batch.modal').then((m) => m.SubBatchModal), {
         componentProps,
         backdropDismiss: false,
-        keyboardClose: true,
       }),
     );
     return data instanceof SubBatch ? data : undefined;

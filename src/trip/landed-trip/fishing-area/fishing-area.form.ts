@@ -18,7 +18,7 @@ import { FishingAreaValidatorService } from './fishing-area-validator.service';
   imports: [SharedModule],
 })
 export class FishingAreaForm extends AppForm<FishingArea> implements OnInit {
-  private readonly validator: FishingAreaValidatorService;
+  private readonly validator = inject(FishingAreaValidatorService);
   private readonly references = inject(ReferentialRefService);
 
   /** Else an area may be left out, but not without its location. */
@@ -31,9 +31,7 @@ export class FishingAreaForm extends AppForm<FishingArea> implements OnInit {
   @Input() locationLevelIds: number[] = [LocationLevelIds.ICES_RECTANGLE];
 
   constructor() {
-    const validator = inject(FishingAreaValidatorService);
-    super(validator.getFormGroup());
-    this.validator = validator;
+    super(inject(FishingAreaValidatorService).getFormGroup());
   }
 
   override get empty(): boolean {

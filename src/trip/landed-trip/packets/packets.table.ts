@@ -1,6 +1,6 @@
 import { Component, inject, Input, OnInit } from '@angular/core';
 import { TypedNumberPipe } from '@core/pipes/number.pipes';
-import { openModal } from '@app/open-modal';
+import { getFromModal } from '@app/open-modal';
 import { getMaxRankOrder } from '@data/model/rank-order';
 import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
 import { AppInMemoryTable } from '@shared/table/app-in-memory-table';
@@ -85,12 +85,11 @@ export class PacketsTable extends AppInMemoryTable<Packet, PacketFilter> impleme
       packet: this.dataSource!.toEntity(row),
       canEdit: this.enabled,
     };
-    const modal = await openModal(
+    const data = await getFromModal<Packet>(
       this.modalCtrl,
       () => import('./packet.modal').then((m) => m.PacketModal),
       { componentProps, backdropDismiss: false, cssClass: 'modal-large' },
     );
-    const { data } = await modal.onDidDismiss<Packet>();
     if (!data) return;
     this.patchRow(row, data);
     this.updateSaleProducts(row);
@@ -104,12 +103,11 @@ export class PacketsTable extends AppInMemoryTable<Packet, PacketFilter> impleme
       packetSalePmfms: this.packetSalePmfms,
       canEdit: this.enabled,
     };
-    const modal = await openModal(
+    const data = await getFromModal<Packet>(
       this.modalCtrl,
       () => import('./packet-sale.modal').then((m) => m.PacketSaleModal),
       { componentProps, backdropDismiss: false, cssClass: 'modal-large' },
     );
-    const { data } = await modal.onDidDismiss<Packet>();
     if (data) this.patchRow(row, { saleProducts: data.saleProducts });
   }
 

@@ -2,7 +2,7 @@ import { booleanAttribute, Component, inject, Input, OnInit } from '@angular/cor
 import { TypedNumberPipe } from '@core/pipes/number.pipes';
 import { Platform } from '@ionic/angular';
 import dayjs from 'dayjs';
-import { openModal } from '@app/open-modal';
+import { getFromModal } from '@app/open-modal';
 import { escapeHtmlParameters, selectOnClick } from '@core/functions';
 import { referentialToString } from '@core/model';
 import { AcquisitionLevelCodes } from '@core/model/model-constants';
@@ -129,12 +129,11 @@ export class ProductsTable
       productSalePmfms: this.productSalePmfms,
       canEdit: this.enabled,
     };
-    const modal = await openModal(
+    const data = await getFromModal<Product>(
       this.modalCtrl,
       () => import('./product-sale.modal').then((m) => m.ProductSaleModal),
       { componentProps, backdropDismiss: false, cssClass: 'modal-large' },
     );
-    const { data } = await modal.onDidDismiss<Product>();
     if (data) this.setLists(row, { saleProducts: data.saleProducts });
   }
 
@@ -153,12 +152,11 @@ export class ProductsTable
       showTaxonName: false,
       title: this.translate.instant('TRIP.SAMPLE.EDIT.TITLE', escapeHtmlParameters({ label })),
     };
-    const modal = await openModal(
+    const data = await getFromModal<Product['samples']>(
       this.modalCtrl,
       () => import('./samples.modal').then((m) => m.SamplesModal),
-      { componentProps, backdropDismiss: false, keyboardClose: true, cssClass: 'modal-large' },
+      { componentProps, backdropDismiss: false, cssClass: 'modal-large' },
     );
-    const { data } = await modal.onDidDismiss<Product['samples']>();
     if (data) this.setLists(row, { samples: data });
   }
 

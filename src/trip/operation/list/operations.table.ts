@@ -123,7 +123,6 @@ export class OperationsTable extends AppTable<Operation, OperationFilter> implem
         latLongPattern: this.latLongPattern,
         program: this.program,
       },
-      keyboardClose: true,
       cssClass: 'modal-large',
     });
     await modal.present();

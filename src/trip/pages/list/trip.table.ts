@@ -3,7 +3,7 @@ import { FormControl, FormGroup } from '@angular/forms';
 import { addIcons } from 'ionicons';
 import { caretDown, cloudDone, cloudOffline } from 'ionicons/icons';
 import { AppInstallUpgradeCard } from '@app/install/install-upgrade-card.component';
-import { openModal } from '@app/open-modal';
+import { getFromModal } from '@app/open-modal';
 import { ENVIRONMENT } from '@core/config/environment';
 import { isNil } from '@core/functions';
 import { personsToString, StatusIds } from '@core/model';
@@ -31,7 +31,8 @@ import { TripService } from '@trip/services/trip.service';
 @Component({
   selector: 'app-trips-table',
   templateUrl: './trip.table.html',
-  styleUrl: '../../../data/table/root-list.scss',
+  styleUrl: '../../../shared/table/list-page.scss',
+  styles: '.unreachable { color: var(--ion-color-medium); }',
   host: { class: 'ion-page' },
   imports: [
     AppInstallUpgradeCard,
@@ -120,12 +121,11 @@ export class TripTable extends AppRootTable<Trip, TripFilter> implements OnInit 
 
   async openTrashModal(_event?: Event): Promise<void> {
     console.debug('[trips] Opening trash modal...');
-    const modal = await openModal(
+    await getFromModal(
       this.modalCtrl,
       () => import('../trash/trip-trash.modal').then((m) => m.TripTrashModal),
       { cssClass: 'modal-large' },
     );
-    await modal.onDidDismiss();
     // The first trip of the device may have been restored: a reload offers to show it.
     if (!this.hasOfflineMode) this.onRefresh.emit();
   }

@@ -29,17 +29,15 @@ export abstract class TripEditor extends AppRootDataEditor<Trip> {
 
   protected override readonly validatedMessage: string = 'TRIP.ERROR.VALIDATED';
   protected readonly network = inject(NetworkService);
-  protected readonly trips: TripService;
+  protected readonly trips = inject(TripService);
 
   constructor(tabCount: number) {
-    const trips = inject(TripService);
-    super(Trip, trips, {
+    super(Trip, inject(TripService), {
       pathIdAttribute: 'tripId',
       tabCount,
       autoOpenNextTab: !inject(LocalSettingsService).mobile,
       i18nPrefix: 'TRIP.',
     });
-    this.trips = trips;
     this.historyIcon = { icon: 'boat' };
     this.debug = !inject(ENVIRONMENT).production;
   }

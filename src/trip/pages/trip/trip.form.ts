@@ -5,7 +5,7 @@ import { ModalController } from '@ionic/angular/modal-controller';
 import { addIcons } from 'ionicons';
 import { boat, documentText, locate, location } from 'ionicons/icons';
 import { debounceTime, map } from 'rxjs';
-import { openModal } from '@app/open-modal';
+import { getFromModal } from '@app/open-modal';
 import { FormUpdateOptions } from '@core/form/child-form';
 import { FormArrayHelper } from '@core/form/form-array-helper';
 import { isNotEmptyArray, isNotNil, isNotNilOrBlank } from '@core/functions';
@@ -191,7 +191,7 @@ export class TripForm extends AppForm<EntitySource<Trip>> implements OnInit {
   }
 
   async addVesselModal(): Promise<void> {
-    const modal = await openModal(
+    const data = await getFromModal<Vessel>(
       this.modalCtrl,
       () => import('@vessel/form/vessel.modal').then((m) => m.VesselModal),
       {
@@ -202,7 +202,6 @@ export class TripForm extends AppForm<EntitySource<Trip>> implements OnInit {
         cssClass: 'modal-large',
       },
     );
-    const { data } = await modal.onDidDismiss<Vessel | undefined>();
     if (!data) return;
     const control = this.form.controls['vesselSnapshot'];
     control.setValue(VesselSnapshot.fromVessel(data));

@@ -5,7 +5,7 @@ import dayjs from 'dayjs';
 import { addIcons } from 'ionicons';
 import { informationCircle, navigate, settings } from 'ionicons/icons';
 import { firstValueFrom } from 'rxjs';
-import { openModal } from '@app/open-modal';
+import { getFromModal } from '@app/open-modal';
 import { FormUpdateOptions } from '@core/form/child-form';
 import {
   isNil,
@@ -166,7 +166,7 @@ export class TripPage extends TripEditor {
     const vesselId = vesselSnapshot?.id;
     const endDate = departureDateTime ?? returnDateTime;
     if (isNil(vesselId) || isNil(endDate)) return detail.error('CANCELLED');
-    const modal = await openModal(
+    const data = await getFromModal<PhysicalGear[]>(
       this.modalCtrl,
       () => import('@trip/gear/select-physical-gear.modal').then((m) => m.SelectPhysicalGearModal),
       {
@@ -177,7 +177,6 @@ export class TripPage extends TripEditor {
         },
       },
     );
-    const { data } = await modal.onDidDismiss<PhysicalGear[] | undefined>();
     if (isNotEmptyArray(data)) detail.success(data[0]);
     else detail.error('CANCELLED');
   }
