@@ -74,6 +74,7 @@ import { AddButtonComponent } from '@shared/toolbar/add-button.component';
 import { ContentScroll } from '@shared/toolbar/content-scroll';
 import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
 import { FormButtonsBar } from '@shared/toolbar/form-buttons-bar.component';
+import { IconButtonComponent } from '@shared/toolbar/icon-button.component';
 import { LoadingSpinner } from '@shared/toolbar/loading-spinner';
 import { ModalFooterComponent } from '@shared/toolbar/modal-footer.component';
 import { ModalToolbarComponent } from '@shared/toolbar/modal-toolbar.component';
@@ -179,6 +180,7 @@ export const SharedModule = [
   AutofocusDirective,
   FormButtonsBar,
   GesturesDirective,
+  IconButtonComponent,
   LabelledComponent,
   ListForm,
   LoadingSpinner,

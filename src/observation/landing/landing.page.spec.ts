@@ -167,6 +167,6 @@ describe('The page of a landing', () => {
       loadProgramPmfms: fail,
     };
     const { samplesTable } = await open({ record: SAVED, programs });
-    expect(samplesTable.dataSource!.rows.length).toBe(2);
+    await vi.waitFor(() => expect(samplesTable.dataSource!.rows.length).toBe(2));
   });
 });

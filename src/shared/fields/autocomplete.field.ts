@@ -18,6 +18,7 @@ import { MatFormFieldModule } from '@angular/material/form-field';
 import { MatInputModule } from '@angular/material/input';
 import { MatProgressBar } from '@angular/material/progress-bar';
 import { MatSelect } from '@angular/material/select';
+import { IonIcon } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import { isNil, isNilOrBlank, isString } from '@core/functions';
 import { AutofocusDirective } from '@shared/gestures/autofocus.directive';
@@ -47,12 +48,14 @@ export const REFERENCE_FIELD_IMPORTS = [
 /** Picks one reference: typed and found among suggestions, or chosen in a list, as on a phone. */
 @Component({
   selector: 'mat-autocomplete-field',
-  imports: [...REFERENCE_FIELD_IMPORTS, SELECT_IMPORTS],
+  imports: [...REFERENCE_FIELD_IMPORTS, IonIcon, SELECT_IMPORTS],
   providers: [fieldAccessor(forwardRef(() => MatAutocompleteField))],
   templateUrl: './autocomplete.field.html',
   styleUrls: ['./fields.scss', './reference-field.scss'],
 })
 export class MatAutocompleteField extends SuggestingFieldBase<unknown> implements DoCheck {
+  /** Before the text: its name in the icon set of the mobile kit. */
+  readonly icon = input<string>();
   readonly multiple = input(false, { transform: booleanAttribute });
   /** A CSS width; by default as the panel's class says. */
   readonly panelWidth = input<string>();

@@ -1,24 +1,19 @@
 import { ChangeDetectionStrategy, Component, input } from '@angular/core';
 import { AbstractControl } from '@angular/forms';
-import { MatIconButton } from '@angular/material/button';
-import { MatIcon } from '@angular/material/icon';
 import { isNilOrBlank } from '@core/functions';
-import { TitleDirective } from '@shared/toolbar/title.directive';
+import { IconButtonComponent } from '@shared/toolbar/icon-button.component';
 
 /** Empties a field: `<app-clear-button matSuffix [control]="form.controls.name" />`. Shown while there is something. */
 @Component({
   selector: 'app-clear-button',
   template: `
     @if (control().enabled && !isEmpty) {
-      <button
-        mat-icon-button
-        type="button"
+      <app-icon-button
+        icon="close"
+        text="COMMON.BTN_CLEAR"
         tabindex="-1"
-        appTitle="COMMON.BTN_CLEAR"
         (click)="clearControlValue($event, control())"
-      >
-        <mat-icon>close</mat-icon>
-      </button>
+      />
     }
   `,
   styles: `
@@ -28,7 +23,7 @@ import { TitleDirective } from '@shared/toolbar/title.directive';
       width: 16px;
     }
   `,
-  imports: [MatIcon, MatIconButton, TitleDirective],
+  imports: [IconButtonComponent],
   // Shows the state of its control, and so is checked with it.
   // eslint-disable-next-line @angular-eslint/prefer-on-push-component-change-detection
   changeDetection: ChangeDetectionStrategy.Eager,

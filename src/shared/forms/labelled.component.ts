@@ -1,4 +1,4 @@
-import { Component, input } from '@angular/core';
+import { booleanAttribute, Component, input } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 
 /** Fields that belong together, with their name beside them: `<app-labelled label="TRIP.DEPARTURE">…</app-labelled>`. */
@@ -7,11 +7,13 @@ import { TranslatePipe } from '@ngx-translate/core';
   imports: [TranslatePipe],
   template: `
     <span class="label">{{ label() && (label() | translate) }}</span>
-    <div class="fields"><ng-content /></div>
+    <div [class.fields]="!stacked()"><ng-content /></div>
   `,
   host: { class: 'labelled' },
 })
 export class LabelledComponent {
   /** None: the fields go on with those above. */
   readonly label = input('');
+  /** The fields stand below each other. */
+  readonly stacked = input(false, { transform: booleanAttribute });
 }

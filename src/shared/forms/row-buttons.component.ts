@@ -1,36 +1,23 @@
 import { NgTemplateOutlet } from '@angular/common';
 import { booleanAttribute, Component, input, output } from '@angular/core';
-import { MatIconButton } from '@angular/material/button';
-import { MatIcon } from '@angular/material/icon';
-import { TitleDirective } from '@shared/toolbar/title.directive';
+import { IconButtonComponent } from '@shared/toolbar/icon-button.component';
 
 /** After the field of a row in `.with-buttons`: deletes the row, or adds one. */
 @Component({
   selector: 'app-row-buttons',
   template: `
     <ng-template #addButton>
-      <button
-        matIconButton
-        type="button"
-        [disabled]="disabled()"
-        [appTitle]="addText()"
-        (click)="add.emit()"
-      >
-        <mat-icon>add</mat-icon>
-      </button>
+      <app-icon-button icon="add" [text]="addText()" [disabled]="disabled()" (click)="add.emit()" />
     </ng-template>
     @if (addFirst()) {
       <ng-container [ngTemplateOutlet]="addButton" />
     }
-    <button
-      matIconButton
-      type="button"
+    <app-icon-button
+      icon="close"
+      text="COMMON.BTN_DELETE"
       [disabled]="disabled()"
-      appTitle="COMMON.BTN_DELETE"
       (click)="remove.emit()"
-    >
-      <mat-icon>close</mat-icon>
-    </button>
+    />
     @if (canAdd() && !addFirst()) {
       <ng-container [ngTemplateOutlet]="addButton" />
     }
@@ -40,7 +27,7 @@ import { TitleDirective } from '@shared/toolbar/title.directive';
       display: contents;
     }
   `,
-  imports: [MatIcon, MatIconButton, NgTemplateOutlet, TitleDirective],
+  imports: [IconButtonComponent, NgTemplateOutlet],
 })
 export class RowButtonsComponent {
   readonly disabled = input(false, { transform: booleanAttribute });

@@ -36,14 +36,11 @@ interface RowAction {
             <mat-spinner diameter="20" [attr.aria-label]="'COMMON.LOADING' | translate" />
           } @else {
             @let action = actionOf(row);
-            <button
-              mat-icon-button
-              type="button"
-              [appTitle]="action.text"
+            <app-icon-button
+              [icon]="action.icon"
+              [text]="action.text"
               (click)="actionOf(row).run($event)"
-            >
-              <mat-icon>{{ action.icon }}</mat-icon>
-            </button>
+            />
           }
         }
       </td>

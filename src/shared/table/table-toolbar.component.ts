@@ -1,9 +1,8 @@
 import { booleanAttribute, ChangeDetectionStrategy, Component, input } from '@angular/core';
-import { MatIconButton } from '@angular/material/button';
 import { MatIcon } from '@angular/material/icon';
 import { Entity } from '@core/model';
 import { TranslateHtmlPipe } from '@core/pipes/translate.pipes';
-import { TitleDirective } from '@shared/toolbar/title.directive';
+import { IconButtonComponent } from '@shared/toolbar/icon-button.component';
 import { AppTable } from './app-table';
 
 /**
@@ -16,37 +15,24 @@ import { AppTable } from './app-table';
     <ng-content select="[start]" />
     @if (table().selection.isEmpty()) {
       @if (canAdd() && table().takesRows) {
-        <button
-          mat-icon-button
-          type="button"
+        <app-icon-button
+          icon="add"
+          text="COMMON.BTN_ADD"
           class="hidden-xs hidden-sm hidden-mobile"
-          appTitle="COMMON.BTN_ADD"
           (click)="table().addRow($event)"
-        >
-          <mat-icon>add</mat-icon>
-        </button>
+        />
       }
       @if (canRefresh()) {
-        <button
-          mat-icon-button
-          type="button"
-          appTitle="COMMON.BTN_REFRESH"
-          (click)="table().refresh()"
-        >
-          <mat-icon>refresh</mat-icon>
-        </button>
+        <app-icon-button icon="refresh" text="COMMON.BTN_REFRESH" (click)="table().refresh()" />
       }
     } @else if (canDelete() && table().enabled) {
-      <button
-        mat-icon-button
-        type="button"
-        [class]="deleteClass()"
+      <app-icon-button
+        icon="delete"
+        text="COMMON.BTN_DELETE"
         [disabled]="table().busy"
-        appTitle="COMMON.BTN_DELETE"
+        [class]="deleteClass()"
         (click)="table().deleteSelection($event)"
-      >
-        <mat-icon>delete</mat-icon>
-      </button>
+      />
     }
     <ng-content />
     <div class="table-error" role="alert">
@@ -59,18 +45,15 @@ import { AppTable } from './app-table';
     </div>
     <ng-content select="[end]" />
     @if (canSelectColumns()) {
-      <button
-        mat-icon-button
-        type="button"
-        appTitle="COMMON.DISPLAYED_COLUMNS"
+      <app-icon-button
+        icon="more_vert"
+        text="COMMON.DISPLAYED_COLUMNS"
         (click)="table().openSelectColumnsModal($event)"
-      >
-        <mat-icon>more_vert</mat-icon>
-      </button>
+      />
     }
   `,
   host: { role: 'toolbar' },
-  imports: [MatIcon, MatIconButton, TitleDirective, TranslateHtmlPipe],
+  imports: [IconButtonComponent, MatIcon, TranslateHtmlPipe],
   // Shows the state of its table, and so is checked with it.
   // eslint-disable-next-line @angular-eslint/prefer-on-push-component-change-detection
   changeDetection: ChangeDetectionStrategy.Eager,
