@@ -128,11 +128,9 @@ export abstract class GraphqlClientService {
   }
 
   async clearCache(client = this.apollo): Promise<void> {
-    const start = Date.now();
     this.readings?.forget();
     // Not the client's own reset, which rejects the queries under way.
     await client?.cache.reset();
-    if (client && this.debug) console.debug(`[graphql] Cache cleared in ${Date.now() - start}ms`);
   }
 
   async resetClient(client = this.apollo): Promise<void> {

@@ -282,11 +282,9 @@ export class NetworkService {
   }
 
   async clearCache(options?: { emitEvent?: boolean }): Promise<void> {
-    const start = Date.now();
     console.info('[network] Clearing all caches...');
     await this.responseCache.clearAll();
     if (options?.emitEvent !== false) this.cacheResets.next();
-    if (this.debug) console.debug(`[network] All caches cleared in ${Date.now() - start}ms`);
   }
 
   showSelectPeerModal(options?: SelectPeerOptions): Promise<Peer | undefined> {

@@ -283,10 +283,8 @@ export class EntitiesStorage {
   ): Promise<T | undefined> {
     const id = entity && idOf(entity);
     if (id == null) return undefined;
-    return this.deleteById(id, {
-      ...options,
-      entityName: options?.entityName ?? this.detectEntityName(entity),
-    });
+    const entityName = options?.entityName ?? this.detectEntityName(entity);
+    return this.deleteById(id, { ...options, entityName });
   }
 
   async deleteById<T extends object>(
@@ -367,10 +365,8 @@ export class EntitiesStorage {
   ): Promise<T | undefined> {
     const id = entity && idOf(entity);
     if (id == null) return undefined;
-    return this.deleteFromTrashById(id, {
-      ...options,
-      entityName: options?.entityName ?? this.detectEntityName(entity),
-    });
+    const entityName = options?.entityName ?? this.detectEntityName(entity);
+    return this.deleteFromTrashById(id, { ...options, entityName });
   }
 
   async deleteFromTrashById<T extends object>(

@@ -101,13 +101,12 @@ export class PmfmStrategiesTable
 
   protected readonly newRowId = NEW_ROW_ID;
   protected readonly canHaveDefault = canHaveDefault;
-  private readonly validator: PmfmStrategyValidatorService;
+  private readonly validator = inject(PmfmStrategyValidatorService);
   private readonly pmfms = inject(PmfmService);
   private readonly referentialRefs = inject(ReferentialRefService);
   private levelsRequest?: Promise<ReferentialRef[]>;
 
   constructor() {
-    const validator = inject(PmfmStrategyValidatorService);
     const service: InMemoryEntitiesService<PmfmStrategy, PmfmStrategyFilter> =
       new InMemoryEntitiesService(PmfmStrategy, {
         keepsOrder: true,
@@ -135,11 +134,10 @@ export class PmfmStrategiesTable
       ],
       PmfmStrategy,
       service,
-      validator,
+      inject(PmfmStrategyValidatorService),
       { suppressErrors: true, onRowCreated: (row) => this.onRowCreated(row) },
       new PmfmStrategyFilter(),
     );
-    this.validator = validator;
     this.i18nColumnPrefix = 'PROGRAM.STRATEGY.PMFM_STRATEGY.';
     this.inlineEdition = true;
     this.defaultSortBy = 'id';

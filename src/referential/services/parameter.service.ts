@@ -43,17 +43,12 @@ export class ParameterService extends BaseGraphqlService implements EditorDataSe
   /** The parameter and its values receive the identifiers and dates that the server gave. */
   async save(parameter: Parameter): Promise<Parameter> {
     this.fillDefaultProperties(parameter);
-    const startTime = Date.now();
     await this.graphql.mutate<{ saveParameter?: Source | null }>({
       mutation: ParameterMutations.save,
       variables: { parameter: parameter.asObject() },
       error: referentialError('SAVE_REFERENTIAL_ERROR'),
       update: (cache, result) => {
-        const saved = result.data?.saveParameter;
-        if (saved && this._debug) {
-          console.debug(`${this._logPrefix} Parameter saved in ${Date.now() - startTime}ms`);
-        }
-        this.copyIdAndUpdateDate(saved, parameter);
+        this.copyIdAndUpdateDate(result.data?.saveParameter, parameter);
         dropCachedReferenceLists(cache);
       },
     });

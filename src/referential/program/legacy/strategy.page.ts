@@ -34,18 +34,16 @@ export class StrategyPage extends ReferentialEditor<Strategy> {
 
   protected readonly entityName = 'Strategy';
   protected readonly program = signal<Program | null>(null);
-  private readonly strategies: StrategyService;
+  private readonly strategies = inject(StrategyService);
   private readonly programs = inject(ProgramService);
 
   constructor() {
-    const service = inject(StrategyService);
-    super(Strategy, service, {
+    super(Strategy, inject(StrategyService), {
       pathIdAttribute: 'strategyId',
       tabCount: 2,
       autoOpenNextTab: false,
       i18nPrefix: 'PROGRAM.STRATEGY.',
     });
-    this.strategies = service;
     this.defaultBackHref = '/referential/programs';
     this.historyIcon = { matIcon: 'date_range' };
     addIcons({ informationCircle, list, people });

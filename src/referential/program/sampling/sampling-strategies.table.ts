@@ -33,13 +33,11 @@ export class SamplingStrategiesTable
 
   protected readonly locationAttributes = this.settings.getFieldDisplayAttributes('location');
   protected readonly taxonNameAttributes = this.settings.getFieldDisplayAttributes('taxonName');
-  private readonly samplingStrategies: SamplingStrategyService;
+  private readonly samplingStrategies = inject(SamplingStrategyService);
 
   constructor() {
-    const service = inject(SamplingStrategyService);
     const efforts = QUARTERS.map((quarter) => `effortQ${quarter}`);
-    super([...COLUMNS, ...efforts], SamplingStrategy, service);
-    this.samplingStrategies = service;
+    super([...COLUMNS, ...efforts], SamplingStrategy, inject(SamplingStrategyService));
     this.i18nColumnPrefix = 'PROGRAM.STRATEGY.TABLE.';
   }
 

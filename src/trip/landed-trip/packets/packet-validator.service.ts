@@ -31,10 +31,6 @@ export class PacketValidatorService extends DataEntityValidatorService<
 > {
   private readonly compositionValidator = inject(PacketCompositionValidatorService);
 
-  override getRowValidator(): FormGroup {
-    return this.getFormGroup();
-  }
-
   override getFormGroupConfig(
     packet?: Packet | null,
     options?: PacketValidatorOptions,

@@ -34,10 +34,6 @@ export class ProductValidatorService extends DataEntityValidatorService<
   Product,
   ProductValidatorOptions
 > {
-  override getRowValidator(): FormGroup {
-    return this.getFormGroup();
-  }
-
   override getFormGroupConfig(
     product?: Product | null,
     options?: ProductValidatorOptions,
