@@ -76,7 +76,7 @@ class HaulPage extends AppRootDataEditor<Haul> {
   protected async computeTitle(): Promise<string> {
     return 'Haul';
   }
-  protected getFirstInvalidTabIndex(): number {
+  protected override getFirstInvalidTabIndex(): number {
     return -1;
   }
   protected override setProgram(program?: Program): void {

@@ -23,14 +23,16 @@ import {
 } from '@core/form/autocomplete-field-config';
 import { FormUpdateOptions } from '@core/form/child-form';
 import { AppError, escapeHtml, isNil, isNilOrBlank, isNotNilOrBlank } from '@core/functions';
-import { ReferentialRef } from '@core/model';
+import { EntitySource, ReferentialRef } from '@core/model';
 import { DataServiceOptions, EditorDataService } from '@core/services/data-service';
-import { HistoryPageReference } from '@core/settings/local-settings';
+import { HistoryPageReference, UsageMode } from '@core/settings/local-settings';
 import { PageHistoryOptions } from '@core/settings/page-history';
 import { PmfmsForm } from '@data/measurement/pmfms-form';
 import { RootDataEntity } from '@data/model/root-data-entity';
+import { SynchronizationStatus } from '@data/model/synchronization-status';
 import { Outbox } from '@data/services/outbox';
 import { Program } from '@referential/model/program';
+import { ProgramProperties } from '@referential/model/program-options';
 import { Strategy } from '@referential/model/strategy';
 import { ProgramRefService } from '@referential/services/program-ref.service';
 import { StrategyRefService } from '@referential/services/strategy-ref.service';
@@ -43,6 +45,13 @@ import {
 import { MatAutocompleteFieldConfigHolder } from '@shared/fields/autocomplete-config-holder';
 import { isSameValue } from '@shared/table/same-value';
 import { FieldErrorList, FieldErrors } from './field-error-list';
+
+/** What a list of records keeps of its filter. */
+export interface ListFilter {
+  program?: EntitySource<ReferentialRef> | null;
+  location?: EntitySource<ReferentialRef> | null;
+  synchronizationStatus?: SynchronizationStatus | null;
+}
 
 /**
  * Base of the pages of root records. What they show and ask depends on the record's program and strategy: a page gives
@@ -184,6 +193,30 @@ export abstract class AppRootDataEditor<T extends RootDataEntity>
   /** As `setProgram`. */
   protected setStrategy(_strategy: Strategy | undefined): void | Promise<void> {
     // For subclasses.
+  }
+
+  /** An option of the program. */
+  protected isOn(name: keyof typeof ProgramProperties): boolean {
+    return !!this.program?.getPropertyAsBoolean(ProgramProperties[name]);
+  }
+
+  /** A record of the device is edited as in the field, also at a desk. */
+  protected override computeUsageMode(data: T): UsageMode {
+    return data.synchronizationStatus === 'DIRTY' ? 'FIELD' : super.computeUsageMode(data);
+  }
+
+  /** In the field, a new record begins with what its list was last filtered by. Gives the rest of that filter. */
+  protected takeListFilter<F extends ListFilter>(
+    data: T,
+    { PAGE_ID, FILTER_KEY }: { PAGE_ID: string; FILTER_KEY: string },
+  ): Omit<F, 'program' | 'synchronizationStatus'> | undefined {
+    const filter = this.settings.getPageSettings<F>(PAGE_ID, FILTER_KEY);
+    const { program, synchronizationStatus } = filter ?? {};
+    if (synchronizationStatus && synchronizationStatus !== 'SYNC') {
+      data.synchronizationStatus = 'DIRTY';
+    }
+    if (isNotNilOrBlank(program?.label)) data.program = ReferentialRef.fromObject(program);
+    return filter;
   }
 
   protected canUserWrite(data: T): boolean {

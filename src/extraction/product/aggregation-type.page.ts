@@ -109,10 +109,6 @@ export class AggregationTypePage extends AppEntityEditor<AggregationType> {
     this.backHref = this.defaultBackHref;
   }
 
-  protected getFirstInvalidTabIndex(): number {
-    return 0;
-  }
-
   protected async computeTitle(type: AggregationType): Promise<string> {
     if (isNil(type.id)) return this.translate.instant('EXTRACTION.AGGREGATION.NEW.TITLE');
     const { name } = type;

@@ -358,14 +358,10 @@ export class LandingPage extends AppRootDataEditor<Landing> implements OnInit, O
     return parentUrl && `${parentUrl}/landing/${id}`;
   }
 
-  protected getFirstInvalidTabIndex(): number {
+  protected override getFirstInvalidTabIndex(): number {
     if (this.landingForm.invalid) return TABS.general;
     if (!this.samplesTable.invalid) return -1;
     return this.oneTabMode ? TABS.general : TABS.samples;
-  }
-
-  protected isOn(name: keyof typeof ProgramProperties): boolean {
-    return !!this.program?.getPropertyAsBoolean(ProgramProperties[name]);
   }
 
   /** Moves the samples below the landing, and back. */

@@ -147,6 +147,7 @@ describe('The page of an observed location', () => {
             watchByLabel: () => program,
             listenChanges: () => NEVER,
             loadProgramPmfms: async () => [],
+            canUserWrite: () => true,
           },
         },
         ...[ReferentialRefService, PersonService].map((provide) => ({

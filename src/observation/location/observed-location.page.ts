@@ -12,20 +12,17 @@ import { ConfigService } from '@core/config/config.service';
 import { ENVIRONMENT } from '@core/config/environment';
 import { TripConfigOptions } from '@core/config/trip-config';
 import { FormUpdateOptions } from '@core/form/child-form';
-import { escapeHtml, isNil, isNotNil, isNotNilOrBlank } from '@core/functions';
+import { escapeHtml, isNil, isNotNil } from '@core/functions';
 import { Alerts } from '@core/messages/alerts';
 import { escapeMessageParams } from '@core/messages/message-params';
 import { EntitySource, ReferentialRef } from '@core/model';
 import { NetworkService } from '@core/network/network.service';
 import { DataServiceOptions } from '@core/services/data-service';
-import { HistoryPageReference, UsageMode } from '@core/settings/local-settings';
+import { HistoryPageReference } from '@core/settings/local-settings';
 import { LocalSettingsService } from '@core/settings/local-settings.service';
 import { DataOptions } from '@data/editor/data-options.component';
 import { AppRootDataEditor } from '@data/editor/root-data-editor';
-import {
-  SynchronizationStatus,
-  SynchronizationStatusEnum,
-} from '@data/model/synchronization-status';
+import { SynchronizationStatusEnum } from '@data/model/synchronization-status';
 import { EntityQualityForm } from '@data/quality/entity-quality.form';
 import { AggregatedLandingsTable } from '@observation/calendar/aggregated-landings.table';
 import { LandingEditor, LandingsTable } from '@observation/landings/landings.table';
@@ -42,13 +39,6 @@ import { ObservedLocation } from '@trip/model/observed-location';
 import { LandingOfTrip } from '@trip/services/landing-of-trip.service';
 import { ObservedLocationService } from '@trip/services/observed-location.service';
 import { ObservedLocationForm } from './observed-location.form';
-
-/** What the list of observed locations keeps of its filter. */
-interface FilterRecord {
-  program?: EntitySource<ReferentialRef> | null;
-  location?: EntitySource<ReferentialRef> | null;
-  synchronizationStatus?: SynchronizationStatus | null;
-}
 
 const TABS = { general: 0, landings: 1 };
 /** Landings of these days before show which vessels come here. */
@@ -91,7 +81,6 @@ export class ObservedLocationPage extends AppRootDataEditor<ObservedLocation> im
   protected calendarDayCount?: number;
   /** Label of the program that says what the calendar holds. */
   protected calendarProgram?: string;
-  private readonly observedLocations = inject(ObservedLocationService);
   private readonly landingOfTrip = inject(LandingOfTrip);
   private readonly config = inject(ConfigService);
   private readonly network = inject(NetworkService);
@@ -271,27 +260,12 @@ export class ObservedLocationPage extends AppRootDataEditor<ObservedLocation> im
     ]);
   }
 
-  protected override computeUsageMode(record: ObservedLocation): UsageMode {
-    const isOnDevice = record.synchronizationStatus === SynchronizationStatusEnum.DIRTY;
-    return isOnDevice ? 'FIELD' : super.computeUsageMode(record);
-  }
-
-  protected override canUserWrite(record: ObservedLocation): boolean {
-    return !record.validationDate && this.observedLocations.canUserWrite(record);
-  }
-
   /** In the field, a visit begins now, with what the list was last filtered by. */
   protected override async onNewEntity(record: ObservedLocation): Promise<void> {
     if (!this.isOnFieldMode) return;
     record.startDateTime = dayjs().startOf('minute');
-    const { PAGE_ID, FILTER_KEY } = ObservedLocationsPageSettingsEnum;
-    const filterRecord = this.settings.getPageSettings<FilterRecord>(PAGE_ID, FILTER_KEY);
-    const { program, location, synchronizationStatus } = filterRecord ?? {};
-    if (synchronizationStatus && synchronizationStatus !== SynchronizationStatusEnum.SYNC) {
-      record.synchronizationStatus = SynchronizationStatusEnum.DIRTY;
-    }
-    if (isNotNilOrBlank(program?.label)) record.program = ReferentialRef.fromObject(program);
-    if (location) record.location = ReferentialRef.fromObject(location);
+    const filter = this.takeListFilter(record, ObservedLocationsPageSettingsEnum);
+    if (filter?.location) record.location = ReferentialRef.fromObject(filter.location);
   }
 
   protected override setProgram(program: Program | undefined): void {
@@ -377,13 +351,9 @@ export class ObservedLocationPage extends AppRootDataEditor<ObservedLocation> im
     return { ...(await super.computePageHistory(title)), subtitle };
   }
 
-  protected getFirstInvalidTabIndex(): number {
+  protected override getFirstInvalidTabIndex(): number {
     if (this.observedLocationForm.invalid) return TABS.general;
     return this.tables.some(({ invalid }) => invalid) ? TABS.landings : -1;
-  }
-
-  protected isOn(name: keyof typeof ProgramProperties): boolean {
-    return !!this.program?.getPropertyAsBoolean(ProgramProperties[name]);
   }
 
   /**

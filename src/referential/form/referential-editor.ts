@@ -83,10 +83,6 @@ export abstract class ReferentialEditor<T extends Coded> extends OnlineEditor<T>
     this.addChildForm(this.referentialForm);
   }
 
-  protected getFirstInvalidTabIndex(): number {
-    return 0;
-  }
-
   protected async computeTitle(data: T | null): Promise<string> {
     const { prefix } = this.i18nContext;
     if (isNil(data?.id)) return this.translate.instant(`${prefix}NEW.TITLE`);

@@ -125,7 +125,7 @@ class TripPage extends AppEntityEditor<Trip> {
     await this.titleComplete;
     return name ?? 'New';
   }
-  protected getFirstInvalidTabIndex(): number {
+  protected override getFirstInvalidTabIndex(): number {
     return this.tripForm.invalid ? 0 : -1;
   }
   protected override async onEntitySaved(): Promise<void> {

@@ -126,8 +126,6 @@ export abstract class AppEntityEditor<T extends Entity>
   protected abstract canUserWrite(data: T): boolean;
   /** May hold a small element, which the page history drops. */
   protected abstract computeTitle(data: T): Promise<string>;
-  /** The first tab with an invalid form, or -1. */
-  protected abstract getFirstInvalidTabIndex(): number;
 
   /** @param dataService none for an editor inside a page that loads and saves for it */
   protected constructor(
@@ -573,6 +571,11 @@ export abstract class AppEntityEditor<T extends Entity>
     this.disable();
     this.setError({ message: this.validatedMessage });
     void this.scrollToTop();
+  }
+
+  /** The first tab with an invalid form, or -1. */
+  protected getFirstInvalidTabIndex(): number {
+    return 0;
   }
 
   openFirstInvalidTab(): void {

@@ -303,7 +303,7 @@ export class LandedTripPage extends TripEditor implements OnInit {
     return `${this.getParentPageUrl()}/trip/${id}`;
   }
 
-  protected getFirstInvalidTabIndex(): number {
+  protected override getFirstInvalidTabIndex(): number {
     if (this.isGeneralTabInvalid) return TABS.general;
     if (this.operationGroupTable.invalid) return TABS.operationGroups;
     if (this.landedCatch.invalid) {

@@ -282,7 +282,7 @@ export class OperationPage extends AppEntityEditor<Operation> implements OnInit 
     return `/trips/${this.trip?.id}/operation/${id}`;
   }
 
-  protected getFirstInvalidTabIndex(): number {
+  protected override getFirstInvalidTabIndex(): number {
     if (this.isGeneralTabInvalid) return TABS.general;
     const subTab = this.batchTree.getFirstInvalidTabIndex();
     if (subTab !== -1) this.batchTree.setSelectedTabIndex(subTab);

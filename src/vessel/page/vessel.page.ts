@@ -164,7 +164,7 @@ export class VesselPage extends AppEntityEditor<Vessel> {
     vessel.registration = VesselRegistration.fromObject({ startDate: dayjs() });
   }
 
-  protected getFirstInvalidTabIndex(): number {
+  protected override getFirstInvalidTabIndex(): number {
     return this.vesselForm.invalid ? 0 : -1;
   }
 

@@ -32,20 +32,18 @@ export class SamplingStrategyPage extends OnlineEditor<Strategy> {
   @ViewChild('strategyForm', { static: true }) readonly strategyForm!: SamplingStrategyForm;
 
   protected readonly program = signal<Program | null>(null);
-  private readonly strategies: StrategyService;
+  private readonly strategies = inject(StrategyService);
   private readonly programs = inject(ProgramService);
   private readonly translateContext = inject(TranslateContextService);
   private question?: Promise<boolean>;
 
   constructor() {
-    const service = inject(StrategyService);
-    super(Strategy, service, {
+    super(Strategy, inject(StrategyService), {
       pathIdAttribute: 'strategyId',
       tabCount: 1,
       autoOpenNextTab: false,
       i18nPrefix: 'PROGRAM.STRATEGY.',
     });
-    this.strategies = service;
     this.defaultBackHref = '/referential/programs';
     this.historyIcon = { matIcon: 'date_range' };
     addIcons({ informationCircle });
@@ -94,10 +92,6 @@ export class SamplingStrategyPage extends OnlineEditor<Strategy> {
 
   protected override async getValue(): Promise<Strategy> {
     return this.strategyForm.getValue();
-  }
-
-  protected getFirstInvalidTabIndex(): number {
-    return 0;
   }
 
   protected async computeTitle(data: Strategy): Promise<string> {

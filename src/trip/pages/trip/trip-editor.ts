@@ -12,9 +12,7 @@ import { LocalSettingsService } from '@core/settings/local-settings.service';
 import { EditorAction } from '@data/editor/data-options.component';
 import { AppRootDataEditor } from '@data/editor/root-data-editor';
 import { MeasurementsForm } from '@data/measurement/measurements.form';
-import { SynchronizationStatusEnum } from '@data/model/synchronization-status';
 import { Program } from '@referential/model/program';
-import { ProgramProperties } from '@referential/model/program-options';
 import { Trip } from '@trip/model/trip';
 import { TripService } from '@trip/services/trip.service';
 import { TripForm } from './trip.form';
@@ -70,15 +68,6 @@ export abstract class TripEditor extends AppRootDataEditor<Trip> {
   /** Says what has to be measured at sea and what at a desk. */
   protected abstract updateMeasurementRules(): void;
 
-  protected override computeUsageMode(trip: Trip): UsageMode {
-    const isOnDevice = trip.synchronizationStatus === SynchronizationStatusEnum.DIRTY;
-    return isOnDevice ? 'FIELD' : super.computeUsageMode(trip);
-  }
-
-  protected override canUserWrite(trip: Trip): boolean {
-    return !trip.validationDate && this.trips.canUserWrite(trip);
-  }
-
   protected override setProgram(program: Program | undefined): void {
     if (!program) return;
     if (this.debug) console.debug(`[trip] Program ${program.label}`, program.properties);
@@ -117,11 +106,6 @@ export abstract class TripEditor extends AppRootDataEditor<Trip> {
       'TRIP.EDIT.TITLE',
       escapeMessageParams({ vessel: exteriorMarking || name, departureDateTime }),
     );
-  }
-
-  /** An option of the program. */
-  protected isOn(name: keyof typeof ProgramProperties): boolean {
-    return !!this.program?.getPropertyAsBoolean(ProgramProperties[name]);
   }
 
   /** For developers: the page goes on with the trip of the server. */

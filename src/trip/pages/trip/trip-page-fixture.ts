@@ -112,6 +112,7 @@ export function provideTripPage({
         watchByLabel: () => program$,
         listenChanges: () => NEVER,
         loadProgramPmfms: loadPmfms,
+        canUserWrite: () => true,
       },
     },
     ...[ReferentialRefService, VesselSnapshotService, PersonService, MetierRefService].map(

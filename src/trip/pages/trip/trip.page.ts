@@ -18,11 +18,8 @@ import {
 import { Alerts } from '@core/messages/alerts';
 import { EntitySource, ReferentialRef } from '@core/model';
 import { DataOptions, EditorAction } from '@data/editor/data-options.component';
+import { ListFilter } from '@data/editor/root-data-editor';
 import { MeasurementsForm } from '@data/measurement/measurements.form';
-import {
-  SynchronizationStatus,
-  SynchronizationStatusEnum,
-} from '@data/model/synchronization-status';
 import { EntityQualityForm } from '@data/quality/entity-quality.form';
 import { Program } from '@referential/model/program';
 import { VesselSnapshot } from '@referential/model/vessel-snapshot';
@@ -44,11 +41,8 @@ import { TripForm } from './trip.form';
 import { TripEditor } from './trip-editor';
 
 /** What the list of trips keeps of its filter. */
-interface TripsFilterRecord {
-  program?: EntitySource<ReferentialRef> | null;
+interface TripsFilter extends ListFilter {
   vesselSnapshot?: EntitySource<VesselSnapshot> | null;
-  location?: EntitySource<ReferentialRef> | null;
-  synchronizationStatus?: SynchronizationStatus | null;
 }
 
 type BeforeDeleteGears = PromiseEvent<boolean, { rows: TableElement<PhysicalGear>[] }>;
@@ -205,14 +199,8 @@ export class TripPage extends TripEditor {
     this.showOperationTable = false;
     if (!this.isOnFieldMode) return;
     trip.departureDateTime = dayjs().startOf('minute');
-    const { PAGE_ID, FILTER_KEY } = TripsPageSettingsEnum;
-    const filter = this.settings.getPageSettings<TripsFilterRecord>(PAGE_ID, FILTER_KEY);
-    if (!filter) return;
-    const { program, vesselSnapshot, location, synchronizationStatus } = filter;
-    if (synchronizationStatus && synchronizationStatus !== SynchronizationStatusEnum.SYNC) {
-      trip.synchronizationStatus = SynchronizationStatusEnum.DIRTY;
-    }
-    if (isNotNilOrBlank(program?.label)) trip.program = ReferentialRef.fromObject(program);
+    const { vesselSnapshot, location } =
+      this.takeListFilter<TripsFilter>(trip, TripsPageSettingsEnum) ?? {};
     if (vesselSnapshot) trip.vesselSnapshot = VesselSnapshot.fromObject(vesselSnapshot);
     if (location) trip.departureLocation = ReferentialRef.fromObject(location);
   }
@@ -265,7 +253,7 @@ export class TripPage extends TripEditor {
     } as EntitySource<Trip>;
   }
 
-  protected getFirstInvalidTabIndex(): number {
+  protected override getFirstInvalidTabIndex(): number {
     if (this.isGeneralTabInvalid) return TABS.general;
     return this.physicalGearsTable.invalid ? TABS.gears : this.selectedTabIndex;
   }
