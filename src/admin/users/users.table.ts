@@ -14,7 +14,6 @@ import { FilterPanel } from '@shared/forms/filter-panel';
 import { RESERVED_END_COLUMNS, RESERVED_START_COLUMNS } from '@shared/table/app-table';
 import { AppTablePage } from '@shared/table/table-page';
 import { TABLE_IMPORTS } from '@shared/table/table.imports';
-import { AddButtonComponent } from '@shared/toolbar/add-button.component';
 import { ResetOption } from '@shared/toolbar/reset-option.component';
 import { PersonsDataSource } from './persons-data-source';
 
@@ -25,7 +24,6 @@ import { PersonsDataSource } from './persons-data-source';
   styleUrls: ['../../shared/table/list-page.scss', './users.table.scss'],
   host: { class: 'ion-page' },
   imports: [
-    AddButtonComponent,
     ClearButtonComponent,
     FilterButtonComponent,
     FilterFormComponent,

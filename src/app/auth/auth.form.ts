@@ -1,5 +1,5 @@
 import { Component, ElementRef, inject, signal, viewChild } from '@angular/core';
-import { takeUntilDestroyed, toSignal } from '@angular/core/rxjs-interop';
+import { toSignal } from '@angular/core/rxjs-interop';
 import { FormControl, FormGroup, Validators } from '@angular/forms';
 import { ModalController } from '@ionic/angular/modal-controller';
 import { debounceTime, map } from 'rxjs';
@@ -14,7 +14,6 @@ import { FormUpdateOptions } from '@core/form/child-form';
 import { sleep } from '@core/functions';
 import { NetworkService } from '@core/network/network.service';
 import { PlatformService } from '@core/platform/platform.service';
-import { ErrorTextPipe } from '@shared/fields/error-text.pipe';
 import { AppForm } from '@shared/forms/app-form';
 import { SharedModule } from '@shared/shared.module';
 import { PasswordToggle } from './password-toggle.component';
@@ -26,7 +25,7 @@ const REGISTER_DELAY_MS = 200;
 /** Asks for the name and the password of an existing user. What it contains stands below the fields. */
 @Component({
   selector: 'app-form-auth',
-  imports: [ErrorTextPipe, FormErrorComponent, PasswordToggle, SharedModule],
+  imports: [FormErrorComponent, PasswordToggle, SharedModule],
   templateUrl: './auth.form.html',
   styleUrl: './auth.form.scss',
 })
@@ -54,12 +53,8 @@ export class AuthForm extends AppForm<AuthData, AuthData> {
       }),
     );
     this.enable();
-    this.onSubmit.pipe(debounceTime(SUBMIT_GUARD_MS), takeUntilDestroyed()).subscribe(() => {
-      this.loading.set(false);
-    });
-    inject(ConfigService)
-      .config.pipe(takeUntilDestroyed())
-      .subscribe((config) => this.useConfig(config));
+    this.follow(this.onSubmit.pipe(debounceTime(SUBMIT_GUARD_MS)), () => this.loading.set(false));
+    this.follow(inject(ConfigService).config, (config) => this.useConfig(config));
   }
 
   override ngOnInit(): void {

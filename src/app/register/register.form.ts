@@ -28,7 +28,6 @@ import { AppFormUtils } from '@core/form/app-form-utils';
 import { NetworkService } from '@core/network/network.service';
 import { LocalSettingsService } from '@core/settings/local-settings.service';
 import { MatAutocompleteFieldConfigHolder } from '@shared/fields/autocomplete-config-holder';
-import { ErrorTextPipe } from '@shared/fields/error-text.pipe';
 import { FormFieldDefinition } from '@core/form/form-field-definition';
 import { PasswordToggle } from '@app/auth/password-toggle.component';
 import { SharedModule } from '@shared/shared.module';
@@ -40,7 +39,7 @@ const ALREADY_REGISTERED = 'REGISTER.ERROR.EMAIL_ALREADY_REGISTERED';
 /** Asks a new user for an e-mail address that nobody has yet, a password and the details of the account, in steps. */
 @Component({
   selector: 'form-register',
-  imports: [ErrorTextPipe, FormErrorComponent, PasswordToggle, SharedModule],
+  imports: [FormErrorComponent, PasswordToggle, SharedModule],
   templateUrl: './register.form.html',
   styleUrl: './register.form.scss',
 })

@@ -6,7 +6,6 @@ import { fromDateISOString, isNil, isNotNil } from '@core/functions';
 import { ExtractionColumn } from '@extraction/model/extraction-column';
 import { Criterion, isNotEmptyCriterion } from '@extraction/model/extraction-filter';
 import { ExtractionType } from '@extraction/model/extraction-type';
-import { ErrorTextPipe } from '@shared/fields/error-text.pipe';
 import { AppForm } from '@shared/forms/app-form';
 import { focusLastRow } from '@shared/forms/focus-last-row';
 import { SharedModule } from '@shared/shared.module';
@@ -27,7 +26,7 @@ type SheetForm = FormArray<CriterionRow>;
   selector: 'app-extraction-criteria-form',
   templateUrl: './extraction-criteria.form.html',
   styleUrl: './extraction-criteria.form.scss',
-  imports: [ErrorTextPipe, SharedModule],
+  imports: [SharedModule],
 })
 export class ExtractionCriteriaForm extends AppForm<Record<string, Criterion[]>> {
   private readonly validator = inject(ExtractionCriteriaValidatorService);

@@ -7,7 +7,6 @@ import { AggregationType, AggregationTypeFilter } from '@extraction/model/aggreg
 import { AggregationService } from '@extraction/services/aggregation.service';
 import { ExtractionTitles } from '@extraction/services/extraction-titles.service';
 import { SharedModule } from '@shared/shared.module';
-import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
 
 /** Lists the products that can be shown on the map. Closes with the chosen one. */
 @Component({
@@ -20,7 +19,7 @@ import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
       text-align: center;
     }
   `,
-  imports: [ErrorLineComponent, SharedModule],
+  imports: [SharedModule],
 })
 export class AggregationTypeSelectModal implements OnInit {
   private readonly modalCtrl = inject(ModalController);

@@ -22,7 +22,6 @@ import {
 } from '@extraction/services/aggregation.service';
 import { fadeInAnimation, fadeInOutAnimation } from '@shared/animations';
 import { SharedModule } from '@shared/shared.module';
-import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
 import { CellsMap } from './cells.map';
 import { ChartClick } from './chart/chart.component';
 import { TechChartComponent } from './chart/tech-chart.component';
@@ -64,7 +63,6 @@ const OUT_MS = 4000;
   imports: [
     CellDetailsComponent,
     CellsMap,
-    ErrorLineComponent,
     ExtractionCriteriaForm,
     MapLegendComponent,
     SharedModule,

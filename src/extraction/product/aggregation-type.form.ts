@@ -19,12 +19,9 @@ import { AggregationType } from '@extraction/model/aggregation-type';
 import { AggregationService } from '@extraction/services/aggregation.service';
 import { ExtractionTitles } from '@extraction/services/extraction-titles.service';
 import { ReferentialForm } from '@referential/form/referential.form';
-import { LongTextField } from '@shared/fields/long-text.field';
 import { AppForm } from '@shared/forms/app-form';
 import { focusLastRow } from '@shared/forms/focus-last-row';
-import { RowButtonsComponent } from '@shared/forms/row-buttons.component';
 import { SharedModule } from '@shared/shared.module';
-import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
 import {
   AggregationTypeValidatorService,
   DOCUMENTATION_MAX_LENGTH,
@@ -54,7 +51,7 @@ const COLUMN_FIELDS = [
   selector: 'app-aggregation-type-form',
   templateUrl: './aggregation-type.form.html',
   styleUrl: './aggregation-type.form.scss',
-  imports: [ErrorLineComponent, LongTextField, ReferentialForm, RowButtonsComponent, SharedModule],
+  imports: [ReferentialForm, SharedModule],
 })
 export class AggregationTypeForm extends AppForm<AggregationType> implements OnInit {
   @ViewChild('referentialForm', { static: true }) readonly referentialForm!: ReferentialForm;

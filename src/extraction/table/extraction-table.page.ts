@@ -27,7 +27,6 @@ import {
   DEFAULT_PAGE_SIZE_OPTIONS,
 } from '@shared/table/table-columns';
 import { ShownTable } from '@shared/table/table-frame';
-import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
 import { toCellTexts } from './cell-texts';
 import { arrangeColumns, ColumnChoice } from './column-choice';
 import { SheetFrameComponent } from './sheet-frame.component';
@@ -43,13 +42,7 @@ const PAGE_ID = 'extraction';
   templateUrl: './extraction-table.page.html',
   styleUrls: ['../../shared/table/list-page.scss', './extraction-table.page.scss'],
   host: { class: 'ion-page' },
-  imports: [
-    ErrorLineComponent,
-    ExtractionCriteriaForm,
-    FilterButtonComponent,
-    SharedModule,
-    SheetFrameComponent,
-  ],
+  imports: [ExtractionCriteriaForm, FilterButtonComponent, SharedModule, SheetFrameComponent],
 })
 export class ExtractionTablePage extends ExtractionAbstractPage<ExtractionType, ExtractionResult> {
   private readonly products = inject(AggregationService);

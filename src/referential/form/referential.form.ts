@@ -1,8 +1,6 @@
 import { booleanAttribute, Component, inject, Input, OnInit } from '@angular/core';
 import { FormUpdateOptions } from '@core/form/child-form';
 import { Referential, StatusList, StatusValue } from '@core/model';
-import { ErrorTextPipe } from '@shared/fields/error-text.pipe';
-import { LongTextField } from '@shared/fields/long-text.field';
 import { AppForm } from '@shared/forms/app-form';
 import { SharedModule } from '@shared/shared.module';
 import { ValidatorService } from '@shared/table/validator.service';
@@ -17,7 +15,7 @@ import { StatusLabelComponent } from './status-label.component';
   selector: 'app-referential-form',
   templateUrl: './referential.form.html',
   styleUrl: './referential.form.scss',
-  imports: [ErrorTextPipe, LongTextField, SharedModule, StatusLabelComponent],
+  imports: [SharedModule, StatusLabelComponent],
   providers: [{ provide: ValidatorService, useExisting: ReferentialValidatorService }],
 })
 export class ReferentialForm extends AppForm<Referential> implements OnInit {

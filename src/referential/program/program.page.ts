@@ -17,7 +17,6 @@ import { EDITOR_IMPORTS } from '@shared/editor/editor.imports';
 import { ListForm } from '@shared/forms/list.form';
 import { PropertyRow } from '@shared/forms/properties.form';
 import { CHANGES_SETTLED } from '@shared/routing/unsaved-changes.guard';
-import { AddButtonComponent } from '@shared/toolbar/add-button.component';
 import { ProgramValidatorService } from './program.validator';
 import { selectReferentials } from './select-referentials';
 import { SamplingStrategiesTable } from './sampling/sampling-strategies.table';
@@ -32,14 +31,7 @@ const OPTIONS_TAB = 2;
   selector: 'app-program',
   templateUrl: './program.page.html',
   styleUrl: './program.page.scss',
-  imports: [
-    AddButtonComponent,
-    EDITOR_IMPORTS,
-    OnlineToolbar,
-    ReferentialForm,
-    SamplingStrategiesTable,
-    StrategyTable,
-  ],
+  imports: [EDITOR_IMPORTS, OnlineToolbar, ReferentialForm, SamplingStrategiesTable, StrategyTable],
   host: { class: 'ion-page' },
 })
 export class ProgramPage extends OptionsEditor<Program> {

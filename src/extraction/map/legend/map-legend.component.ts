@@ -2,7 +2,6 @@ import { Component, effect, inject, input, model, untracked } from '@angular/cor
 import { AbstractControl, FormBuilder, ValidationErrors, Validators } from '@angular/forms';
 import { hexToRgbArray, rgbToHex } from '@core/functions/colors';
 import { fadeInAnimation } from '@shared/animations';
-import { ErrorTextPipe } from '@shared/fields/error-text.pipe';
 import { SharedModule } from '@shared/shared.module';
 import { Color } from './color';
 import { ColorScale } from './color-scale';
@@ -14,7 +13,7 @@ import { LegendOptions } from './legend-options';
   templateUrl: './map-legend.component.html',
   styleUrl: './map-legend.component.scss',
   host: { '[class.editing]': 'editing()' },
-  imports: [ErrorTextPipe, SharedModule],
+  imports: [SharedModule],
 })
 export class MapLegendComponent {
   readonly scale = input.required<ColorScale>();

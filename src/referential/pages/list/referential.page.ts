@@ -22,7 +22,6 @@ import { ShowsColumn } from '@shared/table/shows-column';
 import { TABLE_IMPORTS } from '@shared/table/table.imports';
 import { TableElement } from '@shared/table/table-element';
 import { AppTablePage } from '@shared/table/table-page';
-import { AddButtonComponent } from '@shared/toolbar/add-button.component';
 import { ResetOption } from '@shared/toolbar/reset-option.component';
 
 /** One kind of reference records, as the menu shows it. */
@@ -61,7 +60,6 @@ const DETAIL_PATHS: Record<string, string> = {
   styleUrls: ['../../../shared/table/list-page.scss', './referential.page.scss'],
   host: { class: 'ion-page' },
   imports: [
-    AddButtonComponent,
     ClearButtonComponent,
     FilterButtonComponent,
     FilterFormComponent,

@@ -12,7 +12,6 @@ import { ParameterService } from '@referential/services/parameter.service';
 import { ReferentialService } from '@referential/services/referential.service';
 import { EDITOR_IMPORTS } from '@shared/editor/editor.imports';
 import { UpdateViewOptions } from '@shared/editor/entity-editor';
-import { AddButtonComponent } from '@shared/toolbar/add-button.component';
 import { ParameterValidatorService } from './parameter.validator';
 import { SimpleReferentialTable } from './simple-referential.table';
 
@@ -23,13 +22,7 @@ const TYPES = ['double', 'string', QUALITATIVE, 'date', 'boolean'];
 @Component({
   selector: 'app-parameter',
   templateUrl: './parameter.page.html',
-  imports: [
-    AddButtonComponent,
-    EDITOR_IMPORTS,
-    OnlineToolbar,
-    ReferentialForm,
-    SimpleReferentialTable,
-  ],
+  imports: [EDITOR_IMPORTS, OnlineToolbar, ReferentialForm, SimpleReferentialTable],
   host: { class: 'ion-page' },
 })
 export class ParameterPage extends ReferentialEditor<Parameter> implements OnInit {

@@ -13,7 +13,6 @@ import { Strategy } from '@referential/model/strategy';
 import { ProgramService } from '@referential/services/program.service';
 import { StrategyService } from '@referential/services/strategy.service';
 import { EDITOR_IMPORTS } from '@shared/editor/editor.imports';
-import { AddButtonComponent } from '@shared/toolbar/add-button.component';
 import { StrategyValidatorService } from '../strategy.validator';
 import { StrategyForm } from './strategy.form';
 
@@ -24,7 +23,7 @@ const PMFM_TAB = 1;
 @Component({
   selector: 'app-strategy',
   templateUrl: './strategy.page.html',
-  imports: [AddButtonComponent, EDITOR_IMPORTS, OnlineToolbar, ReferentialForm, StrategyForm],
+  imports: [EDITOR_IMPORTS, OnlineToolbar, ReferentialForm, StrategyForm],
   host: { class: 'ion-page' },
 })
 export class StrategyPage extends ReferentialEditor<Strategy> {

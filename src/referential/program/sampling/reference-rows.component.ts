@@ -10,7 +10,6 @@ import { AbstractControl, FormControl } from '@angular/forms';
 import { MatAutocompleteFieldConfig } from '@core/form/autocomplete-field-config';
 import { FormArrayHelper } from '@core/form/form-array-helper';
 import { MatAutocompleteField } from '@shared/fields/autocomplete.field';
-import { RowButtonsComponent } from '@shared/forms/row-buttons.component';
 import { SharedModule } from '@shared/shared.module';
 
 /** Fields for references below each other, each with a button that offers only what the program uses already. */
@@ -33,7 +32,7 @@ import { SharedModule } from '@shared/shared.module';
       }
     }
   `,
-  imports: [RowButtonsComponent, SharedModule],
+  imports: [SharedModule],
   // Shows the controls of its form, and so is checked with it.
   // eslint-disable-next-line @angular-eslint/prefer-on-push-component-change-detection
   changeDetection: ChangeDetectionStrategy.Eager,

@@ -19,13 +19,9 @@ import { Strategy } from '@referential/model/strategy';
 import { TaxonNameStrategy } from '@referential/model/taxon-strategy';
 import { ReferentialRefService } from '@referential/services/referential-ref.service';
 import { StrategyService } from '@referential/services/strategy.service';
-import { ErrorTextPipe } from '@shared/fields/error-text.pipe';
-import { LongTextField } from '@shared/fields/long-text.field';
 import { DIGIT, Mask, MaskedInput } from '@shared/fields/masked-input';
-import { NumberInput } from '@shared/fields/number-input';
 import { AppForm } from '@shared/forms/app-form';
 import { SharedModule } from '@shared/shared.module';
-import { ErrorLineComponent } from '@shared/toolbar/error-line.component';
 import { ReferenceRowsComponent } from './reference-rows.component';
 import { SamplePmfmsField } from './sample-pmfms.field';
 import { SamplingChoices } from './sampling-choices';
@@ -47,16 +43,7 @@ const SILENTLY = { emitEvent: false };
   selector: 'app-sampling-strategy-form',
   templateUrl: './sampling-strategy.form.html',
   styleUrl: './sampling-strategy.form.scss',
-  imports: [
-    ErrorLineComponent,
-    ErrorTextPipe,
-    LongTextField,
-    MaskedInput,
-    NumberInput,
-    ReferenceRowsComponent,
-    SamplePmfmsField,
-    SharedModule,
-  ],
+  imports: [MaskedInput, ReferenceRowsComponent, SamplePmfmsField, SharedModule],
   providers: [SamplingLabel, TakenSamples],
 })
 export class SamplingStrategyForm extends AppForm<Strategy> implements OnInit {
