@@ -1,19 +1,16 @@
-import { AsyncPipe } from '@angular/common';
 import { Component, inject } from '@angular/core';
-import { IonContent } from '@ionic/angular';
 import { TranslateService } from '@ngx-translate/core';
 import { Pmfm } from '@referential/model/pmfm';
 import { PmfmFilter, PmfmService } from '@referential/services/pmfm.service';
 import { AppSelectEntityModal } from '@shared/modals/select-entity.modal';
-import { ModalFooterComponent } from '@shared/toolbar/modal-footer.component';
-import { ModalToolbarComponent } from '@shared/toolbar/modal-toolbar.component';
+import { SharedModule } from '@shared/shared.module';
 import { PmfmsTable } from './pmfms.table';
 
 /** Lets the user pick what else to measure. */
 @Component({
   selector: 'app-select-pmfm-modal',
   templateUrl: './select-pmfm.modal.html',
-  imports: [AsyncPipe, IonContent, ModalFooterComponent, ModalToolbarComponent, PmfmsTable],
+  imports: [PmfmsTable, SharedModule],
 })
 export class SelectPmfmModal extends AppSelectEntityModal<Pmfm, PmfmFilter> {
   private readonly translate = inject(TranslateService);

@@ -1,6 +1,4 @@
-import { AsyncPipe } from '@angular/common';
 import { Component, inject, OnInit } from '@angular/core';
-import { IonContent } from '@ionic/angular';
 import { TranslateService } from '@ngx-translate/core';
 import { ReferentialRef } from '@core/model';
 import { entityNameKey } from '@referential/model/entity-name';
@@ -9,21 +7,14 @@ import {
   ReferentialRefService,
 } from '@referential/services/referential-ref.service';
 import { AppSelectEntityModal } from '@shared/modals/select-entity.modal';
-import { ModalFooterComponent } from '@shared/toolbar/modal-footer.component';
-import { ModalToolbarComponent } from '@shared/toolbar/modal-toolbar.component';
+import { SharedModule } from '@shared/shared.module';
 import { ReferentialRefTable } from './referential-ref.table';
 
 /** Lets the user pick records of the reference table that the filter names. */
 @Component({
   selector: 'app-select-referential-modal',
   templateUrl: './select-referential.modal.html',
-  imports: [
-    AsyncPipe,
-    IonContent,
-    ModalFooterComponent,
-    ModalToolbarComponent,
-    ReferentialRefTable,
-  ],
+  imports: [ReferentialRefTable, SharedModule],
 })
 export class SelectReferentialModal
   extends AppSelectEntityModal<ReferentialRef, ReferentialRefFilter>

@@ -1,13 +1,8 @@
 import { booleanAttribute, Directive, inject, Input, OnInit } from '@angular/core';
-import { FormControl, FormGroup, ReactiveFormsModule } from '@angular/forms';
-import { MatFormFieldModule } from '@angular/material/form-field';
-import { MatIconModule } from '@angular/material/icon';
-import { MatInputModule } from '@angular/material/input';
-import { TranslatePipe } from '@ngx-translate/core';
+import { FormControl, FormGroup } from '@angular/forms';
 import { ENVIRONMENT } from '@core/config/environment';
 import { Entity } from '@core/model';
 import { ReferentialFilter } from '@core/model/referential-filter';
-import { TranslateHtmlPipe } from '@core/pipes/translate.pipes';
 import { StatusLabelComponent } from '@referential/form/status-label.component';
 import { ClearButtonComponent } from '@shared/forms/clear-button.component';
 import { FilterPanel } from '@shared/forms/filter-panel';
@@ -24,14 +19,8 @@ export interface TextColumn<T> {
 /** What `select.table.html` needs. */
 export const SELECT_TABLE_IMPORTS = [
   ClearButtonComponent,
-  MatFormFieldModule,
-  MatIconModule,
-  MatInputModule,
-  ReactiveFormsModule,
   StatusLabelComponent,
   TABLE_IMPORTS,
-  TranslateHtmlPipe,
-  TranslatePipe,
 ] as const;
 
 /**
