@@ -380,6 +380,7 @@ describe('AppEntityEditor', () => {
 
   it('loads what others have changed, unless the user is changing it', async () => {
     const page = await open('/trips/5?tab=1');
+    await vi.waitFor(() => expect(service.changes.observed).toBe(true));
     service.trips.set(5, trip(5, 'Changed', 3));
     service.changes.next(trip(5, 'Old news', 1));
     expect(service.loads).toHaveLength(1);

@@ -228,7 +228,7 @@ describe('The page of a landed trip', () => {
   });
 
   it('gives the catch of an effort that was dropped unsaved to no other one', async () => {
-    const page = await open(TRIP);
+    const page = await open(TRIP, { answer: () => 'abort' });
     const { landedCatch, operationGroupTable: table } = page;
     const addEffort = async () => {
       const row = await table.addRowToTable();
