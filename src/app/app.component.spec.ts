@@ -29,6 +29,7 @@ describe('AppComponent', () => {
           registerAdditionalField: (field: FormFieldDefinition) => (department = field),
         }),
         provide(LocalSettingsService, {
+          ready: async () => undefined,
           getFieldDisplayAttributes: () => attributes,
           onChange: settingsChanges,
         }),
@@ -53,6 +54,14 @@ describe('AppComponent', () => {
     );
     expect(document.title).toBe('A');
     expect(document.getElementById('appFavicon')!.getAttribute('href')).toBe('b.png');
+  });
+
+  it('knows what accounts are asked for before all else has started', async () => {
+    const former = department;
+    TestBed.inject(PlatformService).start = () => new Promise(() => undefined);
+    TestBed.runInInjectionContext(() => new AppComponent());
+    await vi.advanceTimersByTimeAsync(0);
+    expect(department).not.toBe(former);
   });
 
   it('shows departments as the settings say, after several quick changes too', async () => {

@@ -51,9 +51,11 @@ export class AppComponent {
 
   async start(): Promise<void> {
     console.info('[app] Starting...');
+    await this.settings.ready();
+    // Before the first page: it may be the list of users, which has a column for each of them.
+    this.addAccountFields();
     await this.platform.start();
     this.configuration.config.subscribe((config) => this.onConfigChanged(config));
-    this.addAccountFields();
     whenIdle(() => void this.addCustomSVGIcons());
     whenIdle(() => void this.createOverlayLandmark());
     whenIdle(() => void this.sendWaitingRecords());
