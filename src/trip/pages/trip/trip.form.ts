@@ -1,4 +1,4 @@
-import { booleanAttribute, Component, inject, Input, OnInit } from '@angular/core';
+import { booleanAttribute, Component, inject, Input, OnInit, signal } from '@angular/core';
 import { toSignal } from '@angular/core/rxjs-interop';
 import { FormArray, FormControl } from '@angular/forms';
 import { ModalController } from '@ionic/angular/modal-controller';
@@ -64,6 +64,8 @@ export class TripForm extends AppForm<EntitySource<Trip>> implements OnInit {
   protected readonly online = toSignal(
     this.network.onNetworkStatusChanges.pipe(map(() => this.network.online)),
   );
+  /** The rows of a trip are drawn with it: drawn before, a phone stood still for rows that the trip may not have. */
+  protected readonly hasTrip = signal(false);
   protected readonly mobile = this.settings.mobile;
   private _usageMode = this.settings.usageMode;
   private _showObservers = true;
@@ -155,6 +157,7 @@ export class TripForm extends AppForm<EntitySource<Trip>> implements OnInit {
     options?: FormUpdateOptions,
   ): void | Promise<void> {
     if (!trip) return super.setValue(trip, options);
+    this.hasTrip.set(true);
     const observers = isNotEmptyArray(trip.observers) ? trip.observers : [null];
     const metiers = isNotEmptyArray(trip.metiers) ? trip.metiers : [null];
     if (this.showObservers) this.observersHelper.resize(observers.length);
