@@ -13,7 +13,7 @@ import { TitleDirective } from './title.directive';
     <button
       matIconButton
       type="button"
-      [attr.tabindex]="tabindex()"
+      [tabIndex]="tabindex()"
       [disabled]="disabled()"
       [appTitle]="text()"
     >
