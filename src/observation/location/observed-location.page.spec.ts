@@ -35,6 +35,7 @@ import { PersonService } from '@referential/services/person.service';
 import { ProgramRefService } from '@referential/services/program-ref.service';
 import { ReferentialRefService } from '@referential/services/referential-ref.service';
 import { StrategyRefService } from '@referential/services/strategy-ref.service';
+import { PagePreloading } from '@shared/routing/link-preloading';
 import { ObservedLocation } from '@trip/model/observed-location';
 import { LandingOfTrip } from '@trip/services/landing-of-trip.service';
 import { LandingService } from '@trip/services/landing.service';
@@ -141,6 +142,7 @@ describe('The page of an observed location', () => {
         },
         { provide: AccountService, useValue: { onLogin: NEVER, isSupervisor: () => false } },
         { provide: NetworkService, useValue: network },
+        { provide: PagePreloading, useValue: { expect: () => undefined } },
         {
           provide: ProgramRefService,
           useValue: {

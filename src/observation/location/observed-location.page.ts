@@ -31,6 +31,7 @@ import { Program } from '@referential/model/program';
 import { i18nSuffixOf, ProgramProperties } from '@referential/model/program-options';
 import { VesselSnapshot } from '@referential/model/vessel-snapshot';
 import { EDITOR_IMPORTS } from '@shared/editor/editor.imports';
+import { PagePreloading } from '@shared/routing/link-preloading';
 import { CHANGES_SETTLED } from '@shared/routing/unsaved-changes.guard';
 import { TableElement } from '@shared/table/table-element';
 import { Landing } from '@trip/model/landing';
@@ -84,6 +85,7 @@ export class ObservedLocationPage extends AppRootDataEditor<ObservedLocation> im
   private readonly landingOfTrip = inject(LandingOfTrip);
   private readonly config = inject(ConfigService);
   private readonly network = inject(NetworkService);
+  private readonly preloading = inject(PagePreloading);
   private readonly modalCtrl = inject(ModalController);
   /** The record is being saved, or the user asked, before an action that needs it saved. */
   private securing = false;
@@ -281,6 +283,8 @@ export class ObservedLocationPage extends AppRootDataEditor<ObservedLocation> im
     this.landingEditor = program.getPropertyAsChoice<LandingEditor>(
       ProgramProperties.LANDING_EDITOR,
     );
+    const landing = ['/observations', this.data?.id ?? 'new', this.landingEditor, 'new'];
+    this.preloading.expect(this.router.createUrlTree(landing));
     this.i18nContext.suffix = i18nSuffixOf(program);
     this.calendarDayCount = program.getPropertyAsInt(
       ProgramProperties.OBSERVED_LOCATION_AGGREGATED_LANDINGS_DAY_COUNT,
