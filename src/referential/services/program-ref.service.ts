@@ -28,7 +28,7 @@ import {
 } from './program-strategy';
 import { ReferentialRefService } from './referential-ref.service';
 import { SharedChanges } from './shared-changes';
-import { suggestSpecies } from './suggest-species';
+import { putCodeFirst, suggestSpecies } from './suggest-species';
 
 export type ProgramRefFilter = ReferentialFilter;
 
@@ -201,11 +201,12 @@ export class ProgramRefService extends BaseReferentialService<Program, ProgramRe
       const groups = await this.loadTaxonGroups(program, { toEntity: false });
       if (groups.length) return suggestSpecies(groups, value, searchedBy(others));
     }
-    return this.referentialRefs.suggest(value, {
+    const found = await this.referentialRefs.suggest(value, {
       ...others,
       entityName: 'TaxonGroup',
       levelId: TaxonGroupIds.FAO,
     });
+    return putCodeFirst(found, value);
   }
 
   /** The names that the program lists for the group, else those of the reference data, if need be of any group. */

@@ -9,7 +9,7 @@ const SPECIES = [
 
 it.each([
   ['hake', ['HKE'], undefined],
-  ['sol', ['SOLX', 'SOL', 'LEM'], 'SOL'],
+  ['sol', ['SOL', 'SOLX', 'LEM'], 'SOL'],
   ['lemon s', ['LEM'], undefined],
   ['micro', ['LEM'], undefined],
   ['ake', [], undefined],

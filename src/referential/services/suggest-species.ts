@@ -1,4 +1,10 @@
-import { isNilOrBlank, isString, suggestFromArray, SuggestOptions } from '@core/functions';
+import {
+  isNilOrBlank,
+  isString,
+  LoadResult,
+  suggestFromArray,
+  SuggestOptions,
+} from '@core/functions';
 import { Suggestions } from '@core/form/autocomplete-field-config';
 
 interface Species {
@@ -15,13 +21,19 @@ export function suggestSpecies<T extends Species>(
   const { data } = suggestFromArray(species, value, options);
   if (!isString(value) || isNilOrBlank(value) || value.includes('*')) return { data };
   const text = value.trim().toUpperCase();
-  const codeOf = ({ label }: T) => label?.toUpperCase() ?? '';
-  const byCode = species.filter((one) => codeOf(one).startsWith(text));
+  const byCode = species.filter(({ label }) => label?.toUpperCase().startsWith(text));
   const byWord = species.filter(({ name }) => hasWord(name?.toUpperCase() ?? '', text));
-  return {
-    data: [...new Set([...byCode, ...data, ...byWord])],
-    meant: byCode.find((one) => codeOf(one) === text),
-  };
+  return putCodeFirst({ data: [...new Set([...byCode, ...data, ...byWord])] }, value);
+}
+
+/** Who types a code means it, whatever else contains it. */
+export function putCodeFirst<T extends Species>(
+  found: LoadResult<T>,
+  value: unknown,
+): Suggestions<T> {
+  const text = isString(value) ? value.trim().toUpperCase() : null;
+  const meant = found.data.find(({ label }) => label?.toUpperCase() === text);
+  return meant ? { ...found, data: [...new Set([meant, ...found.data])], meant } : found;
 }
 
 function hasWord(name: string, beginning: string): boolean {
