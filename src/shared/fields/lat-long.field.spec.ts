@@ -34,3 +34,17 @@ it.each<[LatLongFormat, string, number | null, object | null]>([
   input.dispatchEvent(new Event('input'));
   expect([control.value, control.errors]).toEqual([value, errors]);
 });
+
+it('shows the direction that a typed latitude gets by itself', async () => {
+  TestBed.configureTestingModule({ providers: [provideTranslateService()] });
+  const fixture = TestBed.createComponent(Host);
+  fixture.componentInstance.control.setValue(null);
+  await fixture.whenStable();
+  const input: HTMLInputElement = fixture.nativeElement.querySelector('input');
+  input.value = "47° 30.500'";
+  input.dispatchEvent(new Event('input'));
+  input.dispatchEvent(new Event('blur'));
+  await fixture.whenStable();
+  const direction = fixture.nativeElement.querySelector('mat-select');
+  expect(direction.textContent).toContain('LAT_SIGN_N');
+});

@@ -179,8 +179,10 @@ export class MatLatLongField extends MaskedFieldBase<number> {
   }
 
   protected onTextBlur(event: FocusEvent): void {
-    const { text } = this.editor.controls;
+    const { text, sign } = this.editor.controls;
     if (!/\d/.test(text.value ?? '')) text.setValue('');
+    // Without a direction it is north or east: whoever means another one has to see that.
+    else if (!sign.value) sign.setValue(1);
     this.onBlur.emit(event);
   }
 
