@@ -88,6 +88,7 @@ export class AuthForm extends AppForm<AuthData, AuthData> {
     if (this.loading()) return;
     if (this.invalid) {
       this.markAsTouched();
+      if (this.form.controls['username'].valid) this.password()?.nativeElement.focus();
       return;
     }
     this.loading.set(true);
