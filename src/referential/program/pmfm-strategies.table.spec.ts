@@ -142,6 +142,14 @@ describe('The table of what a strategy measures', () => {
     });
   });
 
+  it('puts a new entry after the others of the level that is chosen for it', async () => {
+    await show([entry(1, 3, {}), entry(2, 8, { acquisitionLevel: 'SAMPLE' })]);
+    const row = await table.addRowToTable();
+    await fixture.whenStable();
+    row.validator!.controls['acquisitionLevel'].setValue(LEVELS[0]);
+    expect(row.validator!.value.rankOrder).toBe(4);
+  });
+
   it('says so when the filter hides every entry', async () => {
     await show([entry(1, 1, {})]);
     const text = () => fixture.nativeElement.textContent;

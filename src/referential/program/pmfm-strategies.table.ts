@@ -16,6 +16,7 @@ import {
   compareValues,
   filterNotNil,
   isNil,
+  isNotNil,
   isString,
   joinPropertiesPath,
   LoadResult,
@@ -176,6 +177,11 @@ export class PmfmStrategiesTable
       this.onStartEditingRow.pipe(switchMap((row) => pmfmChangesOf(row).pipe(map(() => row)))),
       (row) => this.onPmfmChange(row),
     );
+    if (this.withDetails) {
+      this.follow(this.registerCellValueChanges('acquisitionLevel'), (level) =>
+        this.fillRankOrder(level as ReferentialRef | string | null),
+      );
+    }
     if (!this.allowNoRow && !this.value) this.value = [new PmfmStrategy()];
   }
 
@@ -265,6 +271,13 @@ export class PmfmStrategiesTable
       taxonGroupIds: [...(taxonGroupIds ?? [])],
       referenceTaxonIds: [...(referenceTaxonIds ?? [])],
     });
+  }
+
+  /** A new quantity comes after the others of the level that is chosen for it. */
+  private fillRankOrder(level: ReferentialRef | string | null): void {
+    const rankOrder = this.editedRow?.validator?.controls['rankOrder'];
+    if (!level || isString(level) || !rankOrder || isNotNil(rankOrder.value)) return;
+    rankOrder.setValue(this.getMaxRankOrder(level) + 1);
   }
 
   private getMaxRankOrder(level: ReferentialRef): number {
