@@ -379,6 +379,16 @@ export abstract class AppEntityEditor<T extends Entity>
     await this.settings.removePageHistory(this.pagePath);
   }
 
+  /** Of records that were deleted in a list of this page. */
+  protected async forgetPages(
+    rows: { currentData: { id?: number } }[],
+    folder = '',
+  ): Promise<void> {
+    for (const { currentData } of rows) {
+      await this.settings.removePageHistory(`${this.pagePath}/${folder}/${currentData.id}`);
+    }
+  }
+
   /** Gives true when everything is saved, also when there was nothing to save. Shows what went wrong otherwise. */
   save(_event?: Event, options?: DataServiceOptions): Promise<boolean> {
     return this.awaitBeforeLeave(this.saveOnce(options));
@@ -474,7 +484,7 @@ export abstract class AppEntityEditor<T extends Entity>
     event?.preventDefault();
     event?.stopPropagation();
     if (this.appToolbar?.canGoBack) await this.appToolbar.goBack();
-    else if (this.defaultBackHref) await this.router.navigateByUrl(this.defaultBackHref);
+    else await this.router.navigateByUrl(this.defaultBackHref ?? '/');
   }
 
   /**

@@ -146,6 +146,8 @@ export class OperationPage extends AppEntityEditor<Operation> implements OnInit 
   /** The address names the trip: the server reads it beside the operation. */
   override async load(id?: number, options?: TripOptions): Promise<void> {
     const tripId = options?.tripId ?? this.trip?.id;
+    // Also from an operation that is gone.
+    if (isNotNil(tripId)) this.defaultBackHref = `/trips/${tripId}?tab=2`;
     this.readTrip = isNil(tripId) ? undefined : this.trips.load(Number(tripId));
     // Told by who needs the trip.
     this.readTrip?.catch(() => undefined);

@@ -80,6 +80,7 @@ export function provideTripPage({
     getFieldDisplayAttributes: (_: string, attributes?: string[]) => attributes ?? ['label'],
     getPageSettings: (_: string, name: string) => (name === 'filter' ? filter : undefined),
     addToPageHistory: async () => undefined,
+    removePageHistory: async () => true,
     onChange: NEVER,
   };
   const createAlert = async ({ message }: { message: string }) => {

@@ -6,6 +6,7 @@ import { of, Subject, throwError } from 'rxjs';
 import { sleep } from '@core/functions';
 import { EntitySource } from '@core/model';
 import { UsageMode } from '@core/settings/local-settings';
+import { LocalSettingsService } from '@core/settings/local-settings.service';
 import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
 import { Program, ProgramSource } from '@referential/model/program';
 import { PhysicalGear } from '@trip/model/physical-gear';
@@ -240,6 +241,13 @@ describe('TripPage', () => {
     await page.onNewOperation();
     expect(navigate).not.toHaveBeenCalled();
     expect(page.dirty).toBe(true);
+  });
+
+  it('offers a deleted operation no more among the recent pages', async () => {
+    const { operationsTable } = await open({ trip: TRIP });
+    const forget = vi.spyOn(TestBed.inject(LocalSettingsService), 'removePageHistory');
+    operationsTable.onAfterDeletedRows.emit([{ currentData: { id: 7 } } as never]);
+    expect(forget).toHaveBeenCalledWith('/trips/3/operation/7');
   });
 
   it('saves a new trip at sea as soon as its operations are asked for', async () => {
