@@ -5,6 +5,7 @@ import { provideTranslateService } from '@ngx-translate/core';
 import { of } from 'rxjs';
 import { ENVIRONMENT } from '@core/config/environment';
 import { ReferentialRef } from '@core/model';
+import { PlatformService } from '@core/platform/platform.service';
 import { LocalSettingsService } from '@core/settings/local-settings.service';
 import {
   ReferentialRefFilter,
@@ -25,6 +26,7 @@ describe('SelectReferentialModal', () => {
         { provide: ENVIRONMENT, useValue: { production: true } },
         { provide: LocalSettingsService, useValue: { getPageSettings: () => undefined } },
         { provide: ModalController, useValue: { dismiss } },
+        { provide: PlatformService, useValue: {} },
         { provide: ReferentialRefService, useValue: { watchAll } },
       ],
     });
