@@ -295,11 +295,13 @@ describe('AppTable', () => {
   });
 
   it('selects all rows as soon as they are there, and offers it only then', async () => {
-    const { table, element, click } = await show();
+    const { table, service, element, click } = await show();
     const all = element.querySelector<HTMLInputElement>('th input')!;
-    table.markAsLoading();
+    const answer = service.publish.bind(service);
+    service.publish = () => undefined;
+    table.onRefresh.emit();
     await vi.waitFor(() => expect(all.disabled).toBe(true));
-    table.markAsLoaded();
+    answer();
     await vi.waitFor(() => expect(all.disabled).toBe(false));
     await click(all);
     expect([all.checked, table.selection.selected.length]).toEqual([true, 3]);
