@@ -292,7 +292,7 @@ export class OutboxStore {
   /** Of a record that lies in the store of its type. What may be on the server is looked for there. */
   async findDeletion(type: string, id: number): Promise<StoreChange[]> {
     const entry = await this.find(type, id);
-    const deleted: Waiting[] = entry?.note ? [{ ...entry, error: undefined, deleted: true }] : [];
+    const deleted = entry?.note ? [toDeletion(entry)] : [];
     const changes = await this.numbers.add({ [numberKey(type, id)]: 0 });
     if (!entry) return changes;
     return [...changes, { ...STORE, save: deleted, delete: deleted.length ? [] : [entry.id!] }];
@@ -336,11 +336,10 @@ export class OutboxStore {
       const copy = { ...entry.record, id: undefined, updateDate, trash };
       const numbers: Numbers = id < 0 ? { [numberKey(type, id)]: 0 } : {};
       const mayBeThere = id < 0 && !!entry.note;
-      const deleted: Waiting = { ...entry, ...NOTHING_OPEN, note: entry.note, deleted: true };
       await this.storage.saveTogether(async () => [
         ...(await this.numbers.add(numbers)),
         { entityName: EntitiesStorage.TRASH_PREFIX + type, save: [copy] },
-        mayBeThere ? { ...STORE, save: [deleted] } : { ...STORE, delete: [entry.id!] },
+        mayBeThere ? { ...STORE, save: [toDeletion(entry)] } : { ...STORE, delete: [entry.id!] },
       ]);
       return true;
     });
@@ -418,6 +417,11 @@ export class OutboxStore {
   private put(entry: Waiting): Promise<Waiting> {
     return this.storage.save({ ...entry }, STORE);
   }
+}
+
+/** Only what it may have left on the server matters still: nobody is asked about it any more. */
+function toDeletion(entry: Waiting): Waiting {
+  return { ...entry, ...NOTHING_OPEN, note: entry.note, deleted: true };
 }
 
 /** They may name each other. */
