@@ -108,11 +108,8 @@ export class ProgramPage extends OptionsEditor<Program> {
 
   protected async addLocationClassification(): Promise<void> {
     if (this.disabled) return;
-    const chosen = await selectReferentials(
-      this.modalCtrl,
-      { entityName: 'LocationClassification' },
-      { allowMultiple: true },
-    );
+    const filter = { entityName: 'LocationClassification' };
+    const chosen = await selectReferentials(this.modalCtrl, filter);
     chosen.forEach((item) => this.locationClassificationList.add(item));
     if (chosen.length) this.locationClassificationList.markAsDirty();
   }

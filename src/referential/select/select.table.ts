@@ -7,6 +7,7 @@ import { StatusLabelComponent } from '@referential/form/status-label.component';
 import { ClearButtonComponent } from '@shared/forms/clear-button.component';
 import { FilterPanel } from '@shared/forms/filter-panel';
 import { AppTable, RESERVED_END_COLUMNS, RESERVED_START_COLUMNS } from '@shared/table/app-table';
+import { ShowsColumn } from '@shared/table/shows-column';
 import { TABLE_IMPORTS } from '@shared/table/table.imports';
 
 export interface TextColumn<T> {
@@ -34,6 +35,10 @@ export abstract class SelectTable<T extends Entity, F extends ReferentialFilter>
 {
   @Input({ transform: booleanAttribute }) showToolbar = false;
   @Input({ transform: booleanAttribute }) showFilter = true;
+  /** False: a click on a row chooses it. */
+  @Input({ transform: booleanAttribute })
+  @ShowsColumn('select')
+  declare showSelectColumn: boolean;
 
   readonly filterForm = new FormGroup({ searchText: new FormControl<string | null>(null) });
   protected readonly filterPanel = new FilterPanel<F>(this, this.filterForm, {
