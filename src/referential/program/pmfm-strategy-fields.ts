@@ -21,6 +21,9 @@ const PMFM_PARTS = {
   'method.name': 'METHOD',
 };
 
+/** Codes of PMFMs are long, and don't break. */
+const SIZES_WITH_CODE = [3, 2, 1, 1.5, 2, 2];
+
 /** The fields of what a strategy measures, in the order of their columns. */
 export function pmfmStrategyFields(options: PmfmStrategyFieldsOptions): FormFieldDefinition[] {
   const define = (
@@ -73,8 +76,9 @@ function pmfmAutocomplete({
       ...pmfmAttributes.map((path) => `REFERENTIAL.${path.toUpperCase()}`),
       ...Object.values(PMFM_PARTS).map((part) => `REFERENTIAL.PMFM.${part}`),
     ],
+    columnSizes: pmfmAttributes.length > 1 ? SIZES_WITH_CODE : undefined,
     displayWith: (pmfm) => getPmfmName(pmfm as object, { withDetails: true }) ?? '',
     showAllOnFocus: false,
-    class: 'mat-autocomplete-panel-full-size',
+    class: 'min-width-columns',
   };
 }

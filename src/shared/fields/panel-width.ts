@@ -2,6 +2,7 @@ const CLASS_WIDTHS: Record<string, string> = {
   'min-width-medium': '300px',
   'min-width-large': '400px',
   'min-width-xlarge': '450px',
+  'min-width-columns': '960px',
   'mat-autocomplete-panel-full-size': '100vw',
 };
 /** Below a narrow field, each name would break into syllables. */
