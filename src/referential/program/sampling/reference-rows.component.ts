@@ -28,6 +28,8 @@ import { SharedModule } from '@shared/shared.module';
 
         > mat-autocomplete-field {
           flex-basis: 100%;
+          /* The buttons stand at the end of the line for its errors. */
+          margin-block-end: -1.25rem;
         }
       }
     }

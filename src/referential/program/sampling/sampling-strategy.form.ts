@@ -221,7 +221,7 @@ export class SamplingStrategyForm extends AppForm<Strategy> implements OnInit {
     this.registerField(
       'analyticReference',
       (value, filterBy) => this.strategies.suggestAnalyticReferences(value, filterBy),
-      { columnSizes: [4, 6], compareWith: hasSameLabel, filter: { statusIds } },
+      { columnSizes: [3, undefined], compareWith: hasSameLabel, filter: { statusIds } },
     );
     this.registerField('department', suggestReferences, {
       columnSizes: [4, 8],
