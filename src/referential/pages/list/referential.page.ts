@@ -163,6 +163,11 @@ export class ReferentialPage
     return this.choosing || super.busy;
   }
 
+  /** Not where nothing says of which kind a new record would be. */
+  protected get canAdd(): boolean {
+    return this.canEdit && (this.choosing || !!this.appliedEntityName);
+  }
+
   /** Always sorted by code at first. */
   override getSortedColumn(): MatSortable {
     return { id: 'label', start: 'asc', disableClear: false };
