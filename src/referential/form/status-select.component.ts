@@ -15,7 +15,12 @@ import { StatusLabelComponent } from './status-label.component';
       @if (isFilter()) {
         <mat-label>{{ name }}</mat-label>
       }
-      <mat-select [formControl]="control()" [placeholder]="ownName" [aria-label]="ownName">
+      <mat-select
+        [formControl]="control()"
+        [panelWidth]="isFilter() ? 'auto' : null"
+        [placeholder]="ownName"
+        [aria-label]="ownName"
+      >
         <mat-select-trigger><app-status-label [statusId]="control().value" /></mat-select-trigger>
         @if (isFilter()) {
           <mat-option>{{ 'COMMON.EMPTY_OPTION' | translate }}</mat-option>
