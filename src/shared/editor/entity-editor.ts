@@ -1,5 +1,13 @@
 import { Location } from '@angular/common';
-import { AfterViewInit, Directive, ElementRef, EventEmitter, inject, OnInit } from '@angular/core';
+import {
+  AfterViewInit,
+  Directive,
+  ElementRef,
+  EventEmitter,
+  inject,
+  OnInit,
+  viewChildren,
+} from '@angular/core';
 import { FormGroup } from '@angular/forms';
 import { Params } from '@angular/router';
 import { ToastController } from '@ionic/angular';
@@ -34,6 +42,7 @@ import { EntitiesStorage } from '@core/storage/entities-storage';
 import { overlayForm } from '@shared/forms/overlay-form';
 import { showInvalidField } from '@shared/forms/show-invalid-field';
 import { CHANGES_SETTLED } from '@shared/routing/unsaved-changes.guard';
+import { OwnTurn } from './own-turn.directive';
 import { AppTabEditor, AppTabEditorOptions } from './tab-editor';
 
 export abstract class AppEntityEditorOptions extends AppTabEditorOptions {
@@ -73,6 +82,8 @@ const DETAILS_MAX_LENGTH = 70;
 const DELETE_DELAY = 500;
 /** The tab has to be there first. */
 const TAB_DELAY = 300;
+/** Until then, a phone shows the record on the open tab. */
+const HIDDEN_TABS_DELAY = 1000;
 
 /**
  * Base of pages that edit one entity: loads it by the route, shows, saves and deletes it, follows its changes on the
@@ -113,6 +124,7 @@ export abstract class AppEntityEditor<T extends Entity>
   private parentChanges?: Subscription;
   private readParent?: () => Promise<void>;
   private nextAttempt?: Subscription;
+  private readonly ownTurns = viewChildren(OwnTurn);
   private markAsDrawn!: () => void;
   /** Only then can the forms take a record, or the page show why there is none. */
   private readonly drawn = new Promise<void>((resolve) => (this.markAsDrawn = resolve));
@@ -183,7 +195,11 @@ export abstract class AppEntityEditor<T extends Entity>
 
   ngAfterViewInit(): void {
     const { autoLoad, autoLoadDelay } = this.options;
-    this.later(() => this.markAsDrawn());
+    this.later(() => {
+      this.ownTurns().forEach((turn) => turn.drawIfOpen());
+      this.markAsDrawn();
+    });
+    this.later(() => this.ownTurns().forEach((turn) => turn.draw()), HIDDEN_TABS_DELAY);
     if (autoLoad && !this.loadsEarly) this.later(() => void this.loadFromRoute(), autoLoadDelay);
   }
 
