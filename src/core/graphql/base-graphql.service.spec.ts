@@ -38,6 +38,12 @@ const LIGHT_TRIPS = gql`
   }
 `;
 
+const SAVE = gql`
+  mutation Save {
+    saved
+  }
+`;
+
 @Injectable()
 class TripService extends BaseGraphqlService {
   entries = () => this.findMutableWatchQueries({ query: TRIPS }).map(({ id }) => id);
@@ -125,6 +131,45 @@ describe('Lists watched through a service', () => {
     await TestBed.inject(GraphqlService).clearCache();
     answers = [row(2, 'c')];
     expect(await names()).toBe('c');
+  });
+
+  describe('that are long', () => {
+    let graphql: GraphqlService;
+    const variables = { offset: 0 };
+
+    beforeEach(() => {
+      graphql = TestBed.inject(GraphqlService);
+      answers = Array.from({ length: 400 }, (_, i) => row(i + 1));
+    });
+
+    it('are kept like short ones', async () => {
+      const seen = watch({ variables });
+      await vi.waitFor(() => expect(seen).toEqual([expect.stringMatching(/^trip 1 .* 400 400$/)]));
+      const kept = graphql.cache?.extract();
+      await graphql.clearCache();
+      await graphql.query({ query: TRIPS, variables });
+      expect(graphql.cache?.extract()).toEqual(kept);
+    });
+
+    it('show what is saved while they arrive', async () => {
+      const seen = watch({ variables });
+      const data = row(401, 'saved');
+      await graphql.mutate({
+        mutation: SAVE,
+        update: (cache) =>
+          service.insertIntoMutableCachedQuery(cache, { queryName: 'LoadAll', data }),
+      });
+      await vi.waitFor(() => expect(seen.at(-1)).toMatch(/^trip 1 .* 400 saved 401$/));
+    });
+
+    it('are whole though the cache is emptied while they arrive', async () => {
+      const seen = watch({ variables });
+      const begun = () => expect(graphql.cache?.extract()).toHaveProperty(['TripVO:1']);
+      await vi.waitFor(begun, { interval: 1 });
+      expect(seen).toEqual([]);
+      await graphql.clearCache();
+      await vi.waitFor(() => expect(seen.at(-1)).toMatch(/^trip 1 .* 400 400$/));
+    });
   });
 
   it('recover from a failure when watched again', async () => {

@@ -1,5 +1,6 @@
 import { inject } from '@angular/core';
 import { ApolloClient } from '@apollo/client/core';
+import { ApolloLink } from '@apollo/client/link';
 import { Platform } from '@ionic/angular/platform';
 import { ToastController } from '@ionic/angular/toast-controller';
 import { TranslateService } from '@ngx-translate/core';
@@ -18,6 +19,7 @@ import { EarlierReadings } from './earlier-readings';
 import { createAppErrorByCode, mapFailure } from './error-mapping';
 import { GraphqlTransport } from './graphql-transport';
 import { RefusedMutation } from './links/mutation-tracker-link';
+import { portionsLink } from './links/portions-link';
 import { CachePersistence, ObservableCache } from './persistent-cache';
 
 /**
@@ -185,7 +187,7 @@ export abstract class GraphqlClientService {
     if (this.environment.persistCache) await this.persistCache(cache, this.readings);
     return new ApolloClient({
       cache,
-      link: this.transport.link,
+      link: ApolloLink.from([portionsLink(cache), this.transport.link]),
       devtools: { enabled: this.debug },
     });
   }

@@ -76,10 +76,12 @@ export class GraphqlService extends GraphqlClientService {
     options: GraphqlQueryOptions<V>,
   ): ObservableQuery<T, V> {
     const { query, variables } = options;
+    const fetchPolicy = this.fetchPolicy(options);
     return this.requiredClient.watchQuery({
       query,
       variables,
-      fetchPolicy: this.fetchPolicy(options),
+      fetchPolicy,
+      context: { inPortions: fetchPolicy !== 'no-cache' },
       notifyOnNetworkStatusChange: true,
     } as ApolloClient.WatchQueryOptions<T, V>);
   }

@@ -1,4 +1,10 @@
-import { Cache, InMemoryCache, InMemoryCacheConfig, MissingTree } from '@apollo/client/cache';
+import {
+  Cache,
+  InMemoryCache,
+  InMemoryCacheConfig,
+  MissingTree,
+  Reference,
+} from '@apollo/client/cache';
 import { Observable, Subject, debounce, timer } from 'rxjs';
 import { ADDED_FIELD } from '@core/config/graphql-type-policies';
 import { KeyValueStorage } from '@core/storage/key-value-storage';
@@ -23,9 +29,15 @@ export class ObservableCache extends InMemoryCache {
   readonly onReset = this.resets.asObservable();
   /** True while nobody can be asked for the fields that older versions did not read. */
   acceptsOlderRecords = false;
+  /** Answers that were brought in before the client does it. */
+  readonly written = new WeakSet<object>();
 
   constructor(config: InMemoryCacheConfig) {
     super(config);
+  }
+
+  override write(options: Parameters<InMemoryCache['write']>[0]): Reference | undefined {
+    return this.written.has(options.result as object) ? undefined : super.write(options);
   }
 
   override diff(options: Cache.DiffOptions): DiffResult {
