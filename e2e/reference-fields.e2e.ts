@@ -59,6 +59,24 @@ test.describe('one reference, at a desk', () => {
     await page.keyboard.press('Enter');
     await expect(field).toHaveValue('AAA - Item A');
   });
+
+  test('is read whole, however long, in a field that stays as high when it is entered', async ({
+    page,
+  }) => {
+    const text = 'Single boat bottom otter trawls for demersal fish, '.repeat(4).trim();
+    const field = card(page, 'Items is an array').locator('mat-form-field').first();
+    const height = async () => (await field.boundingBox())!.height;
+    const ofOneLine = await height();
+    await input(field).fill(text);
+    await input(field).blur();
+    await expect(field.getByText(text)).toBeVisible();
+    const ofAllLines = await height();
+    expect(ofAllLines).toBeGreaterThan(ofOneLine);
+
+    await input(field).focus();
+    await expect(field.getByText(text)).toBeHidden();
+    expect(await height()).toBe(ofAllLines);
+  });
 });
 
 test.describe('on a phone', () => {
