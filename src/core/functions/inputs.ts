@@ -59,6 +59,8 @@ export function selectInputContent(event: Event): boolean {
   if (isNilOrBlank(input.value)) return false;
   try {
     input.select();
+    // A browser shows the end of the selection: of a long text, that is to be its beginning.
+    if (input.selectionEnd) input.setSelectionRange?.(0, input.selectionEnd, 'backward');
     return true;
   } catch (error) {
     console.error('Could not select input content', error);

@@ -157,6 +157,10 @@ export class LandingPage extends AppRootDataEditor<Landing> implements OnInit, O
   override async load(id?: number, options?: DataServiceOptions): Promise<void> {
     const { observedLocationId, tripId } = this.route.snapshot.params;
     const service = isNil(tripId) ? this.observedLocations : this.trips;
+    // Also from a landing that is gone.
+    this.defaultBackHref = isNil(tripId)
+      ? `/observations/${observedLocationId}?tab=1`
+      : `/trips/${tripId}?tab=2`;
     // Why it can't be read is told by who needs it.
     service.load(Number(tripId ?? observedLocationId), AS_SHOWN_BEFORE).catch(() => undefined);
     await super.load(id, options);
@@ -233,11 +237,9 @@ export class LandingPage extends AppRootDataEditor<Landing> implements OnInit, O
     const isBelowTrip = isNotNil(this.route.snapshot.params['tripId']);
     if (isNotNil(tripId) && (isBelowTrip || isNil(observedLocationId))) {
       this.parent = (await this.trips.load(tripId, AS_SHOWN_BEFORE)) ?? null;
-      this.defaultBackHref = `/trips/${tripId}?tab=2`;
     } else if (isNotNil(observedLocationId)) {
       this.parent =
         (await this.observedLocations.load(observedLocationId, AS_SHOWN_BEFORE)) ?? null;
-      this.defaultBackHref = `/observations/${observedLocationId}?tab=1`;
     }
     if (!this.parent) throw appError('DATA_NOT_FOUND_ERROR', 'ERROR.DATA_NO_FOUND');
     const isTrip = this.parent instanceof Trip;
@@ -342,13 +344,13 @@ export class LandingPage extends AppRootDataEditor<Landing> implements OnInit, O
 
   /** Where and when the landing was seen. */
   protected computeTitlePrefix(key: string): string {
-    if (!(this.parent instanceof ObservedLocation)) return '';
-    const { location, startDateTime } = this.parent;
+    if (!this.parent) return '';
+    const { location, dateTime } = whereAndWhen(this.parent);
     return this.translate.instant(
       key,
       escapeMessageParams({
         location: location?.name || location?.label,
-        date: this.dateFormat.transform(startDateTime),
+        date: this.dateFormat.transform(dateTime),
       }),
     );
   }
@@ -428,12 +430,16 @@ function toId(param: string | undefined): number | undefined {
 
 /** What a landing doesn't say is as its parent has it. */
 function fillFromParent(landing: Landing, parent: ObservedLocation | Trip): void {
-  const { location, dateTime } = parent instanceof Trip ? returnOf(parent) : visitOf(parent);
+  const { location, dateTime } = whereAndWhen(parent);
   if (ReferentialUtils.isEmpty(landing.program)) landing.program = parent.program;
   if (!isNotEmptyArray(landing.observers)) landing.observers = parent.observers;
   if (ReferentialUtils.isEmpty(landing.location)) landing.location = location;
   landing.dateTime ??= dateTime;
   if (parent instanceof Trip) landing.vesselSnapshot = parent.vesselSnapshot;
+}
+
+function whereAndWhen(parent: ObservedLocation | Trip): Pick<Landing, 'location' | 'dateTime'> {
+  return parent instanceof Trip ? returnOf(parent) : visitOf(parent);
 }
 
 function returnOf(trip: Trip): Pick<Landing, 'location' | 'dateTime'> {

@@ -1,5 +1,7 @@
 import { booleanAttribute, Directive, inject, Input, OnInit } from '@angular/core';
 import { FormArray, FormGroup } from '@angular/forms';
+import { addIcons } from 'ionicons';
+import { card } from 'ionicons/icons';
 import { FormArrayHelper } from '@core/form/form-array-helper';
 import { selectOnClick } from '@core/functions';
 import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
@@ -54,6 +56,7 @@ export abstract class SaleLinesForm<T extends Packet | Product>
     private readonly validator: SaleValidator<T>,
   ) {
     super(validator.getFormGroup(null, { withSaleProducts: true }));
+    addIcons({ card });
     this.lines = new SaleLines(this.saleFormArray);
     this.registerSubscription(this.lines);
     this.helper = new FormArrayHelper(

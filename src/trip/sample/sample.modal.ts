@@ -253,7 +253,8 @@ export class SampleModal extends EditModal implements OnInit {
   }
 
   private nameOf({ label, rankOrder }: Sample): string {
-    return this.showLabel && isNotNilOrBlank(label) ? label! : `#${rankOrder}`;
+    if (this.showLabel && isNotNilOrBlank(label)) return label!;
+    return this.translate.instant('TRIP.SAMPLE.EDIT.NUMBER', { rankOrder });
   }
 
   /** Those that the user can't see in the form. */

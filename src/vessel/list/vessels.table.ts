@@ -57,6 +57,8 @@ export class VesselsTable extends AppRootTable<Vessel, VesselFilter> implements 
   protected readonly featureId = VesselsTableSettingsEnum.FEATURE_ID;
   protected readonly isFilterEmpty = VesselFilter.isEmpty;
   protected readonly toFilter = (value: VesselFilter): VesselFilter => value;
+  /** On a phone, name and port stand beside the codes. */
+  protected readonly textClass = this.mobile ? 'medium' : 'wide';
   protected readonly portAttributes = this.settings.getFieldDisplayAttributes('location');
 
   constructor() {

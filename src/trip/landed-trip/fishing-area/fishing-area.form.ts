@@ -1,4 +1,6 @@
 import { booleanAttribute, Component, inject, Input, OnInit } from '@angular/core';
+import { addIcons } from 'ionicons';
+import { location } from 'ionicons/icons';
 import { LoadResult } from '@core/functions/load-result';
 import { ReferentialRef, ReferentialUtils } from '@core/model';
 import { LocationLevelIds } from '@core/model/model-constants';
@@ -32,6 +34,7 @@ export class FishingAreaForm extends AppForm<FishingArea> implements OnInit {
 
   constructor() {
     super(inject(FishingAreaValidatorService).getFormGroup());
+    addIcons({ location });
   }
 
   override get empty(): boolean {

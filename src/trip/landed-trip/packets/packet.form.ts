@@ -1,5 +1,6 @@
 import { booleanAttribute, Component, inject, Input, OnInit } from '@angular/core';
 import { FormArray, FormGroup } from '@angular/forms';
+import { ErrorStateMatcher } from '@angular/material/core';
 import { Platform } from '@ionic/angular';
 import { FormArrayHelper } from '@core/form/form-array-helper';
 import { isNil, roundTwoDecimals, selectOnClick } from '@core/functions';
@@ -29,6 +30,8 @@ export class PacketForm extends AppForm<Packet> implements OnInit {
   compositionFocusIndex = -1;
 
   protected readonly indexes = PACKET_INDEXES;
+  /** For what follows from other fields: these say what is missing. */
+  protected readonly neverWrong: ErrorStateMatcher = { isErrorState: () => false };
   protected readonly selectInputContent = selectOnClick;
   private readonly programs = inject(ProgramRefService);
   private readonly helper: FormArrayHelper<PacketComposition>;
