@@ -194,6 +194,8 @@ export class VesselPage extends AppEntityEditor<Vessel> {
     if (!this.data || !this.canUserWrite(this.data)) return;
     this.mode = mode;
     this.enable();
+    // On a phone, the menu stands far below the fields that it opens.
+    void this.scrollToTop();
   }
 
   private declare(
