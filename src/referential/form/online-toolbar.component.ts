@@ -13,7 +13,7 @@ import { ToolbarComponent } from '@shared/toolbar/toolbar.component';
     <app-toolbar
       [title]="editor().title$ | async"
       [defaultBackHref]="editor().defaultBackHref"
-      [hasValidate]="!editor().loading"
+      [hasValidate]="!editor().loading && editor().dirty"
       (onValidate)="editor().save($event)"
     >
       @if (editor().loading) {
