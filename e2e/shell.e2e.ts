@@ -113,7 +113,7 @@ test.describe('on a phone', () => {
   });
 
   test('leaves the buttons beneath a message to the user', async ({ page, context }) => {
-    await page.goto('/');
+    await page.goto('/settings');
     const menu = page.getByRole('button', { name: 'Menu' });
     await menu.click({ trial: true });
     await context.setOffline(true);

@@ -58,6 +58,11 @@ export class AppInstallUpgradeCard implements OnInit {
   }
 
   async ngOnInit(): Promise<void> {
+    if (this.showOfflineWarning()) {
+      const { offlineNotices } = this.network;
+      offlineNotices.add(this);
+      this.destroyRef.onDestroy(() => offlineNotices.delete(this));
+    }
     await this.platform.ready();
     if (this.destroyRef.destroyed) return;
     this.configuration.config

@@ -100,6 +100,14 @@ describe('NetworkService', () => {
     expect(starts).toHaveLength(2);
   });
 
+  it('leaves it to the page to say that it is offline, where the page does', async () => {
+    create();
+    await network.start();
+    network.offlineNotices.add(network);
+    await network.setForceOffline(true);
+    expect(messages()).toEqual([]);
+  });
+
   describe('on the way back online', () => {
     async function goOffline(): Promise<void> {
       create();

@@ -94,6 +94,8 @@ export class NetworkService {
   /** The current value first; null before any change. */
   readonly onNetworkStatusChanges: Observable<ConnectionType | null> = this.status.asObservable();
   readonly onResetNetworkCache: Observable<void> = this.cacheResets.pipe(observeOn(asapScheduler));
+  /** Parts of the page that tell of a lost connection themselves: a message would only cover it. */
+  readonly offlineNotices = new Set<object>();
 
   constructor() {
     this.sequence.join('device', () => this.followDevice());
@@ -369,7 +371,7 @@ export class NetworkService {
     // On a phone, whose connection comes and goes, the user decides when to go online again.
     this.forcedOffline = this.mobile;
     const message = this.mobile ? 'NETWORK.INFO.OFFLINE_HELP' : 'NETWORK.INFO.OFFLINE';
-    void this.showToast({ message });
+    this.tellOffline(message);
     this.halt();
   }
 
@@ -381,8 +383,12 @@ export class NetworkService {
     if (connectionType === previousType) return;
     this.announceStatus(connectionType);
     if (connectionType === 'none' && options?.showToast !== false) {
-      void this.showToast({ message: 'NETWORK.INFO.OFFLINE_HELP' });
+      this.tellOffline('NETWORK.INFO.OFFLINE_HELP');
     }
+  }
+
+  private tellOffline(message: string): void {
+    if (!this.offlineNotices.size) void this.showToast({ message });
   }
 
   private announceStatus(type: ConnectionType): void {
