@@ -1,28 +1,18 @@
 import { Component, inject } from '@angular/core';
-import { IonButton } from '@ionic/angular/ion-button';
-import { IonFooter } from '@ionic/angular/ion-footer';
 import { IonIcon } from '@ionic/angular/ion-icon';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { ModalController } from '@ionic/angular/modal-controller';
 import { TranslatePipe } from '@ngx-translate/core';
 import { addIcons } from 'ionicons';
 import { bug, code, megaphone, people } from 'ionicons/icons';
 import { ENVIRONMENT } from '@core/config/environment';
 import { TranslateHtmlPipe } from '@core/pipes/translate.pipes';
+import { ModalFooterComponent } from '@shared/toolbar/modal-footer.component';
 import { ModalToolbarComponent } from '@shared/toolbar/modal-toolbar.component';
 
 /** Tells the version of the application, who made it, and where to report a problem. */
 @Component({
   selector: 'modal-about',
-  imports: [
-    IonButton,
-    IonFooter,
-    IonIcon,
-    IonToolbar,
-    ModalToolbarComponent,
-    TranslateHtmlPipe,
-    TranslatePipe,
-  ],
+  imports: [IonIcon, ModalFooterComponent, ModalToolbarComponent, TranslateHtmlPipe, TranslatePipe],
   templateUrl: './about.modal.html',
   styleUrl: './about.modal.scss',
 })

@@ -16,7 +16,7 @@ import { SharedModule } from '@shared/shared.module';
     .description {
       max-width: 55%;
       color: var(--ion-color-medium);
-      text-align: center;
+      text-align: start;
     }
   `,
   imports: [SharedModule],

@@ -9,18 +9,24 @@ import { TranslatePipe } from '@ngx-translate/core';
     <ion-footer class="hidden-xs hidden-sm hidden-mobile">
       <ion-toolbar>
         <ion-buttons slot="end">
-          <ion-button [color]="dark() ? 'dark' : undefined" (click)="cancel.emit($event)">
-            {{ (readonly() ? 'COMMON.BTN_CLOSE' : 'COMMON.BTN_CANCEL') | translate }}
-          </ion-button>
-          @if (canValidate() && !readonly()) {
-            <ion-button
-              color="tertiary"
-              [fill]="fill()"
-              [disabled]="disabled()"
-              (click)="validate.emit($event)"
-            >
-              {{ text() | translate }}
+          @if (readonly()) {
+            <ion-button color="tertiary" fill="solid" (click)="cancel.emit($event)">
+              {{ 'COMMON.BTN_CLOSE' | translate }}
             </ion-button>
+          } @else {
+            <ion-button (click)="cancel.emit($event)">
+              {{ 'COMMON.BTN_CANCEL' | translate }}
+            </ion-button>
+            @if (canValidate()) {
+              <ion-button
+                color="tertiary"
+                fill="solid"
+                [disabled]="disabled()"
+                (click)="validate.emit($event)"
+              >
+                {{ text() | translate }}
+              </ion-button>
+            }
           }
         </ion-buttons>
       </ion-toolbar>
@@ -29,13 +35,11 @@ import { TranslatePipe } from '@ngx-translate/core';
   imports: [IonButton, IonButtons, IonFooter, IonToolbar, TranslatePipe],
 })
 export class ModalFooterComponent {
-  readonly dark = input(false, { transform: booleanAttribute });
   /** There is only something to read, and to close. */
-  readonly readonly = input<boolean | undefined>(false);
+  readonly readonly = input(false, { transform: booleanAttribute });
   readonly canValidate = input(true);
   /** Translation key of what the modal does with its content. */
   readonly text = input('COMMON.BTN_VALIDATE');
-  readonly fill = input<'solid' | 'outline' | 'clear'>('solid');
   readonly disabled = input(false);
   readonly cancel = output<Event>();
   readonly validate = output<Event>();
