@@ -27,6 +27,13 @@ const renderer = new Marked({
 @Component({
   selector: 'app-markdown',
   template: `<div class="markdown" [innerHTML]="html()"></div>`,
+  styles: `
+    :host ::ng-deep :is(th, td) {
+      padding: 4px 16px 4px 0;
+      border-block-end: 1px solid var(--app-line-color);
+      text-align: start;
+    }
+  `,
 })
 export class MarkdownComponent {
   readonly data = input<string | null>();
