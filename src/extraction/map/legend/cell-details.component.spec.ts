@@ -4,10 +4,10 @@ import { Cell } from '@extraction/model/cell';
 import { CellDetailsComponent } from './cell-details.component';
 
 it.each([
-  ['landings', 'Landings (kg)', 1234.567, 'Landings 1,234.57 kg (1.23 t) Square: 48.0 -6.5'],
-  ['landed_weight', 'Landed', '1500', 'Landed 1,500 kg (1.5 t) Square: 48.0 -6.5'],
-  ['effort', 'Effort (h) at sea', 2, 'Effort (h) at sea 2 Square: 48.0 -6.5'],
-  ['landings', 'Landings (kg)', null, 'Landings Square: 48.0 -6.5'],
+  ['landings', 'Landings (kg)', 1234.567, 'Landings 1,234.57 kg (1.23 t) Square 48.0 -6.5'],
+  ['landed_weight', 'Landed', '1500', 'Landed 1,500 kg (1.5 t) Square 48.0 -6.5'],
+  ['effort', 'Effort (h) at sea', 2, 'Effort (h) at sea 2 Square 48.0 -6.5'],
+  ['landings', 'Landings (kg)', null, 'Landings Square 48.0 -6.5'],
 ])('tells the value of "%s", called "%s": %s', (aggColumnName, name, value, text) => {
   TestBed.configureTestingModule({
     providers: [provideTranslateService()],

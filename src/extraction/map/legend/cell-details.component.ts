@@ -27,7 +27,7 @@ const NAME_AND_UNIT = /^([^(]+?)(?: ?\(([^()]+)\))?$/;
       <ion-card-content>
         @for (property of properties(); track property.name) {
           <div>
-            <span class="name">{{ property.name }}:</span>&ngsp;
+            <span class="name">{{ property.name }}</span>&ngsp;
             <b>{{ property.value }}</b>
           </div>
         }
@@ -41,6 +41,12 @@ const NAME_AND_UNIT = /^([^(]+?)(?: ?\(([^()]+)\))?$/;
     small,
     .name {
       color: var(--ion-color-medium);
+    }
+    .name::after {
+      content: ':';
+    }
+    :host(:lang(fr)) .name::after {
+      content: '\\a0:';
     }
   `,
   imports: [SharedModule],
