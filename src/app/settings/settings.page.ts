@@ -115,7 +115,7 @@ export class SettingsPage extends FormPage<LocalSettings> {
     const peer = peerUrl.dirty ? readPeer(peerUrl.value) : undefined;
     if (peerUrl.dirty && !peer) {
       // Stored, it would keep the application from finding its server at the next start.
-      this.showError({ message: 'SETTINGS.ERROR.PEER_NOT_VALID' });
+      this.showError({ message: 'COMMON.FORM.HAS_ERROR' });
       this.markAsTouched();
       return;
     }

@@ -69,6 +69,8 @@ export class Toasts {
         header: options.header && texts[options.header],
         cssClass: [...classesOf(options.cssClass), ...(type ? [TYPE_CLASSES[type]] : [])],
         duration: options.duration ?? (showCloseButton ? 10_000 : 4000),
+        // Beside two buttons, a phone has no room for a text.
+        layout: options.layout ?? (buttons.length > 1 ? 'stacked' : 'baseline'),
         enterAnimation:
           options.enterAnimation ?? (position === 'middle' ? undefined : slideIn(place)),
         buttons: buttons.map((button) =>
