@@ -19,6 +19,7 @@ import { FormUpdateOptions } from '@core/form/child-form';
 import {
   AppError,
   appError,
+  ErrorCodes,
   escapeHtml,
   framePainted,
   isNil,
@@ -244,7 +245,10 @@ export abstract class AppEntityEditor<T extends Entity>
     } catch (error) {
       this.setError(error);
       this.selectedTabIndex = 0;
-      if (!this.data) this.loadOnceReadable(id, options);
+      if (!this.data) {
+        this.title$.next(this.translate.instant('ERROR.LOAD_ERROR'));
+        this.loadOnceReadable(id, options);
+      }
     }
     this.markAsLoaded({ emitEvent: false });
     this.leaveDisabledTab();
@@ -563,6 +567,9 @@ export abstract class AppEntityEditor<T extends Entity>
           error: (error) => {
             console.warn('[data-editor] Stopped listening to changes on server', error);
             this.remoteChanges = undefined;
+            // Without network, the application has said so.
+            if (error?.code === ErrorCodes.UNKNOWN_NETWORK_ERROR) return;
+            void this.showToast({ type: 'warning', message: messageOf(error) });
           },
           complete: () => (this.remoteChanges = undefined),
         });
