@@ -26,7 +26,13 @@ export function registerVesselField(
     service: service as Options['service'],
     attributes: ['exteriorMarking', 'name'],
     filter: { statusIds: [StatusIds.ENABLE, StatusIds.TEMPORARY] },
+    class: 'min-width-large',
   });
+  // The first title of the port is enough for all that tells it.
+  field.columnNames = [
+    ...field.attributes.map(() => undefined),
+    ...portAttributes.map((_name, index) => (index ? '' : undefined)),
+  ];
   field.attributes = [
     ...field.attributes,
     ...portAttributes.map((name) => `basePortLocation.${name}`),

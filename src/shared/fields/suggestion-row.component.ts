@@ -45,7 +45,22 @@ export interface SuggestionColumn {
     .found {
       font-weight: bold;
     }
+
+    /* A phone has no room for so many words beside each other: they follow each other as one text. */
+    @media (width < 576px) {
+      :host(.many) {
+        display: block;
+        font-size: 14px;
+      }
+      :host(.many.titles) > span {
+        display: none;
+      }
+      :host(.many) > span:has(:not(:empty)) ~ span:has(:not(:empty))::before {
+        content: ' · ';
+      }
+    }
   `,
+  host: { '[class.many]': 'columns().length > 3' },
 })
 export class SuggestionRow {
   readonly columns = input.required<SuggestionColumn[]>();
