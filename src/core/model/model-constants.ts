@@ -157,6 +157,7 @@ export const PmfmLabelPatterns = {
 };
 
 export const UnitLabel = {
+  NONE: 'None',
   KG: 'kg',
   DATE_TIME: 'date and time',
   DECIMAL_HOURS: 'decimal hours',

@@ -1,4 +1,4 @@
-import { isNotNil, isNotNilOrBlank, joinPropertiesPath } from '@core/functions';
+import { isNotNil, joinPropertiesPath } from '@core/functions';
 import {
   AsObjectOptions,
   EntitySource,
@@ -71,7 +71,7 @@ export class DenormalizedPmfmStrategy extends StrategyQuantity {
   }
 
   get hasUnit(): boolean {
-    return this.isNumeric && isNotNilOrBlank(this.unitLabel);
+    return PmfmUtils.hasUnit(this);
   }
 
   override asObject(options?: AsObjectOptions): PlainObject {

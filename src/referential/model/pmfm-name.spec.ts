@@ -15,7 +15,8 @@ it.each<[string | undefined, PmfmNameOptions, EntitySource<DenormalizedPmfmStrat
   ['Length  (cm)', {}, length],
   ['Length ', { withUnit: false }, length],
   ['Length - total - measured', { withDetails: true }, length],
-  ['Sex', {}, { name: 'Sex', type: 'qualitative_value', unitLabel: 'None' }],
+  ['Sex', {}, { name: 'Sex', type: 'qualitative_value', unitLabel: 'cm' }],
+  ['Latitude', {}, { name: 'Latitude', type: 'double', unitLabel: 'None' }],
   [
     'a &lt; b<small><br/>(&lt;cm&gt;)</small>',
     { html: true },

@@ -40,8 +40,8 @@ function withUnit(
   options: PmfmNameOptions,
 ): string {
   const { unitLabel } = pmfm;
-  if (options.withUnit === false || !PmfmUtils.isNumeric(pmfm) || !unitLabel) return name;
+  if (options.withUnit === false || !PmfmUtils.hasUnit(pmfm)) return name;
   return options.html
-    ? `${name}<small><br/>(${escapeHtml(unitLabel)})</small>`
+    ? `${name}<small><br/>(${escapeHtml(unitLabel!)})</small>`
     : `${name} (${unitLabel})`;
 }

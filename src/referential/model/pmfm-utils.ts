@@ -1,5 +1,5 @@
-import { isNil } from '@core/functions';
-import { MethodIds, PmfmIds, QualitativeLabels } from '@core/model/model-constants';
+import { isNil, isNotNilOrBlank } from '@core/functions';
+import { MethodIds, PmfmIds, QualitativeLabels, UnitLabel } from '@core/model/model-constants';
 
 export interface QualitativeValue {
   id?: number;
@@ -46,6 +46,11 @@ export class PmfmUtils {
 
   static isNumeric({ type }: PmfmLike): boolean {
     return type === 'integer' || type === 'double';
+  }
+
+  static hasUnit(pmfm: PmfmLike): boolean {
+    const { unitLabel } = pmfm;
+    return PmfmUtils.isNumeric(pmfm) && isNotNilOrBlank(unitLabel) && unitLabel !== UnitLabel.NONE;
   }
 
   static isAlphanumeric({ type }: PmfmLike): boolean {
