@@ -242,7 +242,8 @@ function catchOf(store: Store, index: number, withIndividuals: boolean) {
         [PmfmIds.DISCARD_OR_LANDING]: String(value),
         [PmfmIds.BATCH_MEASURED_WEIGHT]: String(weight + (index % 7)),
       },
-      children: withIndividuals && rankOrder === 1 ? individuals(`${label}.${code}`, index) : [],
+      children:
+        withIndividuals && rankOrder === 1 ? individuals(`${label}.${code}`, index, rank) : [],
     });
     const { DISCARD_OR_LANDING: codes } = QualitativeLabels;
     const taxonGroup = { id: idOf(store, 'TaxonGroup', species) };
@@ -263,11 +264,11 @@ function catchOf(store: Store, index: number, withIndividuals: boolean) {
   return flattenTrees(store, 'Batch', [root], SAMPLE_DATE);
 }
 
-/** A tenth of the part was measured, fish by fish. */
-function individuals(label: string, index: number) {
+/** A tenth of the part was measured, fish by fish. They are counted through all species. */
+function individuals(label: string, index: number, rank: number) {
   const children = [0, 1, 2, 3, 4].map((n) => ({
-    label: `SORTING_BATCH_INDIVIDUAL#${n + 1}`,
-    rankOrder: n + 1,
+    label: `SORTING_BATCH_INDIVIDUAL#${rank * 5 + n + 1}`,
+    rankOrder: rank * 5 + n + 1,
     individualCount: 1,
     measurementValues: { [PmfmIds.LENGTH_TOTAL_CM]: String(30 + ((index * 5 + n * 3) % 25)) },
   }));
