@@ -59,8 +59,8 @@ export function selectInputContent(event: Event): boolean {
   if (isNilOrBlank(input.value)) return false;
   try {
     input.select();
-    // A browser shows the end of the selection: of a long text, that is to be its beginning.
-    if (input.selectionEnd) input.setSelectionRange?.(0, input.selectionEnd, 'backward');
+    // Of a long text, the browser has shown the end, where the caret was.
+    input.scrollLeft = 0;
     return true;
   } catch (error) {
     console.error('Could not select input content', error);
