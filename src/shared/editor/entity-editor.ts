@@ -196,10 +196,8 @@ export abstract class AppEntityEditor<T extends Entity>
 
   ngAfterViewInit(): void {
     const { autoLoad, autoLoadDelay } = this.options;
-    this.later(() => {
-      this.ownTurns().forEach((turn) => turn.drawIfOpen());
-      this.markAsDrawn();
-    });
+    this.later(() => this.ownTurns().forEach((turn) => turn.drawIfOpen()));
+    this.later(() => this.markAsDrawn());
     this.later(() => this.ownTurns().forEach((turn) => turn.draw()), HIDDEN_TABS_DELAY);
     if (autoLoad && !this.loadsEarly) this.later(() => void this.loadFromRoute(), autoLoadDelay);
   }

@@ -1,3 +1,4 @@
+import { getSupportedInputTypes } from '@angular/cdk/platform';
 import {
   AfterContentChecked,
   booleanAttribute,
@@ -28,7 +29,14 @@ import { ErrorStateMatcher } from '@angular/material/core';
 import { FloatLabelType, MatPrefix, MatSuffix } from '@angular/material/form-field';
 import { TranslateService } from '@ngx-translate/core';
 import { Subscription } from 'rxjs';
+import { whenIdle } from '@shared/routing/link-preloading';
 import { ERROR_KEYS, ErrorKeys, firstErrorText } from './error-texts';
+
+// Both take a phone a while the first time: it has that while before somebody opens a form.
+whenIdle(() => {
+  getSupportedInputTypes();
+  (0).toLocaleString();
+}, 0);
 
 /** The provider of a concrete field, in its own decorator: `fieldAccessor(forwardRef(() => MyField))`. */
 export function fieldAccessor(field: Type<unknown>): Provider {
