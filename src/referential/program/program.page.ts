@@ -108,8 +108,11 @@ export class ProgramPage extends OptionsEditor<Program> {
 
   protected async addLocationClassification(): Promise<void> {
     if (this.disabled) return;
-    const filter = { entityName: 'LocationClassification' };
-    const chosen = await selectReferentials(this.modalCtrl, filter);
+    const chosen = await selectReferentials(
+      this.modalCtrl,
+      { entityName: 'LocationClassification' },
+      { allowMultiple: true },
+    );
     chosen.forEach((item) => this.locationClassificationList.add(item));
     if (chosen.length) this.locationClassificationList.markAsDirty();
   }

@@ -7,12 +7,13 @@ import { ReferentialRefFilter } from '@referential/services/referential-ref.serv
 export async function selectReferentials(
   modalCtrl: ModalController,
   filter: ReferentialRefFilter,
+  options?: { allowMultiple?: boolean },
 ): Promise<ReferentialRef[]> {
   const data = await getFromModal<ReferentialRef[]>(
     modalCtrl,
     () =>
       import('@referential/select/select-referential.modal').then((m) => m.SelectReferentialModal),
-    { componentProps: { filter, allowMultiple: true }, cssClass: 'modal-large' },
+    { componentProps: { filter, ...options }, cssClass: 'modal-large' },
   );
   return data ?? [];
 }

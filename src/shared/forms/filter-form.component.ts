@@ -25,8 +25,7 @@ export interface FilteredList {
           @if (list().totalRowCount; as count) {
             {{ 'COMMON.RESULT_COUNT' | translate: { count: count | numberFormat } }}
           } @else {
-            <!-- The list says so itself, to those who see it. -->
-            <span class="cdk-visually-hidden">{{ 'COMMON.NO_RESULT' | translate }}</span>
+            <span class="none">{{ 'COMMON.NO_RESULT' | translate }}</span>
           }
         }
       </span>
@@ -56,6 +55,9 @@ export interface FilteredList {
       align-items: center;
       justify-content: space-between;
       min-height: 40px;
+    }
+    .none {
+      color: var(--app-error-color);
     }
     .search {
       --mat-button-filled-container-color: var(--ion-color-tertiary);

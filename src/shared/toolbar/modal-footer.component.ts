@@ -20,7 +20,7 @@ import { TranslatePipe } from '@ngx-translate/core';
             @if (canValidate()) {
               <ion-button
                 color="tertiary"
-                fill="solid"
+                [fill]="ready() && !disabled() ? 'solid' : 'outline'"
                 [disabled]="disabled()"
                 (click)="validate.emit($event)"
               >
@@ -41,6 +41,8 @@ export class ModalFooterComponent {
   /** Translation key of what the modal does with its content. */
   readonly text = input('COMMON.BTN_VALIDATE');
   readonly disabled = input(false);
+  /** False: something is missing, and a press tells what. */
+  readonly ready = input(true);
   readonly cancel = output<Event>();
   readonly validate = output<Event>();
 }
