@@ -96,7 +96,7 @@ test('lets the first day of a new registration be corrected after a refused save
   await start(page, 'Modify current registration');
   await field(page, 'Registration code').fill('FR1');
   await field(page, 'Registration start date').fill('01/03/2026');
-  await page.getByText('Registration location').click();
+  await page.getByRole('combobox', { name: 'Registration location' }).click();
   await page.getByRole('option').first().click();
   await control.set({ failures: [{ operation: 'SaveVessels' }] });
   await save(page).click();
@@ -131,7 +131,7 @@ test('keeps the quality of a period, and drops a hidden code with its country', 
   await start(page, 'Declare new registration');
   await field(page, 'Registration code').fill('ES1');
   await field(page, 'Registration start date').fill('01/03/2026');
-  await page.getByText('Registration location').click();
+  await page.getByRole('combobox', { name: 'Registration location' }).click();
   await page.getByRole('option', { name: 'Spain' }).click();
   await save(page).click();
   await expect(field(page, 'Registration code')).toBeDisabled();
