@@ -68,5 +68,9 @@ export function knownWays(busyMs: number): Step[][] {
     ],
     [TRIP, OPERATION, ...changedByBoth('A'), ...changedByBoth('B')],
     [VISIT, LANDING, ...changedByBoth('A'), ...changedByBoth('B')],
+    [
+      ...[VISIT, LANDING, { ...change('B'), cut: { ...ANSWER_LOST, then: 'goes on' as const } }],
+      ...[desk('changes', 'B'), { ...LANDED_TRIP, landing: 'B' }],
+    ],
   ];
 }

@@ -35,6 +35,7 @@ export class Landing extends DataRootVesselEntity {
   observers?: Person[] = [];
   measurementValues?: MeasurementValues = {};
   observedLocationId?: number;
+  /** Absent when there was none: its trip may have come since, and a save leaves it. */
   tripId?: number;
   /** Absent when they were not read: a save leaves them as they are. */
   samples?: Sample[] = [];
@@ -68,7 +69,7 @@ export class Landing extends DataRootVesselEntity {
     this.observers = source.observers?.map((observer) => Person.fromObject(observer!));
     this.measurementValues = source.measurementValues ? { ...source.measurementValues } : undefined;
     this.observedLocationId = source.observedLocationId;
-    this.tripId = source.tripId;
+    this.tripId = source.tripId ?? undefined;
     this.samples = source.samples
       ? Sample.fromObjectArrayAsTree(source.samples as EntitySource<Sample>[])
       : undefined;

@@ -33,25 +33,25 @@ describe('The trip of a landing', () => {
 
   const setOffline = (value: boolean) => TestBed.inject(NetworkService).setForceOffline(value);
 
-  it('is found before, while and after both are sent, also without network', async () => {
-    const trips = TestBed.inject(TripService);
-    const program = { id: 3, label: 'AUCTION' };
-    const location = { id: 17, label: 'FRLRT' };
-    const dateTime = '2026-11-01T04:00:00.000Z';
-    const visit = await TestBed.inject(ObservedLocationService).save(
+  const program = { id: 3, label: 'AUCTION' };
+  const location = { id: 17, label: 'FRLRT' };
+  const dateTime = '2026-11-01T04:00:00.000Z';
+  const saveVisit = () =>
+    TestBed.inject(ObservedLocationService).save(
       ObservedLocation.fromObject({
         ...{ program, location, startDateTime: dateTime, measurementValues: {} },
       } as EntitySource<ObservedLocation>),
     );
-    await setOffline(true);
-    const landing = await TestBed.inject(LandingService).save(
+  const saveLanding = (visit: ObservedLocation) =>
+    TestBed.inject(LandingService).save(
       Landing.fromObject({
         ...{ program, location, dateTime, measurementValues: {} },
         observedLocationId: visit.id,
         vesselSnapshot: { id: 2 },
       } as EntitySource<Landing>),
     );
-    const trip = await trips.save(
+  const saveTrip = (visit: ObservedLocation, landing: Landing) =>
+    TestBed.inject(TripService).save(
       Trip.fromObject({
         program,
         observedLocationId: visit.id,
@@ -62,6 +62,13 @@ describe('The trip of a landing', () => {
       } as EntitySource<Trip>),
       { withLanding: true },
     );
+
+  it('is found before, while and after both are sent, also without network', async () => {
+    const trips = TestBed.inject(TripService);
+    const visit = await saveVisit();
+    await setOffline(true);
+    const landing = await saveLanding(visit);
+    const trip = await saveTrip(visit, landing);
     /** With network and without, by both numbers of the landing. */
     const findAll = async () => {
       const sentId = await TestBed.inject(Outbox).findNumber(Landing.TYPENAME, landing.id!);
@@ -83,4 +90,18 @@ describe('The trip of a landing', () => {
     expect(await TestBed.inject(LandingOfTrip).findTripId(landing.id!)).toBe(sent.id);
     expect(await findAll()).toEqual([sent.id]);
   }, 60_000);
+
+  it('stays with it when the landing is saved as it was read before', async () => {
+    const landings = TestBed.inject(LandingService);
+    const visit = await saveVisit();
+    const { id } = await saveLanding(visit);
+    const open = (await landings.load(id!))!;
+    const trip = await saveTrip(visit, open);
+    open.comments = 'Seen in the evening';
+    await landings.save(open);
+    expect(await landings.load(id!, { fetchPolicy: 'no-cache' })).toMatchObject({
+      comments: 'Seen in the evening',
+      tripId: trip.id,
+    });
+  });
 });
