@@ -13,7 +13,7 @@ import { Params } from '@angular/router';
 import { ToastController } from '@ionic/angular';
 import { TranslateService } from '@ngx-translate/core';
 import type { Dayjs } from 'dayjs';
-import { BehaviorSubject, merge, Subscription, take } from 'rxjs';
+import { merge, Subscription, take } from 'rxjs';
 import { ENVIRONMENT } from '@core/config/environment';
 import { FormUpdateOptions } from '@core/form/child-form';
 import {
@@ -36,15 +36,13 @@ import { Entity, EntitySource } from '@core/model/entity';
 import { ConnectionSequence } from '@core/network/connection-sequence';
 import { DateFormatPipe } from '@core/pipes/date.pipes';
 import { DataServiceOptions, EditorDataService } from '@core/services/data-service';
-import { HistoryPageReference, UsageMode } from '@core/settings/local-settings';
-import { LocalSettingsService } from '@core/settings/local-settings.service';
-import { PageHistoryOptions } from '@core/settings/page-history';
+import { UsageMode } from '@core/settings/local-settings';
 import { EntitiesStorage } from '@core/storage/entities-storage';
 import { overlayForm } from '@shared/forms/overlay-form';
 import { showInvalidField } from '@shared/forms/show-invalid-field';
-import { CHANGES_SETTLED } from '@shared/routing/unsaved-changes.guard';
+import { EditorWithAddress } from './editor-with-address';
 import { OwnTurn } from './own-turn.directive';
-import { AppTabEditor, AppTabEditorOptions } from './tab-editor';
+import { AppTabEditorOptions } from './tab-editor';
 
 export abstract class AppEntityEditorOptions extends AppTabEditorOptions {
   /** Reload when the server tells of a change; by default as the build says. */
@@ -87,31 +85,24 @@ const TAB_DELAY = 300;
 const HIDDEN_TABS_DELAY = 1000;
 
 /**
- * Base of pages that edit one entity: loads it by the route, shows, saves and deletes it, follows its changes on the
- * server, and keeps address, title and page history up to date.
+ * Base of pages that edit one entity: loads it by the route, shows, saves and deletes it, and follows its changes on the
+ * server.
  */
 @Directive({ host: { '[class.without-record]': '!data' } })
 export abstract class AppEntityEditor<T extends Entity>
-  extends AppTabEditor
+  extends EditorWithAddress<T>
   implements OnInit, AfterViewInit
 {
   protected override readonly toastController = inject(ToastController);
-  protected readonly settings = inject(LocalSettingsService);
   protected readonly dateFormat = inject(DateFormatPipe);
   private readonly location = inject(Location);
   protected readonly connection = inject(ConnectionSequence);
   private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
 
-  readonly title$ = new BehaviorSubject<string>('');
   /** Emits the entity each time that it is shown anew. */
   readonly onUpdateView = new EventEmitter<T>();
 
-  data: T | null = null;
   saving = false;
-  /** Address of the parent page, with or without a query. */
-  defaultBackHref?: string;
-  /** Icon of the page in the page history. */
-  historyIcon?: Pick<HistoryPageReference, 'icon' | 'matIcon'>;
   readonly i18nContext: { prefix: string; suffix: string };
 
   protected readonly options: AppEntityEditorOptions;
@@ -137,8 +128,6 @@ export abstract class AppEntityEditor<T extends Entity>
   protected abstract registerForms(): void;
   protected abstract setValue(data: T): void | Promise<void>;
   protected abstract canUserWrite(data: T): boolean;
-  /** May hold a small element, which the page history drops. */
-  protected abstract computeTitle(data: T): Promise<string>;
 
   /** @param dataService none for an editor inside a page that loads and saves for it */
   protected constructor(
@@ -163,10 +152,6 @@ export abstract class AppEntityEditor<T extends Entity>
 
   get service(): EditorDataService<T> | null {
     return this.dataService;
-  }
-
-  get isNewData(): boolean {
-    return isNil(this.data?.id);
   }
 
   get usageMode(): UsageMode | undefined {
@@ -311,99 +296,6 @@ export abstract class AppEntityEditor<T extends Entity>
     } else {
       this.disable(options);
       this.tables.forEach((table) => table.enableSort());
-    }
-  }
-
-  protected updateTabIndex(index?: number): void {
-    if (isNil(index) || index === this.selectedTabIndex) return;
-    this.selectedTabIndex = index;
-    this.markForCheck();
-  }
-
-  /**
-   * Gives the page the address of its entity. The identifier goes into the query parameters first, unseen by the
-   * browser: by them the route reuse strategy recognises the page under its new address.
-   */
-  protected async updateTabAndRoute(
-    data: T,
-    options?: Pick<UpdateViewOptions, 'openTabIndex'>,
-  ): Promise<void> {
-    this.updateTabIndex(options?.openTabIndex);
-    if (!this.hasAddress) return;
-    // The tab group reports the tab it is given: with the tab noted here, that report starts no rival navigation.
-    // What a new entity began with has no place in its own address.
-    this.queryParams = { tab: this.selectedTabIndex };
-    const { queryParams } = this;
-    if (isNotNil(data.id)) {
-      await this.router.navigate(['.'], {
-        relativeTo: this.route,
-        queryParams: { ...queryParams, [this.options.pathIdAttribute!]: data.id },
-        skipLocationChange: true,
-      });
-    }
-    await this.updateRoute(data, queryParams);
-  }
-
-  protected async updateRoute(data: T, queryParams: Params): Promise<void> {
-    const url = this.computePageUrl(data.id ?? 'new');
-    if (!url?.length) {
-      console.warn('Skip page route update. Invalid page path: ' + url);
-      return;
-    }
-    await this.router.navigate(this.toCommands(url), {
-      queryParams,
-      replaceUrl: true,
-      // The page stays, with what the user may have typed since the save.
-      info: CHANGES_SETTLED,
-    });
-  }
-
-  /** The page's own address, as a text or as commands for the router. */
-  protected computePageUrl(id: number | 'new'): string | unknown[] | undefined {
-    const parentUrl = this.getParentPageUrl();
-    return parentUrl && `${parentUrl}/${id}`;
-  }
-
-  protected getParentPageUrl(withQueryParams = false): string | undefined {
-    return withQueryParams ? this.defaultBackHref : this.defaultBackHref?.split('?')[0];
-  }
-
-  protected async updateTitle(data: T | null = this.data): Promise<void> {
-    if (!data) return;
-    const title = await this.computeTitle(data);
-    if (this.destroyed) return;
-    this.title$.next(title);
-    if (isNil(data.id)) return;
-    const page = await this.computePageHistory(title);
-    if (!this.destroyed) await this.addToPageHistory(page);
-  }
-
-  protected async computePageHistory(title: string): Promise<HistoryPageReference> {
-    return { title, path: this.pagePath, ...this.historyIcon };
-  }
-
-  protected async addToPageHistory(
-    page: HistoryPageReference,
-    options?: PageHistoryOptions,
-  ): Promise<void> {
-    await this.settings.addToPageHistory(page, {
-      removePathQueryParams: true,
-      removeTitleSmallTag: true,
-      ...options,
-    });
-  }
-
-  protected async removePageHistory(): Promise<void> {
-    await this.settings.removePageHistory(this.pagePath);
-  }
-
-  /** Of records that were deleted in a list of this page. */
-  protected async forgetPages(
-    rows: { currentData: { id?: number } }[],
-    folder = '',
-  ): Promise<void> {
-    for (const { currentData } of rows) {
-      await this.settings.removePageHistory(`${this.pagePath}/${folder}/${currentData.id}`);
     }
   }
 
@@ -675,20 +567,6 @@ export abstract class AppEntityEditor<T extends Entity>
   private markAsUsable(): void {
     this.markAsLoaded({ emitEvent: false });
     this.markAsSaved();
-  }
-
-  /** Path of the page's own address, whichever page is on screen. */
-  protected get pagePath(): string {
-    const url = this.computePageUrl(this.data?.id ?? 'new');
-    return url?.length
-      ? this.router.createUrlTree(this.toCommands(url)).toString()
-      : this.router.url.split('?')[0];
-  }
-
-  private toCommands(url: string | unknown[]): unknown[] {
-    if (typeof url !== 'string') return url;
-    const { segments } = this.router.parseUrl(url).root.children['primary'] ?? { segments: [] };
-    return ['/', ...segments.map(({ path }) => path)];
   }
 
   private requireService(): EditorDataService<T> {
