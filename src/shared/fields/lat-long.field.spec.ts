@@ -20,8 +20,13 @@ it.each<[LatLongFormat, string, number | null, object | null]>([
   ['DDMM', "95° __.___'", -95, { latitude: true }],
   ['DDMM', "__° 30.500'", -1, { latitude: true }],
   ['DDMM', "47° 30.5_1'", -1, { latitude: true }],
+  ['DDMM', "47° __.30_'", -1, { latitude: true }],
+  ['DDMM', "47° _5.___'", -47.0833333, null],
   ['DDMMSS', `47° 30' 18.00"`, -47.505, null],
+  ['DDMMSS', `47° 30' __.50"`, -1, { latitude: true }],
+  ['DDMMSS', `47° __' 18.00"`, -1, { latitude: true }],
   ['DD', '+ 3.5', 3.5, null],
+  ['DD', '+ .5', 0.5, null],
   ['DD', '- __.___', null, null],
 ])('reads a southern latitude in %s: %s', async (pattern, text, value, errors) => {
   TestBed.configureTestingModule({ providers: [provideTranslateService()] });

@@ -160,7 +160,9 @@ export class MatLatLongField extends MaskedFieldBase<number> {
     if (!text || !/\d/.test(text)) return { value: null };
     const empty = this.placeholderChar();
     const degrees = parseLatitudeOrLongitude(text, this.pattern(), VALUE_DECIMALS, empty);
-    const hasGap = new RegExp(`\\d[${empty}]+\\d`).test(text);
+    // Either within a number, or in place of the degrees or minutes that belong before another one.
+    const emptyPart = this.hasSignControl() ? `|[^\\d${empty}][${empty}]+[^\\d${empty}].*` : '';
+    const hasGap = new RegExp(`(\\d[${empty}]+${emptyPart})\\d`).test(text);
     if (hasGap || isNaN(degrees)) return { errors: { [this.type()]: true } };
     const value = this.hasSignControl() ? degrees * (sign ?? 1) : degrees;
     return { value: value || 0 }; // Never -0.
