@@ -351,6 +351,7 @@ describe('EntitiesStorage', () => {
 
     it.each([
       { damage: 'damaged', get: () => Promise.resolve('damaged') },
+      { damage: 'damaged in part', get: () => Promise.resolve(['OperationVO', null]) },
       { damage: 'refused', get: () => Promise.reject(new Error('refused')) },
     ])('finds all stores when their list is $damage', async ({ get }) => {
       const read = storage.get.bind(storage);

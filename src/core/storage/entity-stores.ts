@@ -124,7 +124,7 @@ export class EntityStores {
   private async readNames(): Promise<string[]> {
     try {
       const names = await this.list.read();
-      if (Array.isArray(names)) return names;
+      if (Array.isArray(names) && names.every((name) => typeof name === 'string')) return names;
     } catch (error) {
       console.error('[entities-storage] Cannot read the list of stores', error);
     }
