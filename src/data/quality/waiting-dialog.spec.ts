@@ -16,6 +16,7 @@ describe('WaitingDialog', () => {
   const refused: AppError = { code: 400, message: 'Too late' };
   const trash = { delete: vi.fn(), findParent: async () => undefined };
   const page = { delete: vi.fn(), reloadWithConfirmation: vi.fn() };
+  const readStored = vi.fn();
   let offered: (string | undefined)[];
 
   /** Answers each question of the dialog in turn. */
@@ -30,7 +31,7 @@ describe('WaitingDialog', () => {
     const outbox = {
       nameOf: async () => 'Haul',
       load: async () => waiting,
-      readStored: async () => ({ id: 7, updateDate: '2027-01-02T08:00:00Z' }),
+      readStored,
       sendAll: async () => undefined,
     };
     TestBed.configureTestingModule({
@@ -47,7 +48,10 @@ describe('WaitingDialog', () => {
     await TestBed.inject(WaitingDialog).open(waiting, options);
   }
 
-  beforeEach(() => vi.clearAllMocks());
+  beforeEach(() => {
+    vi.clearAllMocks();
+    readStored.mockResolvedValue({ id: 7, updateDate: '2027-01-02T08:00:00Z' });
+  });
 
   it.each<[string, Partial<Waiting>, string]>([
     ['waits', { record: { id: 7 } }, 'cancel give-up retry'],
@@ -59,6 +63,12 @@ describe('WaitingDialog', () => {
   ])('offers what can be done with a record that %s', async (_, entry, roles) => {
     await open(entry, []);
     expect(offered).toEqual([roles]);
+  });
+
+  it("says why it can't show what was changed elsewhere", async () => {
+    readStored.mockRejectedValue({ code: 500, message: 'Internal error' });
+    await open({ record: { id: 7 }, error: changed }, []);
+    expect(offered).toHaveLength(1);
   });
 
   it('deletes what the server never had as its page does, and from a list after a question', async () => {

@@ -46,7 +46,7 @@ export class WaitingDialog {
     const isOfServer = entry.record.id >= 0;
     const isConflict = !!entry.error && refusalOf(entry.error) !== 'other';
     if (entry.alike?.length) await this.askWhetherSame(entry, options.page);
-    else if (isOfServer && isConflict) await this.judge(entry, options.page);
+    else if (isOfServer && isConflict) await this.orTell(() => this.judge(entry, options.page));
     else await this.askWhetherToSend(entry, options);
   }
 
