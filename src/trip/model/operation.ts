@@ -148,7 +148,7 @@ export class Operation extends DataEntity {
     );
   }
 
-  /** With one or two positions, they are the start and the end; more are kept as they are. */
+  /** The first and the last one are the start and the end; those in between are kept as they are. */
   private readPositions(source: OperationSource): void {
     const positions = (source.positions ?? []).map((position) =>
       VesselPosition.fromObject(position!),
@@ -159,10 +159,11 @@ export class Operation extends DataEntity {
       this.positions = positions.length ? positions : undefined;
     } else if (source.positions) {
       positions.sort(byTime);
-      const isShort = positions.length === 1 || positions.length === 2;
-      this.startPosition = isShort ? positions[0] : undefined;
-      this.endPosition = isShort ? (positions[1] ?? new VesselPosition()) : undefined;
-      this.positions = isShort ? undefined : positions;
+      const [first, ...others] = positions;
+      const last = others.pop();
+      this.startPosition = first;
+      this.endPosition = first && (last ?? new VesselPosition());
+      this.positions = others.length ? others : undefined;
     }
     if (this.endPosition && this.startPosition) {
       const { dateTime } = this.endPosition;

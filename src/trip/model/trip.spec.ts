@@ -74,6 +74,14 @@ describe('Trip', () => {
     expect(sent).toContain('INDIVIDUAL_RELEASE#1');
   });
 
+  it('gives each effort its gear, also when that is named by its number alone', () => {
+    const { gears } = AT_SEA;
+    const operationGroups = [{ physicalGearId: -2 }, { physicalGear: { gear: { id: 5 } } }];
+    const trip = Trip.fromObject({ gears, operationGroups } as EntitySource<Trip>);
+    const labels = trip.operationGroups.map(({ physicalGear }) => physicalGear!.gear!.id);
+    expect(labels).toEqual([8, 5]);
+  });
+
   it('shares nothing with its clone', () => {
     const trip = Trip.fromObject(AT_SEA);
     const clone = trip.clone();
@@ -99,12 +107,15 @@ it('A copied operation names nothing of the one that it was copied from', () => 
 });
 
 describe('An operation with more than two positions', () => {
-  it('keeps all of them', () => {
+  it('starts at the first, ends at the last, and keeps all of them', () => {
     const positions = [3, 1, 2].map((hour) => ({
       id: hour,
       dateTime: `2026-05-01T0${hour}:00:00.000Z`,
+      latitude: 47,
+      longitude: -4,
     }));
     const operation = Operation.fromObject({ id: 4, positions });
+    expect([operation.startPosition!.id, operation.endPosition!.id]).toEqual([1, 3]);
     expect((operation.asObject()['positions'] as PlainObject[]).map(({ id }) => id)).toEqual([
       1, 2, 3,
     ]);

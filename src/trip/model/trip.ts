@@ -116,6 +116,7 @@ export class Trip extends DataRootVesselEntity {
     this.operationGroups = (source.operationGroups ?? [])
       .filter(isNotNil)
       .map((group) => OperationGroup.fromObject(group as OperationGroupSource));
+    this.linkOperationGroups();
     this.fishingArea = FishingArea.fromObject(source.fishingArea);
     this.landing = Landing.fromObject(source.landing);
     this.observedLocationId = source.observedLocationId;
@@ -137,10 +138,19 @@ export class Trip extends DataRootVesselEntity {
   /** Operations hold the very gears of their trip. */
   private linkOperations(): void {
     this.operations?.forEach((operation) => {
-      const { physicalGear } = operation;
       operation.tripId = this.id;
-      operation.physicalGear =
-        physicalGear && this.gears?.find((gear) => gear.equals(physicalGear));
+      operation.physicalGear = this.findGear(operation);
     });
+  }
+
+  /** Some sources name the gear of a group by its number alone. */
+  private linkOperationGroups(): void {
+    this.operationGroups.forEach((group) => {
+      group.physicalGear = this.findGear(group) ?? group.physicalGear;
+    });
+  }
+
+  private findGear({ physicalGear }: Operation | OperationGroup): PhysicalGear | undefined {
+    return this.gears?.find((gear) => gear.equals(physicalGear));
   }
 }
