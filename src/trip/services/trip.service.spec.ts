@@ -552,4 +552,15 @@ describe('TripService', () => {
       messageParams: { operations: expect.stringMatching(/^#2 [^#]*$/) },
     });
   }, 60_000);
+
+  it('can be completed once an operation without an end was deleted', async () => {
+    const returned = { returnDateTime: '2026-10-15T04:00:00.000Z', returnLocation: { id: 17 } };
+    const people = { observers: [{ id: 1 }], metiers: [{ id: 1, entityName: 'Metier' }] };
+    const trip = await trips.save(newTrip('2026-10-14', { ...returned, ...people }));
+    const open = await operations.save(newOperation(trip, 1));
+    const refusal = { message: 'TRIP.ERROR.OPERATIONS_WITHOUT_END' };
+    await expect(trips.control(trip)).rejects.toMatchObject(refusal);
+    await operations.delete(open);
+    await expect(trips.control(trip)).resolves.toBeUndefined();
+  }, 60_000);
 });

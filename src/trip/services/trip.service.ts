@@ -341,7 +341,7 @@ export class TripService
     program: Program | undefined,
   ): Promise<void> {
     if (isNil(tripId) || isNotNil(observedLocationId)) return;
-    const options = { fetchPolicy: 'network-only', fullLoad: true } as const;
+    const options = { fetchPolicy: 'network-only', fullLoad: true, mustBeKnown: true } as const;
     const { data } = await firstValueFrom(this.operations.watchAllByTrip({ tripId }, options));
     const toText = (start?: Dayjs) => this.dateFormat.transform(start, { time: true });
     requireEnds(data, toText);
