@@ -2,21 +2,11 @@ import { inject, Injectable } from '@angular/core';
 import { AbstractControl, ValidationErrors, ValidatorFn, Validators } from '@angular/forms';
 import { map, Observable, of, switchMap, timer } from 'rxjs';
 import { NetworkService } from '@core/network/network.service';
-import { Peer } from '@core/network/peer';
+import { readPeer } from '@core/network/peer';
 import { LocalSettings } from '@core/settings/local-settings';
 import { AppValidatorService, FormGroupConfig } from '@shared/table/validator.service';
 
 const PEER_CHECK_DELAY_MS = 500;
-
-/** The server at an address as a user types it, nothing when it isn't one. */
-export function readPeer(address: string | null | undefined): Peer | undefined {
-  if (!/^\s*https?:\/\/[^/]/i.test(address ?? '')) return undefined;
-  try {
-    return Peer.parseUrl(address!);
-  } catch {
-    return undefined;
-  }
-}
 
 const isPeerAddress: ValidatorFn = ({ value }) =>
   !value || readPeer(value) ? null : { peerUrl: true };

@@ -10,7 +10,6 @@ import { PlatformService } from '@core/platform/platform.service';
 import { APP_LOCALES, LocalSettings } from '@core/settings/local-settings';
 import { LocalSettingsService } from '@core/settings/local-settings.service';
 import { PropertiesForm } from '@shared/forms/properties.form';
-import { readPeer } from './local-settings-validator';
 import { SettingsPage } from './settings.page';
 
 const SETTINGS: LocalSettings = {
@@ -224,19 +223,4 @@ describe('SettingsPage', () => {
       vi.useRealTimers();
     }
   });
-});
-
-it.each([
-  [' https://sea.example.org/peer/ ', 'https://sea.example.org/peer'],
-  ['HTTP://10.0.0.7:8080', 'http://10.0.0.7:8080'],
-  ['abc', undefined],
-  ['/', undefined],
-  ['localhost:8080', undefined],
-  ['ftp://sea.example.org', undefined],
-  ['http://', undefined],
-  ['http:///peer', undefined],
-  ['http://a b', undefined],
-  ['', undefined],
-])('reads the address "%s" as %s', (address, url) => {
-  expect(readPeer(address)?.url).toBe(url);
 });

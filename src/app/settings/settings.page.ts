@@ -11,11 +11,12 @@ import { isNilOrBlank, LAT_LONG_FORMATS, toBoolean } from '@core/functions';
 import { Alerts } from '@core/messages/alerts';
 import { EntityUtils } from '@core/model';
 import { NetworkService } from '@core/network/network.service';
+import { readPeer } from '@core/network/peer';
 import { PlatformService } from '@core/platform/platform.service';
 import { APP_LOCALES, LocalSettings, UsageMode } from '@core/settings/local-settings';
 import { PropertiesForm } from '@shared/forms/properties.form';
 import { SharedModule } from '@shared/shared.module';
-import { LocalSettingsValidatorService, readPeer } from './local-settings-validator';
+import { LocalSettingsValidatorService } from './local-settings-validator';
 
 /** What the preferences of the logged-in user can decide for the device. */
 const INHERITED_FIELDS = ['locale', 'latLongFormat'] as const;

@@ -24,8 +24,9 @@ export class DeviceKeyboard {
     return this.visible;
   }
 
+  /** Android refuses when no field has the focus: then there is no keyboard to hide. */
   async hide(): Promise<void> {
-    if (this.available) await Keyboard.hide();
+    if (this.available) await Keyboard.hide().catch(() => undefined);
   }
 
   /** Hides the bar with arrows that a form puts above the keyboard. */

@@ -1,5 +1,7 @@
 import { provideHttpClient } from '@angular/common/http';
 import { TestBed } from '@angular/core/testing';
+import { ModalController, ModalOptions } from '@ionic/angular';
+import { Observable } from 'rxjs';
 import { FakeConnection } from './connection-fixture';
 import { ConnectionSequence } from './connection-sequence';
 import { ConnectionType, NetworkService } from './network.service';
@@ -63,7 +65,35 @@ describe('NetworkService', () => {
       ask.mockResolvedValueOnce(Peer.parseUrl('http://picked'));
       await network.start();
       expect(starts).toEqual(['http://picked']);
-      expect(ask).toHaveBeenCalledWith({ allowSelectDownPeer: false });
+      expect(ask).toHaveBeenCalledWith({ canCancel: false, allowSelectDownPeer: false });
+    });
+
+    it.each([
+      ['which may only have been silent for a moment', [], [own, 'http://known']],
+      ['but not on a phone, where that is the phone itself', ['capacitor'], ['http://known']],
+    ])("from those known and the page's own, %s", async (_reason, platforms, offered) => {
+      const offers: string[][] = [];
+      const create = async ({ componentProps }: ModalOptions) => {
+        const { peers } = componentProps as { peers: Observable<Peer[]> };
+        peers.subscribe((list) => offers.push(list.map(({ url }) => url)));
+        return {
+          present: async () => undefined,
+          onWillDismiss: () => new Promise(() => undefined),
+        };
+      };
+      connection.platforms = platforms;
+      connection.environment = { defaultPeers: [{ dns: 'known' }] };
+      connection.settings.peerUrl = undefined;
+      connection.servers.clear();
+      TestBed.configureTestingModule({
+        providers: [
+          provideHttpClient(),
+          connection.providers(),
+          { provide: ModalController, useValue: { create } },
+        ],
+      });
+      void TestBed.inject(NetworkService).start();
+      await vi.waitFor(() => expect(offers).toEqual([offered]));
     });
   });
 

@@ -1,11 +1,12 @@
 import { DOCUMENT, Injectable, inject } from '@angular/core';
 import { ModalController } from '@ionic/angular/modal-controller';
+import { Platform } from '@ionic/angular/platform';
 import { Subject, switchMap } from 'rxjs';
 import { ENVIRONMENT } from '@core/config/environment';
 import { DeviceKeyboard } from '@core/device/device-keyboard';
 import { DeviceSplashScreen } from '@core/device/device-splash-screen';
 import { LocalSettingsService } from '@core/settings/local-settings.service';
-import { Peer } from './peer';
+import { Peer, readPeer } from './peer';
 
 export interface SelectPeerOptions {
   canCancel?: boolean;
@@ -20,6 +21,7 @@ export class PeerFinder {
   private readonly modalController = inject(ModalController);
   private readonly keyboard = inject(DeviceKeyboard);
   private readonly splashScreen = inject(DeviceSplashScreen);
+  private readonly platform = inject(Platform);
   private readonly location = inject(DOCUMENT).location;
 
   async find(isAlive: (peer: Peer) => Promise<unknown>): Promise<Peer> {
@@ -34,16 +36,11 @@ export class PeerFinder {
   /** The peer that was used last, nothing when its address can't be read. */
   async stored(): Promise<Peer | undefined> {
     const { peerUrl } = await this.settings.ready();
-    if (!peerUrl) return undefined;
-    try {
-      return Peer.parseUrl(peerUrl);
-    } catch (error) {
-      console.error(
-        `[network] Ignoring the stored peer, which is not an address: ${peerUrl}`,
-        error,
-      );
-      return undefined;
+    const peer = readPeer(peerUrl);
+    if (peerUrl && !peer) {
+      console.error(`[network] Ignoring the stored peer, which is not an address: ${peerUrl}`);
     }
+    return peer;
   }
 
   defaultPeers(): Peer[] {
@@ -54,7 +51,7 @@ export class PeerFinder {
     Peer | undefined
   > {
     const onRefresh = new Subject<unknown>();
-    const peers = onRefresh.pipe(switchMap(async () => this.defaultPeers()));
+    const peers = onRefresh.pipe(switchMap(async () => this.offeredPeers()));
     const { SelectPeerModal } = await import('./select-peer.modal');
     const modal = await this.modalController.create({
       component: SelectPeerModal,
@@ -69,18 +66,30 @@ export class PeerFinder {
     return data;
   }
 
-  private async ownServer(isAlive: (peer: Peer) => Promise<unknown>): Promise<Peer | undefined> {
+  /** With the page's own server, which may only have been silent for a moment. */
+  private offeredPeers(): Peer[] {
+    const own = this.ownPeer();
+    const others = this.defaultPeers().filter(({ url }) => url !== own?.url);
+    return own ? [own, ...others] : others;
+  }
+
+  /** Nothing in the packaged application: the address of its pages is the phone itself. */
+  private ownPeer(): Peer | undefined {
     const { protocol, host } = this.location;
-    if (!protocol.startsWith('http')) return undefined;
-    const peer = Peer.parseUrl(`${protocol}//${host}${this.environment.baseUrl}`);
-    return (await isAlive(peer)) ? peer : undefined;
+    if (!protocol.startsWith('http') || this.platform.is('capacitor')) return undefined;
+    return Peer.parseUrl(`${protocol}//${host}${this.environment.baseUrl}`);
+  }
+
+  private async ownServer(isAlive: (peer: Peer) => Promise<unknown>): Promise<Peer | undefined> {
+    const peer = this.ownPeer();
+    return peer && (await isAlive(peer)) ? peer : undefined;
   }
 
   private async askUntilChosen(): Promise<Peer> {
     await this.splashScreen.hide();
     for (;;) {
       console.info('[network] No peer defined. Asking user to choose a peer.');
-      const peer = await this.ask({ allowSelectDownPeer: false });
+      const peer = await this.ask({ canCancel: false, allowSelectDownPeer: false });
       if (peer) return peer;
     }
   }

@@ -1,4 +1,4 @@
-import { Peer } from './peer';
+import { Peer, readPeer } from './peer';
 
 describe('Peer', () => {
   it.each([
@@ -31,4 +31,19 @@ describe('Peer', () => {
     expect(peer.clone().equals(peer)).toBe(true);
     expect(peer.equals(Peer.fromObject({ dns: 'node' }))).toBe(false);
   });
+});
+
+it.each([
+  [' https://sea.example.org/peer/ ', 'https://sea.example.org/peer'],
+  ['HTTP://10.0.0.7:8080', 'http://10.0.0.7:8080'],
+  ['abc', undefined],
+  ['/', undefined],
+  ['localhost:8080', undefined],
+  ['ftp://sea.example.org', undefined],
+  ['http://', undefined],
+  ['http:///peer', undefined],
+  ['http://a b', undefined],
+  ['', undefined],
+])('reads the address "%s" as %s', (address, url) => {
+  expect(readPeer(address)?.url).toBe(url);
 });

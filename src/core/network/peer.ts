@@ -77,3 +77,13 @@ export class Peer extends Entity {
     );
   }
 }
+
+/** The server at an address as a user types it, nothing when it isn't one. */
+export function readPeer(address: string | null | undefined): Peer | undefined {
+  if (!/^\s*https?:\/\/[^/]/i.test(address ?? '')) return undefined;
+  try {
+    return Peer.parseUrl(address!);
+  } catch {
+    return undefined;
+  }
+}

@@ -68,6 +68,24 @@ describe('SelectPeerModal', () => {
   it('has no way out when the user must choose', async () => {
     open({ canCancel: false }, []);
     await fixture.whenStable();
-    expect(fixture.nativeElement.querySelectorAll('ion-button')).toHaveLength(0);
+    expect(fixture.nativeElement.querySelectorAll('ion-buttons ion-button')).toHaveLength(0);
+  });
+
+  it.each([
+    ['sea.example.org', 'https://sea.example.org', '2.0.0', undefined],
+    [' http://10.0.0.7:8080/ ', 'http://10.0.0.7:8080', '2.0.0', undefined],
+    ['sea.example.org', 'https://sea.example.org', '1.9.0', 'NOT_COMPATIBLE_HELP'],
+    ['sea.example.org', 'https://sea.example.org', undefined, 'OFFLINE'],
+  ])('takes the typed address "%s" when %s answers with %s', async (text, url, version, error) => {
+    dismiss.mockClear();
+    open({ canCancel: false, allowSelectDownPeer: false }, []);
+    const input: HTMLInputElement = fixture.nativeElement.querySelector('input');
+    input.value = text;
+    input.dispatchEvent(new Event('input'));
+    fixture.nativeElement.querySelector('form').requestSubmit();
+    await answer(url, version);
+    expect(dismiss.mock.calls.map(([peer]) => peer.url)).toEqual(error ? [] : [url]);
+    const shown = fixture.nativeElement.querySelector('mat-error')?.textContent.trim();
+    expect(shown?.split('.').at(-1)).toBe(error);
   });
 });

@@ -1,6 +1,9 @@
 import { HttpClient } from '@angular/common/http';
 import { Component, DestroyRef, Input, OnInit, inject, signal } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
+import { FormControl, ReactiveFormsModule } from '@angular/forms';
+import { MatFormFieldModule } from '@angular/material/form-field';
+import { MatInputModule } from '@angular/material/input';
 import {
   IonAvatar,
   IonButton,
@@ -25,7 +28,7 @@ import { Observable, Subject } from 'rxjs';
 import { ENVIRONMENT } from '@core/config/environment';
 import { VersionUtils, compareValues } from '@core/functions';
 import { NodeInfoUtils } from './node-info';
-import type { Peer } from './peer';
+import { Peer, readPeer } from './peer';
 
 /** Lists the known servers as they answer, and closes with the one that the user picks. */
 @Component({
@@ -47,6 +50,9 @@ import type { Peer } from './peer';
     IonSpinner,
     IonTitle,
     IonToolbar,
+    MatFormFieldModule,
+    MatInputModule,
+    ReactiveFormsModule,
     TranslatePipe,
   ],
 })
@@ -55,6 +61,7 @@ export class SelectPeerModal implements OnInit {
   private readonly modalController = inject(ModalController);
   private readonly destroyRef = inject(DestroyRef);
 
+  /** Who must choose may also type an address. Others do so in the settings. */
   @Input() canCancel = true;
   /** A peer that doesn't answer, or is too old, may be picked. */
   @Input() allowSelectDownPeer = true;
@@ -65,6 +72,7 @@ export class SelectPeerModal implements OnInit {
   protected readonly peerMinVersion = inject(ENVIRONMENT).peerMinVersion;
   protected readonly loading = signal(true);
   protected readonly displayedPeers = signal<Peer[]>([]);
+  protected readonly address = new FormControl('', { nonNullable: true });
 
   constructor() {
     addIcons({ arrowBack, closeCircle, desktop, refresh, warning });
@@ -80,6 +88,20 @@ export class SelectPeerModal implements OnInit {
     if (!this.allowSelectDownPeer && !(peer.reachable && this.isCompatible(peer))) return;
     console.info(`[select-peer-modal] Selected peer: {url: '${peer.url}'}`);
     void this.modalController.dismiss(peer);
+  }
+
+  /** Most people leave out how an address begins. */
+  async useAddress(): Promise<void> {
+    const { value } = this.address;
+    const peer = readPeer(value) ?? readPeer(`https://${value.trim()}`);
+    if (!peer) return this.refuseAddress('SETTINGS.ERROR.PEER_NOT_VALID');
+    this.loading.set(true);
+    await this.refreshPeer(peer);
+    this.loading.set(false);
+    if (!peer.reachable) this.refuseAddress('NETWORK.PEER.OFFLINE');
+    else if (!this.isCompatible(peer)) {
+      this.refuseAddress('NETWORK.PEER.SELECT_MODAL.NOT_COMPATIBLE_HELP');
+    } else this.selectPeer(peer);
   }
 
   cancel(): void {
@@ -120,6 +142,11 @@ export class SelectPeerModal implements OnInit {
         console.error(`[select-peer] ${(error as Error).message}`);
       }
     }
+  }
+
+  private refuseAddress(reason: string): void {
+    this.address.setErrors({ reason });
+    this.address.markAsTouched();
   }
 }
 
