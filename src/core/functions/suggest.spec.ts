@@ -5,6 +5,7 @@ const items = ['ABC', 'abd', 'XAB', 'X.C', 'XAyC', 'a(b'].map((label) => ({ labe
 it.each([
   ['*', ['ABC', 'abd', 'XAB', 'X.C', 'XAyC', 'a(b']],
   ['ab', ['ABC', 'abd']],
+  ['ab ', ['ABC', 'abd']],
   ['a*c', ['ABC', 'XAyC']],
   ['x.', ['X.C']],
   ['*.c', ['X.C']],

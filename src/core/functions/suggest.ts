@@ -19,7 +19,7 @@ export function suggestFromArray<T>(
     return { data: (items ?? []) as T[] };
   }
 
-  const search = value.toUpperCase();
+  const search = value.trim().toUpperCase();
   const pattern = search.includes('*') ? new RegExp(searchPattern(search)) : undefined;
   const attributes = options?.searchAttribute
     ? [options.searchAttribute]

@@ -51,6 +51,7 @@ it.each<[string | string[], string, object, boolean]>([
   ['exteriorMarking', '12', { exteriorMarking: 'AB123' }, true],
   ['name', '(a.b)[', { name: 'x (A.B)[' }, true],
   ['name', 'a.b', { name: 'axb' }, false],
+  ['name', 'Nordet ', { name: 'Nordet' }, true],
   ['name', 'é', { name: 'É' }, true],
   ['rank', '2', { rank: 12 }, true],
   [['lastName', 'department.name'], 'dup', { department: { name: 'Le Dupuis' } }, true],

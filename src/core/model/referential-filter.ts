@@ -66,7 +66,7 @@ export class ReferentialFilter {
       id,
       label,
       name,
-      searchText,
+      searchText: searchText?.trim(),
       searchAttribute,
       searchJoin,
       levelIds: listOf(filter.levelId) ?? filter.levelIds,

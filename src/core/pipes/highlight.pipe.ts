@@ -1,5 +1,11 @@
 import { Injectable, Pipe, PipeTransform } from '@angular/core';
-import { escapeHtml, isString, matchesEverything, searchPattern } from '@core/functions';
+import {
+  escapeHtml,
+  isNilOrBlank,
+  isString,
+  matchesEverything,
+  searchPattern,
+} from '@core/functions';
 
 /** Gives markup in which the searched text is bold and everything else shows literally. */
 @Injectable({ providedIn: 'root' })
@@ -15,6 +21,6 @@ export class HighlightPipe implements PipeTransform {
 /** Cuts a text into what is not searched and what is, in turns. */
 export function splitByMatches(value: unknown, search: unknown): string[] {
   const text = String(value ?? '');
-  if (!isString(search) || !search || matchesEverything(search)) return [text];
+  if (!isString(search) || isNilOrBlank(search) || matchesEverything(search)) return [text];
   return text.split(new RegExp(`( ?${searchPattern(search)})`, 'iu'));
 }

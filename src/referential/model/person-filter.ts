@@ -11,8 +11,8 @@ export class PersonFilter {
   /** The filter as the server takes it. */
   static asPodObject(filter: PersonFilter | null | undefined): PersonFilter | null | undefined {
     if (!filter) return filter;
-    const { email, pubkey, searchText, statusIds, userProfiles, excludedIds, searchAttribute } =
-      filter;
+    const { email, pubkey, statusIds, userProfiles, excludedIds, searchAttribute } = filter;
+    const searchText = filter.searchText?.trim();
     return { email, pubkey, searchText, statusIds, userProfiles, excludedIds, searchAttribute };
   }
 

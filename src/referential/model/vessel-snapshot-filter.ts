@@ -27,7 +27,7 @@ export class VesselSnapshotFilter {
     return {
       programLabel,
       vesselId,
-      searchText,
+      searchText: searchText?.trim(),
       statusIds: isNotNil(statusId) ? [statusId] : statusIds,
       date: toDateISOString(date),
     } satisfies Record<ServerCriterion, unknown>;
