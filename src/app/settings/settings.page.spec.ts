@@ -33,6 +33,8 @@ describe('SettingsPage', () => {
   let cleared: string[];
   const network = {
     offline: false,
+    tryOnline: async () => false,
+    showOfflineToast: async () => false,
     onNetworkStatusChanges: new BehaviorSubject('wifi'),
     checkPeerAlive: async (url: string) => void probed.push(url),
     clearCache: async () => void cleared.push('cache'),
@@ -168,6 +170,15 @@ describe('SettingsPage', () => {
     await open();
     await page.clearCache();
     expect(cleared).toEqual(['cache', 'dates of imports', 'told']);
+  });
+
+  it('clears the cache only with a network that can fill it again', async () => {
+    const question = vi.spyOn(Alerts, 'askActionConfirmation').mockClear();
+    network.offline = true;
+    await open();
+    await page.clearCache();
+    expect(cleared).toEqual([]);
+    expect(question).not.toHaveBeenCalled();
   });
 
   it('fills in what an incomplete record lacks', async () => {

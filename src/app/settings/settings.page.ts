@@ -12,6 +12,7 @@ import { Alerts } from '@core/messages/alerts';
 import { EntityUtils } from '@core/model';
 import { NetworkService } from '@core/network/network.service';
 import { readPeer } from '@core/network/peer';
+import { goOnline } from '@core/network/require-online';
 import { PlatformService } from '@core/platform/platform.service';
 import { APP_LOCALES, LocalSettings, UsageMode } from '@core/settings/local-settings';
 import { PropertiesForm } from '@shared/forms/properties.form';
@@ -180,10 +181,12 @@ export class SettingsPage extends FormPage<LocalSettings> {
     await this.network.setForceOffline(value);
   }
 
+  /** Only a server can fill it again. */
   async clearCache(event?: Event): Promise<void> {
-    const { alertCtrl, translate } = this;
+    const { alertCtrl, network, translate } = this;
+    if (!(await goOnline(network, () => this.clearCache()))) return;
     if (!(await Alerts.askActionConfirmation(alertCtrl, translate, true, event))) return;
-    await this.network.clearCache();
+    await network.clearCache();
     this.settings.outdateOfflineFeatures();
     void this.platform.showToast({ type: 'info', message: 'INFO.CACHE_CLEARED' });
   }
