@@ -1,4 +1,6 @@
-import { BehaviorSubject, defer, Observable } from 'rxjs';
+import { BehaviorSubject, defer, lastValueFrom, Observable, retry, throwError, timer } from 'rxjs';
+import { AppError } from './app-error';
+import { ErrorCodes } from './error-codes';
 import { LoadResult } from './load-result';
 import { isNil, isNotNil } from './values';
 
@@ -42,6 +44,15 @@ export class JobUtils {
     return jobs.map((job) => JobUtils.defer(job, options));
   }
 
+  /** Four times when no answer comes: a weak line must not cost all that was fetched before. */
+  static askAgain<T>(load: () => Promise<T>): Promise<T> {
+    const delay = (error: AppError, attempt: number) =>
+      error?.code === ErrorCodes.UNKNOWN_NETWORK_ERROR
+        ? timer(500 * 2 ** attempt)
+        : throwError(() => error);
+    return lastValueFrom(defer(load).pipe(retry({ count: 3, delay })));
+  }
+
   /** Loads a list page by page and adds exactly `maxProgression` to the progression. */
   static async fetchAllPages<T>(
     loadPage: (offset: number, size: number) => Promise<LoadResult<T>>,
@@ -64,7 +75,7 @@ export class JobUtils {
       if (options.logPrefix) {
         console.debug(`${options.logPrefix} Fetching page #${data.length / size}...`);
       }
-      const page = await loadPage(data.length, size);
+      const page = await JobUtils.askAgain(() => loadPage(data.length, size));
       received = page.data?.length ?? 0;
       page.data?.forEach((row) => data.push(row));
       if (isNil(total) && isNotNil(page.total)) {

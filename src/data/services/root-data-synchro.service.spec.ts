@@ -17,6 +17,7 @@ import { StorageService } from '@core/storage/storage.service';
 import { TAB_LOCKS } from '@core/storage/tab-lock';
 import { RootDataEntity } from '@data/model/root-data-entity';
 import { PersonService } from '@referential/services/person.service';
+import { PmfmService } from '@referential/services/pmfm.service';
 import { ProgramRefService } from '@referential/services/program-ref.service';
 import { ReferentialRefService } from '@referential/services/referential-ref.service';
 import { VesselSnapshotService } from '@referential/services/vessel-snapshot.service';
@@ -84,6 +85,7 @@ describe('A service of records made on the device', () => {
         { provide: PersonService, ...imports },
         { provide: VesselSnapshotService, ...imports },
         { provide: ProgramRefService, ...imports },
+        { provide: PmfmService, ...imports },
       ],
     });
     service = TestBed.inject(HaulService);
@@ -103,7 +105,7 @@ describe('A service of records made on the device', () => {
     const steps = lastValueFrom(running.pipe(toArray()));
     expect(service.executeImport()).toBe(running);
     expect((await steps).at(-1)).toBe(50);
-    expect(executeImport).toHaveBeenCalledTimes(4);
+    expect(executeImport).toHaveBeenCalledTimes(5);
     const [[name, date]] = markOfflineFeatureAsSync.mock.calls;
     expect(name).toBe('haul');
     expect(date.format('YYYY-MM-DD')).toBe('2026-01-01');

@@ -7,11 +7,14 @@ import { EntitySource, EntityUtils, PlainObject } from '@core/model';
 import { EntityLoadOptions, EntitySaveOptions } from '@core/services/base-entity.service';
 import { LocalSettingsService } from '@core/settings/local-settings.service';
 import { EntitiesStorage } from '@core/storage/entities-storage';
+import { askToKeepStorage } from '@core/storage/keep-storage';
+import { StorageService } from '@core/storage/storage.service';
 import { dataError, NO_LONGER_ON_DEVICE } from '@data/model/data-error-codes';
 import { DataRootEntityUtils } from '@data/model/data-root-entity-utils';
 import { RootDataEntity } from '@data/model/root-data-entity';
 import { SynchronizationStatusEnum } from '@data/model/synchronization-status';
 import { PersonService } from '@referential/services/person.service';
+import { PmfmService } from '@referential/services/pmfm.service';
 import { ReferentialRefService } from '@referential/services/referential-ref.service';
 import { VesselSnapshotService } from '@referential/services/vessel-snapshot.service';
 import { BaseRootDataService } from './base-root-data.service';
@@ -58,11 +61,13 @@ export abstract class RootDataSynchroService<T extends RootDataEntity, F = unkno
   loading = false;
 
   protected readonly entities = inject(EntitiesStorage);
+  protected readonly storage = inject(StorageService);
   protected readonly numbers = inject(SentNumbers);
   protected readonly settings = inject(LocalSettingsService);
   protected readonly referentialRefs = inject(ReferentialRefService);
   private readonly persons = inject(PersonService);
   private readonly vesselSnapshots = inject(VesselSnapshotService);
+  private readonly pmfms = inject(PmfmService);
 
   private importing?: Observable<number>;
 
@@ -193,6 +198,7 @@ export abstract class RootDataSynchroService<T extends RootDataEntity, F = unkno
       (progression, given) => this.persons.executeImport(progression, given),
       (progression, given) => this.vesselSnapshots.executeImport(progression, given),
       (progression, given) => this.programs.executeImport(progression, given),
+      () => this.pmfms.executeImport(),
     ];
     return JobUtils.defers(jobs, options);
   }
@@ -203,11 +209,13 @@ export abstract class RootDataSynchroService<T extends RootDataEntity, F = unkno
   }
 
   private createImport(maximum: number): Observable<number> {
+    askToKeepStorage(this.storage).catch((error) => console.warn('[root-data-service]', error));
     const options: JobOptions = {};
     const jobs = [
-      JobUtils.defer(() => this.network.clearCache(), options),
       ...this.getImportJobs(options),
       JobUtils.defer(() => this.entities.persist(), options),
+      // What was kept of answers is older. What was read of the server's records stays: at sea, it can't be read again.
+      JobUtils.defer(() => this.network.clearCache({ emitEvent: false }), options),
     ];
     // The jobs read their share when they run.
     const share = Math.trunc(maximum / jobs.length);

@@ -2,12 +2,21 @@ import { inject, Injectable } from '@angular/core';
 import type { DocumentNode } from 'graphql';
 import { EMPTY, map, Observable } from 'rxjs';
 import { CryptoService } from '@core/account/crypto.service';
-import { isNilOrBlank, isNotNil, ListArguments, LoadResult, SortDirection } from '@core/functions';
+import {
+  isNilOrBlank,
+  isNotNil,
+  JobUtils,
+  ListArguments,
+  LoadResult,
+  SortDirection,
+} from '@core/functions';
 import { BaseGraphqlService } from '@core/graphql/base-graphql.service';
 import { FetchPolicy } from '@core/graphql/graphql-options';
 import { EntitySource, EntityUtils, MINIFY_REMOTE_OPTIONS, StatusIds } from '@core/model';
+import { ParameterLabelGroups } from '@core/model/model-constants';
 import { NetworkService } from '@core/network/network.service';
 import { EditorDataService, ListDataService, TableDataService } from '@core/services/data-service';
+import { EntitiesStorage } from '@core/storage/entities-storage';
 import { ResponseCache, Unkept } from '@core/storage/response-cache';
 import { Pmfm } from '@referential/model/pmfm';
 import { ReferentialFilter } from '@core/model/referential-filter';
@@ -40,7 +49,15 @@ export const PMFM_CACHE_KEYS = {
   PMFM_IDS_BY_PARAMETER_LABEL: 'pmfmIdsByParameter',
 } as const;
 
+const GROUP_STORE = 'ParameterGroupVO';
+
 type Source = EntitySource<Pmfm>;
+/** On the device, which can't tell what parameter a PMFM has. */
+interface ImportedGroup {
+  id: number;
+  label: string;
+  pmfmIds: number[];
+}
 interface ListResult {
   data?: Source[] | null;
   total?: number;
@@ -60,6 +77,7 @@ export class PmfmService
   private readonly network = inject(NetworkService);
   private readonly cache = inject(ResponseCache);
   private readonly crypto = inject(CryptoService);
+  private readonly entities = inject(EntitiesStorage);
 
   async existsByLabel(
     label: string | null | undefined,
@@ -166,6 +184,17 @@ export class PmfmService
     );
   }
 
+  /** Takes the groups onto the device by which fish are labelled and listed: without network, nothing else tells them. */
+  async executeImport(): Promise<void> {
+    const groups = await JobUtils.askAgain(() => this.askIdsByGroup(ParameterLabelGroups));
+    const data = Object.entries(groups).map(([label, pmfmIds], id): ImportedGroup => ({
+      id,
+      label,
+      pmfmIds,
+    }));
+    await this.entities.saveAll(data, { entityName: GROUP_STORE, reset: true });
+  }
+
   fillDefaultProperties(pmfm: Pmfm): void {
     pmfm.statusId ??= StatusIds.ENABLE;
   }
@@ -179,10 +208,20 @@ export class PmfmService
   private async findIdsByGroup(
     labelsByGroup: Record<string, string[]>,
   ): Promise<Record<string, number[]>> {
+    if (!this.network.offline) return this.askIdsByGroup(labelsByGroup);
+    const { data } = await this.entities.loadAll<ImportedGroup>(GROUP_STORE);
+    const idsOf = (group: string) => data.find(({ label }) => label === group)?.pmfmIds ?? [];
+    return Object.fromEntries(Object.keys(labelsByGroup).map((group) => [group, idsOf(group)]));
+  }
+
+  private async askIdsByGroup(
+    labelsByGroup: Record<string, string[]>,
+  ): Promise<Record<string, number[]>> {
     const pmfmsByGroup = await this.referentialRefs.loadAllGroupByLevels(
       { entityName: 'Pmfm', statusIds: [StatusIds.ENABLE, StatusIds.TEMPORARY] },
       { levelLabels: labelsByGroup },
-      { toEntity: false },
+      // From the server alone: a network that is lost meanwhile must not pass for empty groups.
+      { toEntity: false, fetchPolicy: 'network-only' },
     );
     return Object.fromEntries(
       Object.entries(pmfmsByGroup).map(([group, pmfms]) => [

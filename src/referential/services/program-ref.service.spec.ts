@@ -69,6 +69,7 @@ describe('ProgramRefService', () => {
     expect(await operations()).toEqual(['ProgramRef', 'ProgramRef']);
 
     await service.executeImport(new BehaviorSubject(0));
+    await service.clearCache();
     await goOffline();
     await check();
     const strategies = TestBed.inject(StrategyRefService);

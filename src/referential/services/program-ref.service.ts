@@ -236,7 +236,6 @@ export class ProgramRefService extends BaseReferentialService<Program, ProgramRe
   ): Promise<void> {
     console.info(`${this._logPrefix} Importing programs...`);
     try {
-      await this.clearCache();
       const filter = this.importFilter(options?.acquisitionLevels);
       const { data } = await JobUtils.fetchAllPages<ProgramSource>(
         (offset, size) =>

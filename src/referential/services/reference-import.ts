@@ -18,6 +18,7 @@ export const IMPORTED_ENTITY_NAMES = [
   'QualityFlag',
   'SaleType',
   'VesselType',
+  'DistanceToCoastGradient',
 ];
 
 /** Rectangles are too many for the device, and forms compute them from a position. */

@@ -57,7 +57,7 @@ describe('ReferentialRefService', () => {
     connection = new FakeConnection();
     connection.answer = answer;
     tables = Object.fromEntries(
-      'Gear Metier TaxonGroup Department QualityFlag SaleType VesselType'
+      'Gear Metier TaxonGroup Department QualityFlag SaleType VesselType DistanceToCoastGradient'
         .split(' ')
         .map((name) => [name, [{ id: 1, label: name, name }]]),
     );
@@ -94,8 +94,8 @@ describe('ReferentialRefService', () => {
 
   it('imports whole tables, from which forms are served without the network', async () => {
     const progression = new BehaviorSubject(10);
-    await service.executeImport(progression, { maxProgression: 110 });
-    expect(progression.value).toBeCloseTo(110);
+    await service.executeImport(progression, { maxProgression: 120 });
+    expect(progression.value).toBeCloseTo(120);
     expect(requestsOf('Location').map(({ operationName }) => operationName)).toEqual([
       'ReferentialsWithTotal',
       'Referentials',

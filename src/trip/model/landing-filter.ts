@@ -14,8 +14,11 @@ export interface LandingFilter extends RootFilter {
 
 const { isEmpty, asPodObject, searchFilter } = defineFilter<Landing, LandingFilter>(
   {
-    // Imported landings are of their program already, and don't name it.
-    programLabel: () => undefined,
+    // A landing may leave it to its observed location to name the program.
+    programLabel:
+      (label) =>
+      ({ program }) =>
+        !program?.label || program.label === label,
     observedLocationId: (id) => (landing) => landing.observedLocationId === id,
     tripId: (id) => (landing) => landing.tripId === id,
     vesselId: (id) => (landing) => landing.vesselSnapshot?.id === id,

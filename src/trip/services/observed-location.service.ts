@@ -6,10 +6,8 @@ import { OBSERVED_LOCATION_FEATURE_NAME } from '@core/config/trip-config';
 import { AppFormUtils } from '@core/form/app-form-utils';
 import { AppError, isNil, isNotNil, JobOptions, JobUtils, Turns } from '@core/functions';
 import { PlainObject, SAVE_LOCALLY_AS_OBJECT_OPTIONS } from '@core/model';
-import { ParameterLabelGroups } from '@core/model/model-constants';
 import { requireOnline } from '@core/network/require-online';
 import { StoreChange } from '@core/storage/entities-storage';
-import { StorageService } from '@core/storage/storage.service';
 import { DataRootEntityUtils } from '@data/model/data-root-entity-utils';
 import { DataQualityService } from '@data/quality/data-quality-service';
 import { contentHash } from '@data/services/content-hash';
@@ -22,7 +20,6 @@ import {
   ParentSaveOptions,
 } from '@data/services/parent-data.service';
 import { SentNotice } from '@data/services/root-data-synchro.service';
-import { PmfmService } from '@referential/services/pmfm.service';
 import { equalDates, sameReference } from '@trip/model/record-equality';
 import { Landing } from '@trip/model/landing';
 import { ObservedLocation, ObservedLocationSource } from '@trip/model/observed-location';
@@ -80,10 +77,8 @@ export class ObservedLocationService
   };
 
   private readonly landings = inject(LandingService);
-  private readonly pmfms = inject(PmfmService);
   private readonly landingCourier = inject(LandingCourier);
   private readonly validator = inject(ObservedLocationValidatorService);
-  private readonly storage = inject(StorageService);
   private importFilter?: ObservedLocationOfflineFilter;
   private readonly notes = new Turns();
 
@@ -264,8 +259,6 @@ export class ObservedLocationService
     const { importFilter: filter, featureName: name } = this;
     if (filter) this.settings.saveOfflineFeature({ name, filter });
     this.importFilter = undefined;
-    // Kept for the landings from which individuals are sampled: they are labelled and listed by them.
-    await this.pmfms.loadIdsGroupByParameterLabels(ParameterLabelGroups);
     await super.finishImport(startDate);
     this.settings.markOfflineFeatureAsSync(VESSEL_FEATURE_NAME, startDate);
   }

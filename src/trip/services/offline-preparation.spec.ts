@@ -1,0 +1,129 @@
+import {
+  HttpErrorResponse,
+  provideHttpClient,
+  withInterceptors,
+  withXhr,
+} from '@angular/common/http';
+import { TestBed } from '@angular/core/testing';
+import { firstValueFrom, lastValueFrom, throwError } from 'rxjs';
+import { GRAPHQL_TYPE_POLICIES } from '@core/config/graphql-type-policies';
+import { TRIP_GRAPHQL_TYPE_POLICIES } from '@core/config/trip-config';
+import { ParameterLabelGroups, PmfmIds } from '@core/model/model-constants';
+import { NetworkService } from '@core/network/network.service';
+import { LocalSettingsService } from '@core/settings/local-settings.service';
+import { EntitiesStorage } from '@core/storage/entities-storage';
+import { FakeStorage } from '@core/storage/fake-storage';
+import { PeerFixture } from '@referential/services/peer-fixture';
+import { PmfmService } from '@referential/services/pmfm.service';
+import { ReferentialRefService } from '@referential/services/referential-ref.service';
+import { LandingService } from './landing.service';
+import {
+  ObservedLocationImportOptions,
+  ObservedLocationService,
+} from './observed-location.service';
+import { TripService } from './trip.service';
+
+describe('Preparing a device for the sea', () => {
+  let peer: PeerFixture;
+  /** Says which requests get no answer. */
+  let isLost: (request: number) => boolean;
+  let requests: number;
+
+  beforeAll(async () => (peer = await PeerFixture.start()), 60_000);
+  afterAll(() => peer.close());
+
+  async function start(username = 'user@example.org'): Promise<void> {
+    isLost = () => false;
+    requests = 0;
+    await peer.open(username, new FakeStorage(), [
+      { provide: GRAPHQL_TYPE_POLICIES, useValue: TRIP_GRAPHQL_TYPE_POLICIES },
+      provideHttpClient(
+        withXhr(),
+        withInterceptors([
+          (request, next) =>
+            isLost(++requests)
+              ? throwError(() => new HttpErrorResponse({ url: request.url, status: 0 }))
+              : next(request),
+        ]),
+      ),
+    ]);
+    await TestBed.inject(EntitiesStorage).start();
+    const markOfflineFeatureAsSync = vi.fn();
+    Object.assign(TestBed.inject(LocalSettingsService), {
+      getOfflineFeature: vi.fn(),
+      hasOfflineFeature: () => markOfflineFeatureAsSync.mock.calls.length > 0,
+      markOfflineFeatureAsSync,
+      saveOfflineFeature: vi.fn(),
+    });
+  }
+
+  const prepareTrips = () => lastValueFrom(TestBed.inject(TripService).executeImport());
+  const prepareObservations = (options?: ObservedLocationImportOptions) =>
+    lastValueFrom(TestBed.inject(ObservedLocationService).executeImport(options));
+
+  async function sail(): Promise<void> {
+    await TestBed.inject(NetworkService).setForceOffline(true);
+    isLost = () => true;
+  }
+
+  beforeEach(() => start(), 60_000);
+
+  it('leaves it the trips that were opened before', async () => {
+    const trips = TestBed.inject(TripService);
+    await trips.load(5);
+    await prepareTrips();
+    await sail();
+    expect(await trips.load(5).catch(({ message }) => message)).toMatchObject({ id: 5 });
+  }, 60_000);
+
+  it('ends though every tenth answer is lost', async () => {
+    isLost = (request) => request % 10 === 0;
+    await expect(prepareObservations()).resolves.toBe(100);
+  }, 60_000);
+
+  it('keeps the groups of parameters, whatever is prepared last', async () => {
+    await prepareObservations();
+    await prepareTrips();
+    await sail();
+    const groups = TestBed.inject(PmfmService).loadIdsGroupByParameterLabels(ParameterLabelGroups);
+    expect((await groups)['AGE']).toEqual([PmfmIds.AGE]);
+  }, 60_000);
+
+  it('asks the browser once to keep what is on the device', async () => {
+    const persist = vi.fn(async () => false);
+    Object.defineProperty(navigator, 'storage', { configurable: true, value: { persist } });
+    await prepareTrips();
+    await prepareObservations();
+    expect(persist).toHaveBeenCalledTimes(1);
+  }, 60_000);
+
+  it('brings the distances to the coast', async () => {
+    const distances = async () => {
+      const filter = { entityName: 'DistanceToCoastGradient' };
+      const { data } = await TestBed.inject(ReferentialRefService).suggest('*', filter);
+      return data.map(({ label }) => label);
+    };
+    const online = await distances();
+    await prepareTrips();
+    await sail();
+    expect(await distances()).toEqual(online);
+  }, 60_000);
+
+  it('brings no vessels observed in one program into the lists of another', async () => {
+    const filter = { programLabel: 'AUCTION', startDate: '2025-01-01' };
+    await prepareObservations({ filter });
+    await sail();
+    const observed = async (programLabel: string) => {
+      const { data } = await firstValueFrom(
+        TestBed.inject(LandingService).watchAll(0, 100, 'dateTime', 'desc', {
+          programLabel,
+          synchronizationStatus: 'SYNC',
+          groupByVessel: true,
+        }),
+      );
+      return data.map(({ vesselSnapshot }) => vesselSnapshot!.name);
+    };
+    expect(await observed('AUCTION')).toEqual(['An Avel Mor']);
+    expect(await observed('PORT-VISITS')).toEqual([]);
+  }, 60_000);
+});
