@@ -47,7 +47,17 @@ function mayImport(folders, files, ignores = []) {
 const REFERENTIAL_FEATURES = ['src/referential/pages/**/*.ts', 'src/referential/program/**/*.ts'];
 
 export default tseslint.config(
-  { ignores: ['dist/', 'out/', '.angular/', 'test-results/', 'playwright-report/', 'data/'] },
+  {
+    ignores: [
+      'android/',
+      'dist/',
+      'out/',
+      '.angular/',
+      'test-results/',
+      'playwright-report/',
+      'data/',
+    ],
+  },
   {
     files: ['**/*.ts'],
     extends: [eslint.configs.recommended, ...tseslint.configs.recommended],
