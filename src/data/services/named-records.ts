@@ -11,20 +11,22 @@ export interface RecordName {
   id: number;
 }
 
+const VESSEL = 'VesselVO';
+
 /** What names what: where the records of a type have the numbers of others. */
 const NAMES: Record<string, Record<string, string>> = {
   TripVO: {
     observedLocationId: 'ObservedLocationVO',
     'landing.id': 'LandingVO',
     'landing.observedLocationId': 'ObservedLocationVO',
-    'landing.vesselSnapshot.id': 'VesselVO',
-    'vesselSnapshot.id': 'VesselVO',
-    'sale.vesselSnapshot.id': 'VesselVO',
+    'landing.vesselSnapshot.id': VESSEL,
+    'vesselSnapshot.id': VESSEL,
+    'sale.vesselSnapshot.id': VESSEL,
   },
   LandingVO: {
     observedLocationId: 'ObservedLocationVO',
     tripId: 'TripVO',
-    'vesselSnapshot.id': 'VesselVO',
+    'vesselSnapshot.id': VESSEL,
   },
   OperationVO: { tripId: 'TripVO' },
 };
@@ -57,6 +59,12 @@ export function findNamingStores(numbers: Numbers): string[] {
   // What waits is for the server: it can't name what was restored on the device.
   const isSent = Object.values(numbers).some((id) => id > 0);
   return isSent && stores.length ? [...stores, WAITING] : stores;
+}
+
+/** Also of a record that memory holds only in part: a trip lacks its sale there, which names a vessel. */
+export function mayName(store: string, record: object, numbers: Numbers): boolean {
+  const isOfSale = store === 'TripVO' && Object.keys(numbers).some((key) => typeOf(key) === VESSEL);
+  return isOfSale || rename(store, record, numbers) !== record;
 }
 
 /** The same record when it names none of these. */

@@ -2,7 +2,7 @@ import { inject, Injectable } from '@angular/core';
 import { GraphqlTransport } from '@core/graphql/graphql-transport';
 import { EntitiesStorage, StoreChange } from '@core/storage/entities-storage';
 import { StorageService } from '@core/storage/storage.service';
-import { findNamingStores, numberKey, Numbers, rename, typeOf } from './named-records';
+import { findNamingStores, mayName, numberKey, Numbers, rename, typeOf } from './named-records';
 import type { Waiting } from './outbox-waiting';
 
 const STORE = 'SentNumbers';
@@ -69,7 +69,8 @@ export class SentNumbers {
   }
 
   private async findRenamed(entityName: string, numbers: Numbers): Promise<StoreChange> {
-    const { data } = await this.storage.loadAll(entityName, {}, { fullLoad: true });
+    const filter = (record: object) => mayName(entityName, record, numbers);
+    const { data } = await this.storage.loadAll(entityName, { filter }, { fullLoad: true });
     const renamed = data.map((record) => rename(entityName, record, numbers));
     return { entityName, save: renamed.filter((record, index) => record !== data[index]) };
   }

@@ -3,7 +3,10 @@ import { TestBed } from '@angular/core/testing';
 import { firstValueFrom } from 'rxjs';
 import { ENVIRONMENT } from '@core/config/environment';
 import { GRAPHQL_TYPE_POLICIES } from '@core/config/graphql-type-policies';
-import { TRIP_GRAPHQL_TYPE_POLICIES } from '@core/config/trip-config';
+import {
+  TRIP_GRAPHQL_TYPE_POLICIES,
+  TRIP_LOCAL_STORAGE_TYPE_POLICIES,
+} from '@core/config/trip-config';
 import { EntitySource, ReferentialRef } from '@core/model';
 import { PmfmIds } from '@core/model/model-constants';
 import { gql } from '@core/graphql/gql';
@@ -11,6 +14,7 @@ import { GraphqlService } from '@core/graphql/graphql.service';
 import { GraphqlTransport } from '@core/graphql/graphql-transport';
 import { NetworkService } from '@core/network/network.service';
 import { EntitiesStorage } from '@core/storage/entities-storage';
+import { LOCAL_STORAGE_TYPE_POLICIES } from '@core/storage/entity-store-policy';
 import { FakeStorage } from '@core/storage/fake-storage';
 import { DeviceTrash } from '@data/services/device-trash';
 import { FOLLOWS_BY_ITSELF } from '@data/model/data-error-codes';
@@ -234,6 +238,25 @@ describe('TripService', () => {
       expect((await entities.loadAll('Trash#TripVO')).total).toBe(1);
     }, 60_000);
   });
+
+  it('leaves without a look at the operations of all other trips', async () => {
+    await start([
+      { provide: LOCAL_STORAGE_TYPE_POLICIES, useValue: TRIP_LOCAL_STORAGE_TYPE_POLICIES },
+    ]);
+    await setOffline(true);
+    const [trip, other] = [
+      await trips.save(newTrip('2026-07-01')),
+      await trips.save(newTrip('2026-07-02')),
+    ];
+    await operations.save(newOperation(trip, 1));
+    const { id } = await operations.save(newOperation(other, 1));
+    await entities.persist();
+    await setOffline(false);
+    const get = vi.spyOn(storage, 'get');
+    await trips.synchronize(trip);
+    expect(get).toHaveBeenCalled();
+    expect(get).not.toHaveBeenCalledWith(`entities#OperationVO#${id}`);
+  }, 60_000);
 
   it('restores a deleted trip of the device with each operation at its own gear', async () => {
     await setOffline(true);
