@@ -298,6 +298,18 @@ export class OutboxStore {
     return [...changes, { ...STORE, save: deleted, delete: deleted.length ? [] : [entry.id!] }];
   }
 
+  forget(type: string, ids: number[]): Promise<unknown> {
+    return this.changes.take(async () => {
+      const entries = await this.findMine(
+        (entry) => entry.type === type && !!entry.sent && ids.includes(entry.sent.id),
+      );
+      await this.storage.deleteMany(
+        entries.map(({ id }) => id!),
+        STORE,
+      );
+    });
+  }
+
   remove(entryId: number): Promise<unknown> {
     return this.changes.take(() => this.storage.deleteMany([entryId], STORE));
   }

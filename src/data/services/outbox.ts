@@ -259,6 +259,13 @@ export class Outbox {
     return this.moveToTrash(type, id, { gaveWay });
   }
 
+  /** The server no longer has them. What was changed in them goes into the trash, and no list shows them any more. */
+  async forget(type: string, ids: number[]): Promise<void> {
+    if (!(await this.store.isAvailable())) return;
+    for (const id of ids) await this.delete(type, id);
+    await this.store.forget(type, ids);
+  }
+
   /** Answers the question about `alike`: the record is that one, and what differs is a change of it. */
   async isSame(entry: Waiting, stored: Saved): Promise<void> {
     const courier = (await this.findCourier(entry.type))!;

@@ -152,11 +152,13 @@ export abstract class ParentDataService<
     const result = await super.deleteAll(entities, options);
     if (entities.some(DataRootEntityUtils.isLocal)) return result;
     // What waited for a parent that is gone could never be sent.
-    for (const id of entities.map((entity) => entity.id).filter(isNotNil)) {
+    const ids = entities.map((entity) => entity.id).filter(isNotNil);
+    for (const id of ids) {
       for (const { type, record } of await this.waitingFor(id)) {
         await this.outbox.delete(type, record.id);
       }
     }
+    await this.outbox.forget(this.typeName, ids);
     return result;
   }
 

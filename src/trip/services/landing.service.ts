@@ -351,10 +351,9 @@ export class LandingService extends BaseRootDataService<Landing, LandingFilter> 
     if (!onServer.length) return undefined;
     await requireOnline(this.network);
     const result = await super.deleteAll(onServer, options);
-    for (const { id } of onServer) {
-      await this.outbox.delete(Landing.TYPENAME, id!);
-      await this.trips.release(id!);
-    }
+    const ids = onServer.map(({ id }) => id!);
+    await this.outbox.forget(Landing.TYPENAME, ids);
+    for (const id of ids) await this.trips.release(id);
     return result;
   }
 

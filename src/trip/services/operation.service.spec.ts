@@ -171,6 +171,18 @@ describe('OperationService', () => {
     expect(await listOf(trip.id!)).toEqual(['1 changed', '2 first, corrected', '3 third']);
   }, 60_000);
 
+  it('lists what was deleted no more, nor without network', async () => {
+    const trip = await trips.save(newTrip('2026-11-06'));
+    const [first] = [
+      await operations.save(newOperation(trip, 6, 'first')),
+      await operations.save(newOperation(trip, 7, 'second')),
+    ];
+    await operations.delete(first);
+    expect(await listOf(trip.id!)).toEqual(['1 second']);
+    await setOffline(true);
+    expect(await listOf(trip.id!)).toEqual(['1 second']);
+  }, 60_000);
+
   it('tells a list that was never read from an empty one, for who asks', async () => {
     const trip = await trips.save(newTrip('2026-11-20'));
     await setOffline(true);

@@ -411,8 +411,7 @@ export class OperationService
         this.removeFromMutableCachedQueryByIds(cache, { queryName: LIST, ids });
       },
     });
-    // Their changes have nowhere to go any more.
-    for (const id of ids) await this.outbox.delete(TYPE, id);
+    await this.outbox.forget(TYPE, ids);
   }
 
   private insertIntoLists(cache: ApolloCache, saved: OperationSource): void {
