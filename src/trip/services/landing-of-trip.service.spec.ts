@@ -1,11 +1,14 @@
+import { Provider } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { APP_COURIERS } from '@app/app-couriers';
 import { EntitySource } from '@core/model';
 import { NetworkService } from '@core/network/network.service';
 import { EntitiesStorage } from '@core/storage/entities-storage';
 import { FakeStorage } from '@core/storage/fake-storage';
+import { TAB_LOCKS } from '@core/storage/tab-lock';
 import { Outbox } from '@data/services/outbox';
 import { COURIER_LOADERS } from '@data/services/outbox-couriers';
+import { FakeLocks } from '@data/services/outbox-fixture';
 import { PeerFixture } from '@referential/services/peer-fixture';
 import { Landing } from '@trip/model/landing';
 import { ObservedLocation } from '@trip/model/observed-location';
@@ -17,6 +20,7 @@ import { TripService } from './trip.service';
 
 describe('The trip of a landing', () => {
   let peer: PeerFixture;
+  let storage: FakeStorage;
 
   beforeAll(async () => (peer = await PeerFixture.start()), 60_000);
   afterAll(() => peer.close());
@@ -25,11 +29,18 @@ describe('The trip of a landing', () => {
     for (const level of ['info', 'warn', 'debug', 'error'] as const) {
       vi.spyOn(console, level).mockImplementation(() => undefined);
     }
-    await peer.open('user@example.org', new FakeStorage(), [
+    storage = new FakeStorage();
+    await start();
+  }, 60_000);
+
+  /** As after a restart of the application, or in another tab. */
+  async function start(providers: Provider[] = []): Promise<void> {
+    await peer.open('user@example.org', storage, [
       { provide: COURIER_LOADERS, useValue: APP_COURIERS },
+      ...providers,
     ]);
     await TestBed.inject(EntitiesStorage).start();
-  }, 60_000);
+  }
 
   const setOffline = (value: boolean) => TestBed.inject(NetworkService).setForceOffline(value);
 
@@ -50,12 +61,12 @@ describe('The trip of a landing', () => {
         vesselSnapshot: { id: 2 },
       } as EntitySource<Landing>),
     );
-  const saveTrip = (visit: ObservedLocation, landing: Landing) =>
+  const saveTrip = (visit: ObservedLocation, { id, rankOrder }: Partial<Landing>) =>
     TestBed.inject(TripService).save(
       Trip.fromObject({
         program,
         observedLocationId: visit.id,
-        landing: { id: landing.id },
+        landing: { id, rankOrder },
         vesselSnapshot: { id: 2 },
         departureDateTime: dateTime,
         departureLocation: location,
@@ -104,4 +115,53 @@ describe('The trip of a landing', () => {
       tripId: trip.id,
     });
   });
+
+  it('can be another one once it was deleted', async () => {
+    const trips = TestBed.inject(TripService);
+    const find = () => TestBed.inject(LandingOfTrip).findTripId(landing.id!);
+    const visit = await saveVisit();
+    const landing = await saveLanding(visit);
+    const trip = await saveTrip(visit, landing);
+    expect(await find()).toBe(trip.id);
+    await trips.delete((await trips.load(trip.id!))!);
+    expect(await find()).toBeUndefined();
+  }, 60_000);
+
+  it('can be recorded in a second tab, too', async () => {
+    const providers = [{ provide: TAB_LOCKS, useValue: new FakeLocks() }];
+    await start(providers);
+    await start(providers);
+    const landing = await saveLanding(await saveVisit());
+    const found = TestBed.inject(LandingOfTrip).findTripId(landing.id!);
+    await expect(found).resolves.toBeUndefined();
+  }, 60_000);
+
+  it('makes the landing once, wherever the application is killed', async () => {
+    const wait = (duration: number) => new Promise((resolve) => setTimeout(resolve, duration));
+    const counts: number[] = [];
+    for (let writes = 0, isSaved = false; !isSaved; writes++) {
+      storage = new FakeStorage();
+      await start();
+      const visit = await saveVisit();
+      await TestBed.inject(EntitiesStorage).persist();
+      await setOffline(true);
+      await wait(50);
+      storage.writesLeft = writes;
+      void saveTrip(visit, { rankOrder: 1 }).then(() => (isSaved = true));
+      await wait(300);
+
+      storage = new FakeStorage(storage.content);
+      await start();
+      await TestBed.inject(Outbox).sendAll();
+      const trips = TestBed.inject(TripService);
+      const { data } = await TestBed.inject(EntitiesStorage).loadAll<{ id: number }>(Trip.TYPENAME);
+      for (const { id } of data) await trips.synchronizeById(id);
+      const landings = await TestBed.inject(LandingService).loadAllByObservedLocation(
+        { observedLocationId: visit.id },
+        { fetchPolicy: 'no-cache' },
+      );
+      if (data.length) counts.push(landings.data.length);
+    }
+    expect([...new Set(counts)]).toEqual([1]);
+  }, 60_000);
 });

@@ -1,6 +1,6 @@
 import { inject, Injectable } from '@angular/core';
 import { isNil, isNotNil } from '@core/functions';
-import { EntitySource, PlainObject } from '@core/model';
+import { EntitySource, PlainObject, SAVE_LOCALLY_AS_OBJECT_OPTIONS } from '@core/model';
 import { NetworkService } from '@core/network/network.service';
 import { EntitiesStorage } from '@core/storage/entities-storage';
 import { Outbox } from '@data/services/outbox';
@@ -39,8 +39,23 @@ export class LandingOfTrip {
   async connect(trip: Trip): Promise<Landing | undefined> {
     const { observedLocationId, landing } = trip;
     if (isNil(observedLocationId)) return undefined;
-    if (isNil(landing?.id)) return this.landings.save(landingOf(trip));
+    if (isNil(landing?.id)) {
+      return observedLocationId < 0 ? this.landings.save(landingOf(trip)) : this.addLanding(trip);
+    }
     await this.setTripId(landing.id, trip.id);
+    return landing;
+  }
+
+  /** In one write with the trip, which names it: cut off in between, the trip would get a second one on the server. */
+  private async addLanding(trip: Trip): Promise<Landing> {
+    const landing = landingOf(trip);
+    landing.id = await this.entities.nextValue(Landing.TYPENAME);
+    this.landings.fillDefaultProperties(landing);
+    trip.landing = landing;
+    const record = landing.asObject(SAVE_LOCALLY_AS_OBJECT_OPTIONS);
+    const stored = await this.entities.load<PlainObject>(trip.id!, Trip.TYPENAME);
+    const naming = { entityName: Trip.TYPENAME, save: [{ ...stored, landing: record }] };
+    await this.outbox.add(Landing.TYPENAME, record, [naming]);
     return landing;
   }
 
@@ -62,7 +77,15 @@ export class LandingOfTrip {
       if (this.network.online) throw error;
       return undefined;
     });
-    return landing?.tripId ?? this.trips.findSentId(landingId);
+    return landing?.tripId ?? this.findSentTripId(landingId);
+  }
+
+  /** Others may have deleted it since. */
+  private async findSentTripId(landingId: number): Promise<number | undefined> {
+    const id = await this.trips.findSentId(landingId);
+    const isDeleted =
+      isNotNil(id) && this.network.online && (await this.outbox.isDeleted(Trip.TYPENAME, id));
+    return isDeleted ? undefined : id;
   }
 
   /** The landing of a trip that comes back from the trash, under its present number; nothing when another trip has it. */

@@ -14,6 +14,8 @@ export class TripOfLanding {
   private readonly outbox = inject(Outbox);
 
   async findOnDevice(landingId: number): Promise<Trip | undefined> {
+    // Another tab may have the offline data.
+    if (!(await this.outbox.canKeep())) return undefined;
     return (await this.listOnDevice(landingId))[0];
   }
 
