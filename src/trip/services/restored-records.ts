@@ -8,6 +8,7 @@ import {
 } from '@core/model';
 import { EntitiesStorage, StoreChange } from '@core/storage/entities-storage';
 import { numberKey, Numbers } from '@data/services/named-records';
+import { SentNumbers } from '@data/services/sent-numbers';
 import { Landing } from '@trip/model/landing';
 import { ObservedLocation, ObservedLocationSource } from '@trip/model/observed-location';
 import { Operation, OperationSource } from '@trip/model/operation';
@@ -36,9 +37,11 @@ export class RestoredRecords {
   private readonly deviceOperations = inject(DeviceOperations);
   private readonly landings = inject(LandingService);
   private readonly entities = inject(EntitiesStorage);
+  private readonly numbers = inject(SentNumbers);
 
   /** With all that lay beneath it. */
-  async makeParent(type: string, record: PlainObject, number?: number): Promise<RestoredParent> {
+  async makeParent(type: string, former: PlainObject, number?: number): Promise<RestoredParent> {
+    const record = await this.numbers.nameAnew(type, former);
     const restored = await (type === Trip.TYPENAME
       ? this.makeTrip(record)
       : this.makeObservedLocation(record));
@@ -121,8 +124,11 @@ export class RestoredRecords {
     record: PlainObject,
     parent: Trip | ObservedLocation,
   ): Promise<PlainObject> {
-    const copy = toCopy(new Landing().fromObject(record as EntitySource<Landing>));
-    const landing = new Landing().fromObject(copy as EntitySource<Landing>);
+    const named = await this.numbers.nameAnew(Landing.TYPENAME, record);
+    const former = new Landing().fromObject(named as EntitySource<Landing>);
+    const landing = new Landing().fromObject(toCopy(former) as EntitySource<Landing>);
+    // It may have been made on the device.
+    landing.vesselSnapshot = former.vesselSnapshot;
     if (parent instanceof Trip) landing.tripId = parent.id;
     else {
       landing.observedLocationId = parent.id;

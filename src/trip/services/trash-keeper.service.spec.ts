@@ -14,10 +14,13 @@ import { TRASH_KEEPER } from '@data/services/trash-keeper';
 import { Outbox } from '@data/services/outbox';
 import { COURIER_LOADERS } from '@data/services/outbox-couriers';
 import { PeerFixture } from '@referential/services/peer-fixture';
+import { VesselSnapshot } from '@referential/model/vessel-snapshot';
 import { Landing } from '@trip/model/landing';
 import { ObservedLocation } from '@trip/model/observed-location';
 import { Operation, OperationSource } from '@trip/model/operation';
 import { Trip } from '@trip/model/trip';
+import { Vessel } from '@vessel/model/vessel';
+import { VesselService } from '@vessel/services/vessel.service';
 import { LandingService } from './landing.service';
 import { ObservedLocationMutations } from './observed-location.queries';
 import { ObservedLocationService } from './observed-location.service';
@@ -81,6 +84,18 @@ describe('The trash of the device', () => {
       vesselSnapshot: { id: 2 },
       comments: 'mine',
     } as EntitySource<Landing>);
+
+  const newVessel = () =>
+    Vessel.fromObject({
+      statusId: 1,
+      vesselType: { id: 1 },
+      features: {
+        name: 'Avel',
+        exteriorMarking: 'GV 1',
+        startDate: '2026-01-01T00:00:00.000Z',
+        basePortLocation: { id: 30 },
+      },
+    } as EntitySource<Vessel>);
 
   const operationsOf = async ({ id }: Trip) => {
     const list = TestBed.inject(OperationService).watchAllByTrip({ tripId: id });
@@ -273,5 +288,33 @@ describe('The trash of the device', () => {
     expect(data).toMatchObject([{ location: { name: 'Lorient' } }]);
     const found = await landings.loadAllByObservedLocation({ observedLocationId: data[0].id });
     expect(found.data.map(({ comments }) => comments)).toEqual(['mine']);
+  }, 60_000);
+
+  it('keeps a vessel that was made on the device for what names it in there', async () => {
+    const vessels = TestBed.inject(VesselService);
+    const visits = TestBed.inject(ObservedLocationService);
+    const trips = TestBed.inject(TripService);
+    await setOffline(true);
+    const vessel = await vessels.save(newVessel());
+    const vesselSnapshot = VesselSnapshot.fromVessel(vessel);
+    const visit = await visits.save(newVisit());
+    await TestBed.inject(LandingService).save(Object.assign(newLanding(visit), { vesselSnapshot }));
+    const trip = await trips.save(Object.assign(newTrip(), { vesselSnapshot }));
+    await visits.deleteAll([visit]);
+    await trips.deleteAll([trip]);
+    const refusal = { message: 'VESSEL.ERROR.DELETE_USED_VESSEL_ERROR' };
+    await expect(vessels.deleteAll([vessel])).rejects.toMatchObject(refusal);
+
+    const isNamedBy = async (type: string, { id }: Vessel) => {
+      const { data } = await TestBed.inject(EntitiesStorage).loadAll(type);
+      expect(data).toMatchObject([{ vesselSnapshot: { id } }]);
+    };
+    await restoreFirst();
+    await isNamedBy(Trip.TYPENAME, vessel);
+    await setOffline(false);
+    const sent = (await vessels.synchronizeById(vessel.id!))!;
+    await restoreFirst();
+    await isNamedBy(Trip.TYPENAME, sent);
+    await isNamedBy(Landing.TYPENAME, sent);
   }, 60_000);
 });

@@ -285,6 +285,7 @@ export class TripService
     spreadCatch(whole);
     const source = this.asObject(whole, COPY_LOCALLY_AS_OBJECT_OPTIONS) as TripSource;
     const copy = Trip.fromObject({ ...source, synchronizationStatus: 'DIRTY' });
+    if (isOfThisDevice) takeVessels(trip, copy);
     await this.placeCopy(copy, trip, isOfThisDevice);
     return copy;
   }
@@ -576,6 +577,12 @@ function partsOf({ landing, observedLocationId, fishingArea, operationGroups }: 
     withLanding: withOperationGroup || !!landing || isNotNil(observedLocationId) || !!fishingArea,
     withOperationGroup,
   };
+}
+
+/** A copy without numbers has lost those that were made on the device. */
+function takeVessels(trip: Trip, copy: Trip): void {
+  copy.vesselSnapshot = trip.vesselSnapshot;
+  if (copy.sale) copy.sale.vesselSnapshot = trip.sale?.vesselSnapshot;
 }
 
 /** Its observed location was deleted. What was caught and sold counts all the same. */

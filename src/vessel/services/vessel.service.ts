@@ -13,7 +13,7 @@ import {
 import { QualityFlagIds } from '@core/model/model-constants';
 import { requireOnline } from '@core/network/require-online';
 import { EntityListOptions, EntitySaveOptions } from '@core/services/base-entity.service';
-import { StoreChange } from '@core/storage/entities-storage';
+import { EntitiesStorage, StoreChange } from '@core/storage/entities-storage';
 import { contentHash } from '@data/services/content-hash';
 import { OutboxMessages } from '@data/services/outbox-messages';
 import { DeleteOptions, RootDataSynchroService } from '@data/services/root-data-synchro.service';
@@ -47,11 +47,17 @@ interface NamesVessel {
   id: number;
   vesselSnapshot?: { id?: number } | null;
   sale?: { vesselSnapshot?: { id?: number } | null } | null;
+  /** Of an observed location in the trash. */
+  landings?: NamesVessel[] | null;
 }
 
 const PERIODS = new Set(['features', 'registration']);
 /** Stores of the device whose records name a vessel. */
 const NAMING_STORES = ['TripVO', 'LandingVO'];
+/** What lies there can be restored. */
+const TRASHES = [...NAMING_STORES, 'ObservedLocationVO'].map(
+  (name) => EntitiesStorage.TRASH_PREFIX + name,
+);
 const LISTS = ['vesselSnapshots', 'vessels', 'vesselsCount'];
 /** The server sorts references by what is read; the device needs the path. */
 const LOCAL_SORTS: Record<string, string> = {
@@ -351,7 +357,7 @@ export class VesselService extends RootDataSynchroService<Vessel, VesselFilter> 
 
   private async namedVessels(): Promise<Set<number>> {
     const named = new Set<number>();
-    for (const entityName of [...NAMING_STORES, 'Waiting']) {
+    for (const entityName of [...NAMING_STORES, ...TRASHES, 'Waiting']) {
       const { data } = await this.entities.loadAll<object>(entityName, {}, { fullLoad: true });
       for (const record of data) {
         const held = entityName === 'Waiting' ? (record as { record: object }).record : record;
@@ -382,8 +388,9 @@ function formKeyOf(vessel: Vessel): string {
   return JSON.stringify(identityOf(vessel));
 }
 
-function vesselIdsOf({ vesselSnapshot, sale }: NamesVessel): number[] {
-  return [vesselSnapshot?.id, sale?.vesselSnapshot?.id].filter(isNotNil);
+function vesselIdsOf({ vesselSnapshot, sale, landings }: NamesVessel): number[] {
+  const own = [vesselSnapshot?.id, sale?.vesselSnapshot?.id].filter(isNotNil);
+  return [...own, ...(landings ?? []).flatMap(vesselIdsOf)];
 }
 
 /** As a new one. */
