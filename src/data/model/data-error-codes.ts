@@ -23,5 +23,11 @@ export function dataError(name: keyof typeof DataErrorCodes): AppError {
 /** Nobody knows whether the server has the record. The outbox looks for it, and sends it again when it is not there. */
 export const FOLLOWS_BY_ITSELF: AppError = { code: 0, message: 'NETWORK.INFO.FOLLOWS_BY_ITSELF' };
 
+/** Its user has sent the record as complete. */
+export const CHANGED_SINCE_SENT: AppError = {
+  code: 0,
+  message: 'QUALITY.ERROR.CHANGED_SINCE_SENT',
+};
+
 /** What a page still shows has been sent or deleted since. */
 export const NO_LONGER_ON_DEVICE: AppError = { code: 0, message: 'ERROR.NO_LONGER_ON_DEVICE' };

@@ -152,15 +152,6 @@ describe('EntityQualityForm', () => {
     expect(settings.removePageHistory).toHaveBeenCalled();
   });
 
-  it('goes on with the record of the server when that refuses to complete it', async () => {
-    const { card, editor } = open(ready);
-    service.terminate.mockRejectedValueOnce({ code: 1, message: 'Refused' });
-    await card.synchronize();
-    expect(editor.data?.id).toBe(12);
-    expect(card.canTerminate).toBe(true);
-    expect(editor.setError).not.toHaveBeenCalled();
-  });
-
   it('keeps the record when it could not be sent, and says why', async () => {
     const { card, editor } = open(ready);
     const error = { code: 1, message: 'Refused' };

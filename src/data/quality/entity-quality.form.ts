@@ -15,7 +15,6 @@ import { merge, Observable } from 'rxjs';
 import { AccountService } from '@core/account/account.service';
 import { FormUpdateOptions } from '@core/form/child-form';
 import { AppError, isNil } from '@core/functions';
-import { plainReasonOf } from '@core/messages/plain-reason';
 import { ShowToastOptions, Toasts } from '@core/messages/toasts';
 import { DataEntity, ReferentialRef, SAVE_LOCALLY_AS_OBJECT_OPTIONS, StatusIds } from '@core/model';
 import { NetworkService } from '@core/network/network.service';
@@ -309,19 +308,9 @@ export class EntityQualityForm<T extends RootDataEntity> implements OnInit {
   /** It is no more on the device, whatever follows. */
   private async showSent(sent: T, formerPath: string): Promise<void> {
     await this.settings.removePageHistory(formerPath);
-    console.info('[quality] Terminate entity...');
-    let shown = sent;
-    try {
-      shown = await this.qualityService!.terminate(sent);
-      const notice = await this.synchroService!.findNoticeOfSent?.([sent]);
-      this.showToast({ type: 'info', message: 'INFO.SYNCHRONIZATION_SUCCEED', ...notice });
-    } catch (error) {
-      console.error('[quality] Cannot terminate a record that was sent', error);
-      const reason = plainReasonOf(error, this.translate);
-      const message = 'QUALITY.ERROR.SENT_NOT_COMPLETED';
-      this.showToast({ type: 'warning', message, messageParams: { reason } });
-    }
-    await this.editor.updateView(shown, { updateRoute: true });
+    await this.editor.updateView(sent, { updateRoute: true });
+    const notice = await this.synchroService!.findNoticeOfSent?.([sent]);
+    this.showToast({ type: 'info', message: 'INFO.SYNCHRONIZATION_SUCCEED', ...notice });
   }
 
   private showToast(options: ShowToastOptions): void {

@@ -55,7 +55,7 @@ export class DeviceRecords {
     sent: Saved,
     storedChildren: Saved[],
     isSent: (latest: Waiting) => boolean,
-  ): Promise<Departure & { others: StoreChange[] }> {
+  ): Promise<Departure & { current: object; others: StoreChange[] }> {
     const { id } = entry.record;
     const current = (await this.read(courier, id)) ?? (entry.record as WithChildren);
     const { children, findNaming } = courier.ofDevice!;
@@ -67,6 +67,7 @@ export class DeviceRecords {
     const naming = await findNaming?.(id, departure.numbers);
     return {
       ...departure,
+      current,
       others: [
         { entityName: courier.type, delete: [id] },
         { entityName: children.type, delete: leaving },

@@ -49,7 +49,7 @@ export interface Courier<R extends object = object> {
   /** Types of which new records are sent. */
   delete?(id: number, owner: string): Promise<unknown>;
   readonly ofDevice?: RecordsOfDevice;
-  /** Its user has sent it as complete, and it has arrived by itself. */
+  /** Its user has sent it as complete, and it has arrived. */
   complete?(sent: R): Promise<unknown>;
   /** After a record has replaced that of the server: what lies beneath it may have to follow. */
   afterReplacing?(sent: R): Promise<void>;

@@ -26,6 +26,15 @@ export class OutboxMessages {
     });
   }
 
+  /** It has arrived. */
+  notCompleted(name: string, error: AppError): void {
+    this.show({
+      type: 'warning',
+      message: 'QUALITY.ERROR.SENT_NOT_COMPLETED',
+      messageParams: { name, reason: plainReasonOf(error, this.translate) },
+    });
+  }
+
   movedToTrash(name: string): void {
     this.show({
       type: 'error',

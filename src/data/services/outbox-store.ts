@@ -6,7 +6,7 @@ import { GraphqlTransport } from '@core/graphql/graphql-transport';
 import { personToString, PlainObject } from '@core/model';
 import { EntitiesStorage, StoreChange } from '@core/storage/entities-storage';
 import { NO_LONGER_ON_DEVICE } from '@data/model/data-error-codes';
-import { DeviceRecords } from './device-records';
+import { DeviceRecords, isUnchanged } from './device-records';
 import { TrashNote } from './device-trash';
 import type { Courier } from './outbox-couriers';
 import { numberKey, Numbers, rename } from './named-records';
@@ -127,6 +127,7 @@ export class OutboxStore {
         known: before?.sent ?? before?.known,
         ...(before && !before.sent && { formerDates: before.formerDates, note: before.note }),
         parent: before?.parent,
+        toComplete: before?.toComplete && 'changed',
       };
       const [[entry]] = await this.storage.saveTogether([{ ...STORE, save: [kept] }, ...others]);
       return { entry: entry as Waiting, before };
@@ -155,16 +156,24 @@ export class OutboxStore {
   }
 
   /** What waits stays as it is. */
-  keepAnswers(type: string, answers: Saved[]): Promise<void> {
+  keepAnswers(courier: Courier, answers: Saved[]): Promise<void> {
+    const { type } = courier;
+    const owner = this.transport.owner();
     return this.changes.take(async () => {
       const entries: Waiting[] = [];
       for (const sent of answers) {
         const before = await this.find(type, sent.id);
         const isWaiting = before && !before.sent;
+        const last = before ?? (await this.findSent(type, sent.id));
+        // Completed or validated, the record is no other text: open pages may go on with the one of before.
+        const isSameText = !!last?.sent && courier.isSame(last.sent, sent);
+        const formerDates = isSameText
+          ? [...(last.formerDates ?? []), dateOf(last.sent!)]
+          : undefined;
         entries.push(
           isWaiting
             ? { ...before, known: sent }
-            : { id: before?.id, type, owner: this.transport.owner(), record: sent, sent },
+            : { id: before?.id, type, owner, record: sent, sent, formerDates },
         );
       }
       await this.write(entries);
@@ -244,8 +253,12 @@ export class OutboxStore {
           isSent,
         );
         const [first, ...others] = departure.entries;
-        const arrived = { ...first, toComplete: entry.toComplete };
-        const { numbers } = departure;
+        const { numbers, current } = departure;
+        const isAsAsked = !latest || isUnchanged(latest.record, current);
+        const arrived: Waiting = {
+          ...first,
+          toComplete: entry.toComplete && (isAsAsked || 'changed'),
+        };
         const save = renameAll([arrived, ...others], numbers);
         return [
           ...(await this.numbers.add(numbers, owner)),
@@ -400,7 +413,7 @@ export class OutboxStore {
   }
 
   private async findOldest(): Promise<number[]> {
-    const sent = await this.findAll((entry) => !!entry.sent);
+    const sent = await this.findAll((entry) => !!entry.sent && !entry.toComplete);
     const newestFirst = sent.sort((a, b) => dateOf(b.sent!).localeCompare(dateOf(a.sent!)));
     return newestFirst.slice(KEPT_SENDINGS).map(({ id }) => id!);
   }

@@ -33,8 +33,8 @@ export interface Waiting<R extends object = object> {
    * sent it, and it has not left since.
    */
   ofDevice?: 'asked' | 'left';
-  /** Its user has sent it as complete: so it becomes there, too, when it arrives by itself. */
-  toComplete?: boolean;
+  /** Its user has sent it as complete: so it becomes there, too, unless it was changed since, which its user is told. */
+  toComplete?: boolean | 'changed';
   /** Counts how often it was saved here. */
   saves?: number;
   /** Why the server refused it. */

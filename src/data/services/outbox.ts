@@ -1,11 +1,12 @@
 import { DestroyRef, inject, Injectable, Injector } from '@angular/core';
 import { filter, map, Observable, Subject, switchMap, take } from 'rxjs';
-import { AppError, appError, ErrorCodes, isNil, ServerErrorCodes, Turns } from '@core/functions';
+import { AppError, appError, ErrorCodes, isNil, Turns } from '@core/functions';
 import { GraphqlTransport } from '@core/graphql/graphql-transport';
 import { PlainObject } from '@core/model';
 import { NetworkService } from '@core/network/network.service';
 import { StoreChange } from '@core/storage/entities-storage';
 import { NO_LONGER_ON_DEVICE } from '@data/model/data-error-codes';
+import { Completion } from './completion';
 import { DeviceTrash, TrashNote } from './device-trash';
 import { FormPatience } from './form-patience';
 import { numberKey, parentOf } from './named-records';
@@ -14,7 +15,7 @@ import { OutboxMessages } from './outbox-messages';
 import { OutboxSender } from './outbox-sender';
 import { OutboxStore } from './outbox-store';
 import { newestOf, Saved, toPlain, Waiting } from './outbox-waiting';
-import { isGone, isUnanswered, refusalOf } from './refusal';
+import { isGone, isLoggedOut, isUnanswered, refusalOf } from './refusal';
 import { BUSY_MS } from './sending-journal';
 import { SentNumbers } from './sent-numbers';
 import { UnkeptForms } from './unkept-forms';
@@ -43,6 +44,7 @@ export class Outbox {
   private readonly lifetime = inject(DestroyRef);
   private readonly store = inject(OutboxStore);
   private readonly sender = inject(OutboxSender);
+  private readonly completion = inject(Completion);
   private readonly numbers = inject(SentNumbers);
   private readonly unkept = inject(UnkeptForms);
   private readonly network = inject(NetworkService);
@@ -63,8 +65,6 @@ export class Outbox {
   private readonly turns = new Turns();
   private round?: { owner: string; end: Promise<void> };
   private retry?: ReturnType<typeof setTimeout>;
-  /** Records of the device that somebody waits for, who then completes them. */
-  private readonly awaited = new Set<number>();
   private isCompleting = false;
 
   join<R extends object>(courier: Courier<R>): void {
@@ -182,14 +182,14 @@ export class Outbox {
 
   /** Keeps what the server has answered to others than the outbox. */
   async keepAnswers(type: string, answers: object[]): Promise<void> {
-    if (await this.store.isAvailable())
-      await this.store.keepAnswers(type, answers.map(toPlain) as Saved[]);
+    if (!(await this.store.isAvailable())) return;
+    await this.store.keepAnswers((await this.findCourier(type))!, answers.map(toPlain) as Saved[]);
   }
 
   /**
    * Sends a record that lies in the store of its type, with all beneath it. Gives it as the server has it, or nothing when
    * no answer came: it goes on by itself then.
-   * @param options.isComplete so it becomes on the server, too, when it arrives by itself
+   * @param options.isComplete so it becomes on the server, too, whenever it arrives
    * @param options.isOfForm a form has just made it: it does not wait for long
    */
   async sendOfDevice<R extends object>(
@@ -200,26 +200,20 @@ export class Outbox {
     const courier = (await this.findCourier(type))!;
     const entry = await this.store.ask(courier, id, isComplete);
     if (!entry) throw NO_LONGER_ON_DEVICE;
-    this.awaited.add(entry.id!);
-    try {
-      const sending = this.turns.take(() => this.sendOne(entry));
-      const outcome = await (isOfForm ? this.patience.waitFor(sending) : sending);
-      if (!outcome) void sending.then((late) => this.conclude(entry, late));
-      const { saved, refusal } = outcome ?? {};
-      if (saved) {
-        await this.store.takeAsCompleted(entry);
-        // What was typed since follows.
-        void this.sendWaiting((waiting) => !waiting.error);
-      }
-      if (refusal) await this.store.refuse(entry, refusal);
-      const { error, note } = (await this.store.load(entry.id!)) ?? {};
-      // A server that has failed may have it all the same.
-      if (refusal && !note && !isOfForm) await this.store.remove(entry.id!);
-      if (refusal || (error && !isOfForm)) throw refusal ?? error;
-      return saved as Saved<R> | undefined;
-    } finally {
-      this.awaited.delete(entry.id!);
-    }
+    const sending = this.turns.take(() => this.sendOne(entry));
+    const outcome = await (isOfForm ? this.patience.waitFor(sending) : sending);
+    if (!outcome) void sending.then((late) => this.conclude(entry, late));
+    const { saved, refusal } = outcome ?? {};
+    if (refusal) await this.store.refuse(entry, refusal);
+    const { error, note } = (await this.store.load(entry.id!)) ?? {};
+    // A server that has failed may have it all the same.
+    if (refusal && !note && !isOfForm) await this.store.remove(entry.id!);
+    if (refusal || (error && !isOfForm)) throw refusal ?? error;
+    if (!saved) return undefined;
+    if (isComplete) await this.completion.complete(courier, entry.id!);
+    // What was typed since follows.
+    void this.sendWaiting((waiting) => !waiting.error);
+    return ((await this.load<R>(type, saved.id))?.sent ?? saved) as Saved<R>;
   }
 
   /** What changes here when a record of the device is deleted there: it never leaves, or is looked for on the server. */
@@ -350,19 +344,17 @@ export class Outbox {
     return isOpen && !this.lifetime.destroyed;
   }
 
-  /** Those that their user has sent as complete, and that have arrived by themselves. */
+  /** What their user has sent as complete, and that has arrived by itself. */
   private async completeArrived(): Promise<void> {
     if (this.isCompleting || !(await this.canSend())) return;
     this.isCompleting = true;
     try {
-      const arrived = await this.store.findToComplete();
-      for (const entry of arrived.filter(({ id }) => !this.awaited.has(id!))) {
-        const courier = await this.findCourier(entry.type);
-        await courier?.complete?.(entry.sent!).catch((error) => {
-          if (!isUnanswered(error)) return this.store.takeAsCompleted(entry);
-          throw error;
-        });
+      for (const { id, type } of await this.store.findToComplete()) {
+        const courier = await this.findCourier(type);
+        if (courier) await this.completion.complete(courier, id!);
       }
+      // Until the server has answered for each of them.
+      if ((await this.store.findToComplete()).length) this.tryAgainLater();
     } catch (error) {
       console.warn('[outbox] What has arrived is completed later', error);
     } finally {
@@ -497,8 +489,4 @@ function toReason(error: unknown): AppError {
     ...(serverCode ? { serverCode } : {}),
     ...(typeof details === 'string' ? { details } : {}),
   };
-}
-
-function isLoggedOut(error: unknown): boolean {
-  return (error as Partial<AppError> | null)?.code === ServerErrorCodes.UNAUTHORIZED;
 }

@@ -16,6 +16,10 @@ export function isUnanswered(error: unknown): boolean {
   return (error as Partial<AppError> | null)?.code === UNANSWERED.code;
 }
 
+export function isLoggedOut(error: unknown): boolean {
+  return (error as Partial<AppError> | null)?.code === ServerErrorCodes.UNAUTHORIZED;
+}
+
 /** The server may have saved the record all the same. */
 export function hasFailed({ code, serverCode = code }: AppError): boolean {
   return serverCode === ServerErrorCodes.INTERNAL_SERVER_ERROR;

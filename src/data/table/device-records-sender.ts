@@ -1,7 +1,7 @@
 import { inject } from '@angular/core';
 import { ToastController } from '@ionic/angular/toast-controller';
 import { TranslateService } from '@ngx-translate/core';
-import { isNotNil } from '@core/functions';
+import { AppError, ErrorCodes, isNotNil } from '@core/functions';
 import { plainReasonOf } from '@core/messages/plain-reason';
 import { ShowToastOptions, Toasts } from '@core/messages/toasts';
 import { LocalSettingsService } from '@core/settings/local-settings.service';
@@ -18,14 +18,19 @@ import { ProgramRefService } from '@referential/services/program-ref.service';
 
 type SynchroService<T extends RootDataEntity> = Pick<
   RootDataSynchroService<T>,
-  'load' | 'terminate' | 'terminateById' | 'synchronizeById'
+  'load' | 'terminateById' | 'synchronizeById'
 > &
   Pick<DataSynchroService<T>, 'findNoticeOfSent'> &
   Partial<Pick<DataQualityService<T>, 'control'>>;
 
+const DISCONNECTED: (number | undefined)[] = [
+  ErrorCodes.UNKNOWN_NETWORK_ERROR,
+  ErrorCodes.UNREACHABLE_NETWORK_ERROR,
+];
+
 /**
- * Completes and sends records of the device, one after the other, and tells the user how it went. The first failure ends
- * it: what was not sent stays on the device. One without an answer follows by itself.
+ * Completes and sends records of the device, one after the other, and tells the user how it went. One that is refused stays
+ * on the device, and keeps no others from leaving: only a lost connection does. One without an answer follows by itself.
  */
 export class DeviceRecordsSender<T extends RootDataEntity> {
   private readonly userEvents = inject(UserEventService);
@@ -39,71 +44,54 @@ export class DeviceRecordsSender<T extends RootDataEntity> {
 
   /** Gives the records that are complete now. The prefix is that of the names of their fields. */
   async terminate(ids: number[], i18nPrefix: string): Promise<number[]> {
-    let count = 0;
+    const complete: number[] = [];
+    const missing: string[] = [];
     try {
-      for (; count < ids.length; count++) {
-        const fields = await this.findMissing(ids[count], i18nPrefix);
+      for (const id of ids) {
+        const fields = await this.findMissing(id, i18nPrefix);
         if (fields) {
-          this.tellMissing(fields);
-          break;
+          missing.push(fields);
+          continue;
         }
-        await this.service.terminateById(ids[count]);
+        await this.service.terminateById(id);
+        complete.push(id);
       }
     } catch (error) {
-      this.tellFailure(error, ids.slice(count));
+      this.tellFailure(error, ids.slice(complete.length + missing.length));
     }
-    return ids.slice(0, count);
+    if (missing.length) this.tellMissing(missing[0]);
+    return complete;
   }
 
   async synchronize(ids: number[]): Promise<void> {
     const sent: (T | undefined)[] = [];
-    const following: number[] = [];
-    try {
-      for (const id of ids) {
-        const entity = await this.send(id);
-        if (entity === 'follows') following.push(id);
-        else sent.push(entity);
+    const remaining = new Set(ids);
+    const errors: unknown[] = [];
+    for (const id of ids) {
+      try {
+        sent.push(await this.service.synchronizeById(id));
+        remaining.delete(id);
+      } catch (error) {
+        if (error === FOLLOWS_BY_ITSELF) remaining.delete(id);
+        else errors.push(error);
+        if (DISCONNECTED.includes((error as Partial<AppError>).code)) break;
       }
-    } catch (error) {
-      const reason = plainReasonOf(error, this.translate);
-      this.tellFailure(error, ids.slice(sent.length + following.length), {
+    }
+    const following = ids.length - sent.length - remaining.size;
+    if (errors.length) {
+      const reasons = new Set(errors.map((error) => plainReasonOf(error, this.translate)));
+      this.tellFailure(errors[0], [...remaining], {
         message: 'QUALITY.ERROR.SENT_IN_PART',
-        messageParams: { sent: sent.length, count: ids.length, reason },
+        messageParams: { sent: sent.length, count: ids.length, reason: [...reasons].join(' ') },
       });
     }
-    if (following.length) this.tellFollowing(sent.length, following.length);
+    if (following) this.tellFollowing(sent.length, following);
     if (!sent.length) return;
     // The home page still leads to the records that have left.
     void this.settings.clearPageHistory();
-    const refusal = await this.terminateOnServer(sent.filter(isNotNil));
-    if (refusal) this.tellRefusal(refusal.reason);
-    else if (sent.length === ids.length) {
-      const notice = await this.service.findNoticeOfSent?.(sent.filter(isNotNil));
-      this.showToast({ type: 'info', message: 'INFO.SYNCHRONIZATION_SUCCEED', ...notice });
-    }
-  }
-
-  private async send(id: number): Promise<T | undefined | 'follows'> {
-    try {
-      return await this.service.synchronizeById(id);
-    } catch (error) {
-      if (error === FOLLOWS_BY_ITSELF) return 'follows';
-      throw error;
-    }
-  }
-
-  /** As from its own page, a record arrives complete. Gives the first refusal; such a record stays sent. */
-  private async terminateOnServer(entities: T[]): Promise<{ reason: string } | undefined> {
-    let refusal: { reason: string } | undefined;
-    for (const entity of entities) {
-      try {
-        await this.service.terminate(entity);
-      } catch (error) {
-        console.error('[root-table] Cannot terminate a record that was sent', error);
-        refusal ??= { reason: plainReasonOf(error, this.translate) };
-      }
-    }
-    return refusal;
+    if (sent.length < ids.length) return;
+    const notice = await this.service.findNoticeOfSent?.(sent.filter(isNotNil));
+    this.showToast({ type: 'info', message: 'INFO.SYNCHRONIZATION_SUCCEED', ...notice });
   }
 
   private async findMissing(id: number, i18nPrefix: string): Promise<string | undefined> {
@@ -147,15 +135,6 @@ export class DeviceRecordsSender<T extends RootDataEntity> {
     const messageParams = { sent, count };
     const message = sent ? 'QUALITY.SENT_AND_FOLLOWING' : FOLLOWS_BY_ITSELF.message;
     this.showToast({ type: 'info', message, messageParams, showCloseButton: true });
-  }
-
-  private tellRefusal(reason: string): void {
-    this.showToast({
-      type: 'warning',
-      message: 'QUALITY.ERROR.SENT_NOT_COMPLETED',
-      messageParams: { reason },
-      showCloseButton: true,
-    });
   }
 
   private showToast(options: ShowToastOptions): void {

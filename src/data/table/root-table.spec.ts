@@ -211,7 +211,7 @@ describe('A list of root records', () => {
     expect(shown()).toMatchObject({ synchronizationStatus: 'SYNC' });
   });
 
-  it('sends one record after the other up to the first that is refused', async () => {
+  it('sends all that is selected but for what is refused', async () => {
     const { table, selectAll } = await open();
     selectAll();
     service.synchronizeById.mockImplementation(async (id) => {
@@ -221,12 +221,10 @@ describe('A list of root records', () => {
     await table.terminateAndSynchronizeSelection();
 
     expect(service.terminateById.mock.calls).toEqual([[-1], [-3]]);
-    expect(service.synchronizeById.mock.calls).toEqual([[-2], [-1]]);
-    // What has arrived is also complete there.
-    expect(service.terminate.mock.calls).toEqual([[expect.objectContaining({ id: 102 })]]);
+    expect(service.synchronizeById.mock.calls).toEqual([[-2], [-1], [-3]]);
     const [[failure]] = showToastErrorWithContext.mock.calls;
-    expect(failure.messageParams).toEqual({ sent: 1, count: 3, reason: 'Too late' });
-    expect(await failure.context()).toEqual([{ id: -1 }, { id: -3 }]);
+    expect(failure.messageParams).toEqual({ sent: 2, count: 3, reason: 'Too late' });
+    expect(await failure.context()).toEqual({ id: -1 });
     expect(settings.clearPageHistory).toHaveBeenCalled();
     expect(toasts).toEqual([]);
     expect(table.selection.isEmpty()).toBe(true);
@@ -255,17 +253,6 @@ describe('A list of root records', () => {
     service.synchronizeById.mockRejectedValue({ code: 210, message: 'REFUSED' });
     await table.synchronizeSelection();
     expect(await showToastErrorWithContext.mock.calls[0][0].context()).toEqual({ id: -2 });
-  });
-
-  it('tells of a record that was sent but not completed', async () => {
-    const { table, selectAll } = await open();
-    selectAll();
-    service.terminate.mockRejectedValue({ code: 1, message: 'Return date missing' });
-    await table.synchronizeSelection();
-    expect(showToastErrorWithContext).not.toHaveBeenCalled();
-    expect(toasts.map(({ messageParams }) => messageParams)).toEqual([
-      { reason: 'Return date missing' },
-    ]);
   });
 
   it('never saves what it lists, not even after a deletion', async () => {

@@ -17,8 +17,9 @@ import { EntitiesStorage } from '@core/storage/entities-storage';
 import { LOCAL_STORAGE_TYPE_POLICIES } from '@core/storage/entity-store-policy';
 import { FakeStorage } from '@core/storage/fake-storage';
 import { DeviceTrash } from '@data/services/device-trash';
-import { FOLLOWS_BY_ITSELF } from '@data/model/data-error-codes';
+import { CHANGED_SINCE_SENT, FOLLOWS_BY_ITSELF } from '@data/model/data-error-codes';
 import { Outbox } from '@data/services/outbox';
+import { OutboxMessages } from '@data/services/outbox-messages';
 import { PeerFixture } from '@referential/services/peer-fixture';
 import { ObservedLocation } from '@trip/model/observed-location';
 import { Operation } from '@trip/model/operation';
@@ -105,6 +106,7 @@ describe('TripService', () => {
     again.comments = 'second';
     await trips.save(again);
     const sent = await trips.synchronize(again);
+    expect(sent.controlDate).toBeDefined();
     expect((await onServer('2026-10-01')).map(({ comments }) => comments)).toEqual(['second']);
     const { data } = await operations.loadAllByTrip({ tripId: sent.id }, { fullLoad: true });
     expect(data.map(({ physicalGear }) => physicalGear!.rankOrder)).toEqual([1, 2]);
@@ -151,6 +153,64 @@ describe('TripService', () => {
       expect(await commentsOnServer()).toEqual(['trip', 'first', 'desk']);
       expect(await onDevice()).toEqual([0, 0]);
       await vi.waitFor(async () => expect((await asDesk()).controlDate).toBeDefined());
+    }, 60_000);
+
+    it('is completed once, though the server fails at first, and its open page can still save', async () => {
+      const sendAll = async () => {
+        await TestBed.inject(Outbox).sendAll();
+        await new Promise((resolve) => setTimeout(resolve, 500));
+      };
+      await peer.takeLog();
+      await peer.set({ failures: [{ operation: 'controlTrip', code: 500 }] });
+      for (const _connection of [1, 2, 3]) await sendAll();
+      expect((await asDesk()).controlDate).toBeDefined();
+      const log = await peer.takeLog();
+      expect(log.filter(({ operation }) => operation === 'ControlTrip')).toHaveLength(2);
+      trip.comments = 'typed';
+      await trips.save(trip);
+      expect(await commentsOnServer()).toEqual(['typed', 'first']);
+    }, 60_000);
+
+    it.each<[string, () => Promise<unknown>]>([
+      ['here', () => trips.save(Object.assign(trip, { comments: 'changed' }))],
+      ['beneath it', () => operations.save(newOperation(trip, 2))],
+      [
+        'at a desk, after it had arrived',
+        async () => {
+          await peer.set({ failures: [{ operation: 'controlTrip', code: 500 }] });
+          await TestBed.inject(Outbox).sendAll();
+          await new Promise((resolve) => setTimeout(resolve, 500));
+          const changed = { ...trips.asObject(await asDesk()), comments: 'desk' };
+          await TestBed.inject(TripSender).send(changed, {});
+        },
+      ],
+    ])(
+      'stays open when it was changed %s, which its user is told',
+      async (_, change) => {
+        const tell = vi.spyOn(OutboxMessages.prototype, 'notCompleted').mockReturnValue();
+        tell.mockClear();
+        await change();
+        await TestBed.inject(Outbox).sendAll();
+        await vi.waitFor(() => expect(tell).toHaveBeenCalledOnce());
+        expect(tell).toHaveBeenCalledWith('GV 711204 - Bag Ruz', CHANGED_SINCE_SENT);
+        await TestBed.inject(Outbox).sendAll();
+        expect((await asDesk()).controlDate).toBeUndefined();
+        expect(tell).toHaveBeenCalledOnce();
+      },
+      60_000,
+    );
+
+    it('is completed, however much arrives with it', async () => {
+      await setOffline(true);
+      const other = await trips.save(newTrip('2026-10-14'));
+      for (let n = 0; n < 205; n++) {
+        await operations.save(Object.assign(newOperation(other, 1), { comments: `${n}` }));
+      }
+      await setOffline(false);
+      await peer.set({ lostAnswers: ['saveTrip'] });
+      await expect(trips.synchronize(other)).rejects.toBe(FOLLOWS_BY_ITSELF);
+      await TestBed.inject(Outbox).sendAll();
+      await vi.waitFor(async () => expect((await asDesk()).controlDate).toBeDefined(), 5000);
     }, 60_000);
 
     it('takes along what was typed and added since', async () => {

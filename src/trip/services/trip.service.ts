@@ -474,7 +474,10 @@ export class TripService
       // A landed trip leaves after its landing.
       parentOf: (record) => toTrip(record).observedLocationId,
       isSame: (sent, stored) => {
-        const hashes = [sent, stored].map((record) => this.hashOf(toTrip(record), sent.parts));
+        // The server makes the landing of a new one.
+        const isNew = (sent.id ?? -1) < 0;
+        const parts = sent.parts ?? (isNew ? { withOperationGroup: true } : partsOf(toTrip(sent)));
+        const hashes = [sent, stored].map((record) => this.hashOf(toTrip(record), parts));
         return hashes[0] === hashes[1];
       },
       readStored: async (id) => {
@@ -524,7 +527,7 @@ export class TripService
     };
   }
 
-  private hashOf(trip: Trip, parts: TripParts = {}): string {
+  private hashOf(trip: Trip, parts: TripParts): string {
     return hashOfTrip(withoutUnnamedParts(this.asObject(trip), parts));
   }
 

@@ -1,0 +1,72 @@
+import { inject, Injectable } from '@angular/core';
+import { AppError, isNotNil } from '@core/functions';
+import { PlainObject } from '@core/model';
+import { NetworkService } from '@core/network/network.service';
+import { CHANGED_SINCE_SENT } from '@data/model/data-error-codes';
+import { Courier } from './outbox-couriers';
+import { OutboxMessages } from './outbox-messages';
+import { OutboxStore } from './outbox-store';
+import { dateOf, Saved, Waiting } from './outbox-waiting';
+import { hasFailed, isGone, isLoggedOut, isUnanswered } from './refusal';
+
+/**
+ * What its user has sent as complete becomes so on the server, once, when it has arrived there, and only as it arrived. The
+ * mark stays on its entry until then, or until the server refuses.
+ */
+@Injectable({ providedIn: 'root' })
+export class Completion {
+  private readonly store = inject(OutboxStore);
+  private readonly messages = inject(OutboxMessages);
+  private readonly network = inject(NetworkService);
+  private readonly underWay = new Map<number, Promise<void>>();
+
+  /** Never fails: the next connection tries again. */
+  complete(courier: Courier, entryId: number): Promise<void> {
+    const completing =
+      this.underWay.get(entryId) ??
+      this.tryCompleting(courier, entryId)
+        .catch((error) => console.warn('[outbox] What has arrived is completed later', error))
+        .finally(() => this.underWay.delete(entryId));
+    this.underWay.set(entryId, completing);
+    return completing;
+  }
+
+  private async tryCompleting(courier: Courier, entryId: number): Promise<void> {
+    const entry = await this.store.load(entryId);
+    if (!entry?.sent || !entry.toComplete || (await this.isFollowed(courier, entry))) return;
+    await this.completeAsSent(courier, entry);
+    await this.store.takeAsCompleted(entry);
+  }
+
+  private async completeAsSent(courier: Courier, entry: Waiting): Promise<void> {
+    const sent = entry.sent!;
+    try {
+      const stored = await courier.readStored(sent.id);
+      // Also by this device, when the answer was lost.
+      if (!stored || isNotNil((stored as PlainObject)['controlDate'])) return;
+      const isAsSent = entry.toComplete !== 'changed' && dateOf(stored) === dateOf(sent);
+      if (!isAsSent) throw CHANGED_SINCE_SENT;
+      await courier.complete!(sent);
+    } catch (error) {
+      if (isGone(error as AppError)) return;
+      if (this.mayEnd(error as AppError)) throw error;
+      const name = courier.nameOf?.(entry.record) ?? String(sent.id);
+      this.messages.notCompleted(name, error as AppError);
+    }
+  }
+
+  /** It says nothing about the record. */
+  private mayEnd(error: AppError): boolean {
+    return this.network.offline || isUnanswered(error) || isLoggedOut(error) || hasFailed(error);
+  }
+
+  /** What was typed since, here or beneath it, is on its way still: the server can judge the record only with all of it. */
+  private async isFollowed(courier: Courier, { type, sent }: Waiting): Promise<boolean> {
+    const { type: childType, parentKey } = courier.ofDevice!.children;
+    const isOfRecord = (other: Waiting) =>
+      other.type === type
+        ? other.record.id === sent!.id
+        : other.type === childType && (other.record as PlainObject & Saved)[parentKey] === sent!.id;
+    return (await this.store.findWaiting()).some(isOfRecord);
+  }
+}
