@@ -5,6 +5,7 @@ import { provideTranslateService } from '@ngx-translate/core';
 import { SuggestResult } from '@core/form/autocomplete-field-config';
 import { DeviceKeyboard } from '@core/device/device-keyboard';
 import { PlatformService } from '@core/platform/platform.service';
+import { SharedValidators } from '@core/validators/shared-validators';
 import { MatAutocompleteField } from './autocomplete.field';
 
 const COD = { id: 1, label: 'COD', name: 'Cod' };
@@ -127,6 +128,29 @@ it('searches a text that is left at once, and takes the only suggestion', async 
   host.control.disable();
   await settle();
   expect(host.control.value).toBe('C');
+});
+
+it.each(['left', 'saved by Ctrl+S'])('is pending while it looks up a text when %s', async (end) => {
+  const { control } = host;
+  control.setValidators(SharedValidators.entity);
+  input.focus();
+  await settle();
+  type('HKE');
+  const save = { key: 's', ctrlKey: true, bubbles: true };
+  if (end === 'left') input.blur();
+  else input.dispatchEvent(new KeyboardEvent('keydown', save));
+  expect(control.pending).toBe(true);
+  await settle();
+  expect([control.value, control.valid]).toEqual([HAKE, true]);
+
+  type('unknown');
+  input.blur();
+  await settle();
+  expect(control.errors).toEqual({ entity: true });
+  type('HKE');
+  input.blur();
+  fixture.destroy();
+  expect(control.errors).toEqual({ entity: true });
 });
 
 it('takes no option of an older text, though the answer is not drawn yet', async () => {

@@ -288,7 +288,7 @@ export abstract class ReferenceFieldBase<T> extends FieldBase<T> {
   }
 
   /** A failed search neither ends the field's searches nor counts as done. */
-  private search(value: unknown): Observable<Found> {
+  protected search(value: unknown): Observable<Found> {
     return defer(() => {
       const progress = timer(SLOW_SEARCH_MS).subscribe(() => this.isSlow.set(true));
       return defer(() => this.suggest(value)).pipe(

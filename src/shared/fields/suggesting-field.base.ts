@@ -11,6 +11,7 @@ import {
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { FormControl } from '@angular/forms';
 import { MatAutocomplete, MatAutocompleteTrigger } from '@angular/material/autocomplete';
+import { finalize, Observable } from 'rxjs';
 import { isNilOrBlank, isString, selectInputContent } from '@core/functions';
 import { keepOnScreen, panelWidthFor } from './panel-width';
 import { Found, ReferenceFieldBase } from './reference-field.base';
@@ -48,6 +49,8 @@ export abstract class SuggestingFieldBase<T> extends ReferenceFieldBase<T> {
   protected readonly trigger = viewChild(MatAutocompleteTrigger);
   private readonly panel = viewChild(MatAutocomplete);
   private takesOnlyResult = false;
+  /** The only result is taken for an Enter. */
+  private goesOn = false;
   private hasUsedEnter = false;
 
   protected abstract pick(item: unknown): void;
@@ -161,14 +164,27 @@ export abstract class SuggestingFieldBase<T> extends ReferenceFieldBase<T> {
     if (meant) {
       this.pick(meant);
       this.trigger()?.closePanel();
-      if (this.hasFocus()) this.element.dispatchEvent(new Event(LATE_ENTER, { bubbles: true }));
+      if (this.goesOn) this.element.dispatchEvent(new Event(LATE_ENTER, { bubbles: true }));
     } else if (this.hasFocus()) this.trigger()?.openPanel();
   }
 
   /** For a user who is done with the text: its only suggestion is what it means. */
-  protected searchForOnlyResult(): void {
+  protected searchForOnlyResult(goesOn = false): void {
     this.takesOnlyResult = true;
+    this.goesOn = goesOn;
     this.reload.next(this.editor.value);
+  }
+
+  /** Who saves meanwhile waits for what the text means: by itself, it is no reference. */
+  protected override search(value: unknown): Observable<Found> {
+    if (!this.takesOnlyResult || this.disabled) return super.search(value);
+    const { formControl } = this;
+    formControl.markAsPending();
+    return super.search(value).pipe(
+      finalize(() => {
+        if (formControl.pending) formControl.updateValueAndValidity();
+      }),
+    );
   }
 
   protected findPanelWidth(asked?: string): string | number | undefined {
@@ -180,13 +196,15 @@ export abstract class SuggestingFieldBase<T> extends ReferenceFieldBase<T> {
     const trigger = this.trigger();
     if (!trigger || event.target !== this.input()?.nativeElement || event.isComposing) return;
     if (event.key === 'ArrowDown' || event.key === 'ArrowUp') this.isChoosing.set(true);
+    // The save that it asks for takes what the text means, as if the field had been left.
+    if (event.key === 's' && event.ctrlKey) this.onLeave();
     if (event.key !== 'Enter') return;
     const isAnswered = this.isAnswered(trigger);
     this.hasUsedEnter = !isAnswered || (trigger.panelOpen && !!trigger.activeOption);
     if (isAnswered) return;
     event.preventDefault();
     event.stopPropagation();
-    if (this.hasText) this.searchForOnlyResult();
+    if (this.hasText) this.searchForOnlyResult(true);
   }
 
   /**

@@ -191,8 +191,11 @@ export abstract class AppForm<T, S = Event | undefined> implements ChildForm, On
     this.markForCheck();
   }
 
-  /** Submits a valid form; otherwise shows what is wrong with it. */
+  /** Submits a valid form, once it is checked; otherwise shows what is wrong with it. */
   doSubmit(event?: Event): void | Promise<void> {
+    if (this.group?.pending) {
+      return AppFormUtils.waitWhilePending(this.group)!.then(() => this.doSubmit(event));
+    }
     if (this.group?.valid) this.onSubmit.emit(event as S);
     else this.showErrors();
   }
