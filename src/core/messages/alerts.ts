@@ -13,6 +13,8 @@ interface Question {
   messageParams?: MessageParams;
   /** Their texts are translation keys. */
   buttons: AlertButton[];
+  /** Role of the button that Enter presses at once. */
+  focused?: string;
 }
 
 const CANCEL_BUTTON: AlertButton = {
@@ -56,6 +58,7 @@ export class Alerts {
       headerKey: 'CONFIRM.ALERT_HEADER',
       messageKey: 'CONFIRM.CANCEL_CHANGES',
       buttons: [ABORT_BUTTON, CANCEL_BUTTON],
+      focused: CANCEL,
     });
     return role === ABORT;
   }
@@ -135,7 +138,7 @@ async function ask(
 async function show(
   alertCtrl: AlertController,
   translate: TranslateService,
-  { headerKey, messageKey, messageParams, buttons }: Question,
+  { headerKey, messageKey, messageParams, buttons, focused }: Question,
 ): Promise<string | undefined> {
   const keys = [headerKey, messageKey, ...buttons.map(({ text }) => text)];
   const texts = await firstValueFrom(translate.get(keys, escapeMessageParams(messageParams)));
@@ -145,5 +148,6 @@ async function show(
     buttons: buttons.map((button) => ({ ...button, text: texts[button.text] })),
   });
   await alert.present();
+  document.querySelector<HTMLElement>(`ion-alert .alert-button-role-${focused}`)?.focus();
   return (await alert.onDidDismiss()).role;
 }

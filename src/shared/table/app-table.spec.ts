@@ -154,6 +154,7 @@ describe('AppTable', () => {
   });
 
   afterEach(() => {
+    vi.restoreAllMocks();
     vi.useRealTimers();
   });
 
@@ -359,6 +360,7 @@ describe('AppTable', () => {
     await click(rows()[0]);
     await type('');
     await expect(table.save()).rejects.toBeDefined();
+    vi.spyOn(Alerts, 'askToDropChanges').mockResolvedValue(true);
     await click(button('BTN_UNDO'));
     expect(table.error).toBeNull();
   });
@@ -428,7 +430,7 @@ describe('AppTable', () => {
 
   it('keeps a row open when the user does not want to lose its edits', async () => {
     const { table, rows, click, type, element } = await show((t) => (t.confirmBeforeDelete = true));
-    const answer = vi.spyOn(table, 'askDeleteConfirmation').mockResolvedValue(false);
+    const answer = vi.spyOn(Alerts, 'askToDropChanges').mockResolvedValue(false);
     await click(rows()[0]);
     await type('');
     // As a pressed button has the focus in a browser.
@@ -440,6 +442,53 @@ describe('AppTable', () => {
     expect(table.invalid).toBe(false);
     expect(rows()[0].textContent).toContain('OTB');
     expect(document.activeElement).toBe(rows()[0]);
+  });
+
+  it('deletes no new row unasked in which something was typed', async () => {
+    const { rows, click, type } = await show();
+    const answer = vi.spyOn(Alerts, 'askToDropChanges').mockResolvedValue(false);
+    await click(button('BTN_ADD'));
+    await type('OTT');
+    await type('');
+    await click(button('BTN_DELETE'));
+    expect([rows().length, answer.mock.calls.length]).toEqual([4, 1]);
+    answer.mockResolvedValue(true);
+    await click(button('BTN_DELETE'));
+    expect(rows()).toHaveLength(3);
+  });
+
+  it.each(['a new', 'a stored'])(
+    'deletes %s row that is wrong when it is ticked',
+    async (which) => {
+      const { table, service, rows, click, type, stable } = await show();
+      if (which === 'a new') await click(button('BTN_ADD'));
+      else await click(rows()[0]);
+      await type('');
+      await click(checkBox(rows().at(which === 'a new' ? -1 : 0)!));
+      await table.deleteSelection();
+      await stable();
+      expect([rows().length, service.saved]).toEqual([which === 'a new' ? 3 : 2, []]);
+    },
+  );
+
+  it('closes a row by Enter on its button, which leaves it the focus', async () => {
+    const { table, rows, click, type, element } = await show();
+    await click(rows()[0]);
+    await type('OTT');
+    const tick = element.querySelector<HTMLElement>(button('BTN_VALIDATE'))!;
+    const press = (kind: string) =>
+      document.activeElement!.dispatchEvent(
+        new KeyboardEvent(kind, { key: 'Enter', bubbles: true, cancelable: true }),
+      );
+    tick.focus();
+    // The browser clicks a button as soon as the key goes down, unless somebody prevents it.
+    if (press('keydown')) await click(tick);
+    expect(document.activeElement).toBe(rows()[0]);
+    press('keyup');
+    expect(table.editedRow).toBeUndefined();
+    press('keydown');
+    press('keyup');
+    expect(table.editedRow).toBeDefined();
   });
 
   it('shows what the service publishes, unless rows were edited', async () => {
@@ -606,7 +655,9 @@ describe('AppTable', () => {
   it('opens records on their own page, unless its owner opens them', async () => {
     const { table, rows, click, element } = await show((t) => (t.inlineEdition = false));
     const navigate = vi.spyOn(TestBed.inject(Router), 'navigate').mockResolvedValue(true);
-    rows()[1].dispatchEvent(new KeyboardEvent('keyup', { key: 'Enter' }));
+    ['keydown', 'keyup'].forEach((type) =>
+      rows()[1].dispatchEvent(new KeyboardEvent(type, { key: 'Enter' })),
+    );
     expect(navigate.mock.lastCall![0]).toEqual([2]);
     await new Promise((resolve) => setTimeout(resolve));
     expect(table.loading).toBe(false);

@@ -135,7 +135,7 @@ export abstract class AppTable<T extends Entity, F = unknown> extends PagedTable
     if (!row?.editing) return true;
     event?.stopPropagation();
     if (this.isUnused(row)) {
-      void this.cancelOrDelete(undefined, row);
+      void this.cancelOrDelete(undefined, row, true);
       return true;
     }
     if (!row.confirmEditCreate()) {
@@ -155,15 +155,14 @@ export abstract class AppTable<T extends Entity, F = unknown> extends PagedTable
     return true;
   }
 
-  /** Takes the edits of a row back; a row without edits, or a new one, is deleted. */
+  /** Takes the edits of an open row back; a closed row, or a new one, is deleted. */
   async cancelOrDelete(
     event: Event | undefined,
     row: TableElement<T>,
     confirmed?: boolean,
   ): Promise<void> {
     event?.stopPropagation();
-    const asks = this.confirmBeforeDelete || this.onBeforeDeleteRows.observed;
-    if (row.id !== NEW_ROW_ID && asks && !confirmed && !(await this.canDeleteRows([row]))) return;
+    if (!confirmed && !(await this.canGiveUp(row))) return;
     if (row === this.editedRow) this.editedRow = undefined;
     this.resetError();
     try {
@@ -220,7 +219,7 @@ export abstract class AppTable<T extends Entity, F = unknown> extends PagedTable
   }
 
   /** Reloads, without the changes that are not saved. */
-  cancel(_event?: Event): void {
+  cancel(): void {
     this.onRefresh.emit();
   }
 
@@ -257,6 +256,11 @@ export abstract class AppTable<T extends Entity, F = unknown> extends PagedTable
     if (this.readOnly) throw appError('TABLE_READ_ONLY');
     if (this.disabled || this.busy || this.selection.isEmpty()) return 0;
     if (!(await this.canDeleteRows(this.selection.selected))) return 0;
+    const { editedRow } = this;
+    // Nothing could be saved with it.
+    if (editedRow?.validator?.invalid && this.selection.isSelected(editedRow)) {
+      await this.cancelOrDelete(undefined, editedRow, true);
+    }
     if (!(await this.saveBeforeAction('delete'))) return 0;
     const rows = [...this.selection.selected].sort((a, b) => b.id - a.id);
     // What is selected meanwhile is for the next deletion.
@@ -276,6 +280,15 @@ export abstract class AppTable<T extends Entity, F = unknown> extends PagedTable
   async canDeleteRows(rows: TableElement<T>[]): Promise<boolean> {
     if (this.onBeforeDeleteRows.observed && !(await this.askBeforeDelete(rows))) return false;
     return !this.confirmBeforeDelete || this.askDeleteConfirmation();
+  }
+
+  /** Who stays in a row that can't be closed is led to what it lacks. */
+  private async canGiveUp(row: TableElement<T>): Promise<boolean> {
+    if (!row.editing) return this.canDeleteRows([row]);
+    if (!row.validator?.dirty) return true;
+    const givesUp = await Alerts.askToDropChanges(this.alertCtrl, this.translate);
+    if (!givesUp) this.onRefused(row);
+    return givesUp;
   }
 
   askDeleteConfirmation(event?: Event): Promise<boolean> {

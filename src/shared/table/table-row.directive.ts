@@ -28,6 +28,7 @@ const FIELDS = 'input:not([disabled]):not([type=checkbox]), textarea, mat-select
     '[class.selected]': 'table().selection.isSelected(row())',
     '[attr.tabindex]': 'row().editing ? null : 0',
     '(click)': 'open($event)',
+    '(keydown.enter)': 'pressKey($event)',
     '(keyup.enter)': 'openByKey($event)',
     '(keydown.arrowDown)': 'moveFocus($event, true)',
     '(keydown.arrowUp)': 'moveFocus($event, false)',
@@ -38,6 +39,8 @@ export class TableRowDirective<T extends Entity, F> implements OnInit, DoCheck {
   readonly table = input.required<AppTable<T, F>>();
 
   private readonly element = inject<ElementRef<HTMLTableRowElement>>(ElementRef).nativeElement;
+  /** Enter went down on the row itself, and not on the button that has closed it and left it the focus. */
+  private isPressed = false;
   private readonly injector = inject(Injector);
 
   private editing = false;
@@ -67,8 +70,13 @@ export class TableRowDirective<T extends Entity, F> implements OnInit, DoCheck {
     if (!wasEditing && this.row().editing) this.focusField(cell);
   }
 
+  protected pressKey(event: Event): void {
+    this.isPressed = event.target === this.element;
+  }
+
   protected openByKey(event: Event): void {
-    if (event.target === this.element) this.open(event);
+    if (event.target === this.element && this.isPressed) this.open(event);
+    this.isPressed = false;
   }
 
   protected moveFocus(event: Event, down: boolean): void {

@@ -193,15 +193,6 @@ export class SamplesTable extends SampledTaxaTable<Sample> implements OnInit {
     return isConfirmed;
   }
 
-  /** An undo deletes nothing, and needs no question. */
-  override cancelOrDelete(
-    event: Event | undefined,
-    row: TableElement<Sample>,
-    confirmed = row.editing,
-  ): Promise<void> {
-    return super.cancelOrDelete(event, row, confirmed);
-  }
-
   override async openNewRowDetail(event?: Event): Promise<boolean> {
     if (!this.allowRowDetail || this.onNewRow.observed) return super.openNewRowDetail(event);
     await this.editInModal();
