@@ -7,6 +7,7 @@ import {
 import { EnvironmentProviders, provideEnvironmentInitializer, Provider } from '@angular/core';
 import { provideIonicAngular } from '@ionic/angular/provide';
 import { Environment, ENVIRONMENT } from '@core/config/environment';
+import { keepBrowserFromSavingItsPage } from './hotkeys/browser-save';
 import { letMaterialPanelsOpenOverIonic } from './modals/overlay-guard';
 import { ProgressInterceptor } from './progress.interceptor';
 
@@ -23,6 +24,7 @@ export function provideShared(environment: Environment): (Provider | Environment
       innerHTMLTemplatesEnabled: true,
     }),
     provideEnvironmentInitializer(() => letMaterialPanelsOpenOverIonic(window)),
+    provideEnvironmentInitializer(() => keepBrowserFromSavingItsPage(document)),
     // It tells how much of a message has left, which the default one can't.
     provideHttpClient(withInterceptorsFromDi(), withXhr()),
     { provide: HTTP_INTERCEPTORS, useClass: ProgressInterceptor, multi: true },

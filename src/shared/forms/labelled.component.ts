@@ -7,7 +7,13 @@ import { TranslatePipe } from '@ngx-translate/core';
   imports: [TranslatePipe],
   template: `
     <span class="label">{{ label() && (label() | translate) }}</span>
-    <div [class.fields]="!stacked()"><ng-content /></div>
+    <div
+      [class.fields]="!stacked()"
+      [attr.role]="label() ? 'group' : null"
+      [attr.aria-label]="label() && (label() | translate)"
+    >
+      <ng-content />
+    </div>
   `,
   host: { class: 'labelled' },
 })

@@ -91,10 +91,9 @@ export class FormButtonsBar {
     this.onKeys({ keys: 'control.z', description: 'COMMON.BTN_RESET' }, (event) => {
       if (!this.disabled && !this.disabledCancel) this.onCancel.emit(event);
     });
-    // The listener prevents the default when it takes over the way back.
-    this.onKeys(
-      { keys: 'escape', description: 'COMMON.BTN_CLOSE', preventDefault: false },
-      (event) => this.onBack.emit(event),
+    // An event of its own: fields with suggestions always prevent the default of the key, which would call the way back off.
+    this.onKeys({ keys: 'escape', description: 'COMMON.BTN_CLOSE', preventDefault: false }, () =>
+      this.onBack.emit(new Event('back', { cancelable: true })),
     );
   }
 
