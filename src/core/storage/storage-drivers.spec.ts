@@ -1,14 +1,38 @@
-import { capSQLiteSetOptions } from '@capacitor-community/sqlite';
+import { capSQLiteQueryOptions, capSQLiteSetOptions } from '@capacitor-community/sqlite';
 import { DeviceDatabaseDriver } from './device-database-driver';
 import { IndexedDbDriver } from './indexed-db-driver';
 import { LocalStorageDriver } from './local-storage-driver';
 import { StorageDriver } from './storage-driver';
 
-/** The plugin's answers to the few statements of the driver, with its connection that outlives the page. */
+interface Database {
+  exec(statements: string): void;
+  prepare(statement: string): {
+    run(...values: unknown[]): void;
+    all(...values: unknown[]): Record<string, unknown>[];
+  };
+}
+interface Sqlite {
+  DatabaseSync: new (path: string) => Database;
+}
+
+/** The plugin with a real database of 8 MB, and its connection that outlives the page. */
 function fakeDatabase() {
-  let rows: { key: string; part: number; value: string }[] = [];
+  const { process } = globalThis as unknown as {
+    process: { getBuiltinModule(name: 'node:sqlite'): Sqlite };
+  };
+  const { DatabaseSync } = process.getBuiltinModule('node:sqlite');
+  const create = () => {
+    const created = new DatabaseSync(':memory:');
+    created.exec('PRAGMA max_page_count = 2000');
+    return created;
+  };
+  let database = create();
   let connected = false;
   return {
+    /** Of the largest call, in characters. */
+    largest: 0,
+    /** How many calls still reach it before the application is killed. */
+    callsLeft: Infinity,
     closeConnection: async () => {
       if (!connected) throw new Error('No available connection');
       connected = false;
@@ -18,28 +42,33 @@ function fakeDatabase() {
       connected = true;
     },
     open: async () => undefined,
-    execute: async () => ({}),
-    deleteDatabase: async () => void (rows = []),
-    executeSet: async ({ set = [], transaction }: capSQLiteSetOptions) => {
-      const before = rows;
-      for (const { statement, values: [key, part, value] = [] } of set) {
-        rows = rows.filter((row) => row.key !== key || row.part !== (part ?? row.part));
-        if (!statement?.startsWith('DELETE')) rows.unshift({ key, part, value });
-        if (rows.length < 20) continue;
-        if (transaction) rows = before;
-        throw new Error('The disk is full');
+    execute: async ({ statements }: { statements: string }) => {
+      database.exec(statements);
+      return {};
+    },
+    deleteDatabase: async () => void (database = create()),
+    async executeSet({ set = [] }: capSQLiteSetOptions) {
+      if (this.callsLeft-- <= 0) await new Promise(() => undefined);
+      this.largest = Math.max(this.largest, JSON.stringify(set).length);
+      database.exec('BEGIN');
+      try {
+        for (const { statement, values } of set) database.prepare(statement!).run(...values!);
+        database.exec('COMMIT');
+      } catch (error) {
+        database.exec('ROLLBACK');
+        throw error;
       }
       return {};
     },
-    query: async ({ values = [] }: { values?: string[] }) => {
-      const found = rows.filter(({ key, part }) => (values.length ? key === values[0] : !part));
-      if (found.some(({ value }) => value.length > 500_000)) throw new Error('Row too big');
-      return { values: found.sort((a, b) => a.part - b.part) };
+    async query({ statement, values = [] }: capSQLiteQueryOptions) {
+      const rows = database.prepare(statement!).all(...values);
+      this.largest = Math.max(this.largest, JSON.stringify(rows).length);
+      return { values: rows };
     },
   };
 }
 
-const TOO_LONG = 'x'.repeat(6_000_000);
+const TOO_LONG = 'x'.repeat(9_000_000);
 
 describe.each<[string, () => StorageDriver, unknown]>([
   ['the browser database', () => new IndexedDbDriver('test'), () => 'no data'],
@@ -80,11 +109,37 @@ describe.each<[string, () => StorageDriver, unknown]>([
   });
 });
 
-it('reads long values back from the device database, also after a reload of the page', async () => {
-  const plugin = fakeDatabase();
-  const locations = 'Île 🐟 '.repeat(200_000);
-  await new DeviceDatabaseDriver('test', plugin).set('entities#LocationVO', locations);
-  const reloaded = new DeviceDatabaseDriver('test', plugin);
-  expect(await reloaded.keys()).toEqual(['entities#LocationVO']);
-  expect((await reloaded.get('entities#LocationVO')) === locations).toBe(true);
+describe('A long value in the device database', () => {
+  const locations = 'Île 🐟 '.repeat(400_000);
+
+  it('is written and read in several calls, also after a reload of the page', async () => {
+    const plugin = fakeDatabase();
+    const driver = new DeviceDatabaseDriver('test', plugin);
+    const written = driver.set('entities#LocationVO', locations);
+    const later = driver.set('entities#LocationVO', `${locations}!`);
+    await Promise.all([written, later, driver.set('settings', {})]);
+    const reloaded = new DeviceDatabaseDriver('test', plugin);
+    expect(await reloaded.keys()).toEqual(['entities#LocationVO', 'settings']);
+    expect((await reloaded.get('entities#LocationVO')) === `${locations}!`).toBe(true);
+    expect(plugin.largest).toBeLessThan(2_500_000);
+  });
+
+  it('takes the place of the former one as a whole, or not at all', async () => {
+    const plugin = fakeDatabase();
+    await new DeviceDatabaseDriver('test', plugin).set('locations', 'former');
+    const found = [];
+    for (const calls of [0, 1, 2, 3]) {
+      plugin.callsLeft = calls;
+      void new DeviceDatabaseDriver('test', plugin).set('locations', locations);
+      await new Promise((resolve) => setTimeout(resolve, 50));
+      plugin.callsLeft = Infinity;
+      found.push(await new DeviceDatabaseDriver('test', plugin).get('locations'));
+    }
+    expect(found.map((value) => (value === locations ? 'new' : value))).toEqual([
+      'former',
+      'former',
+      'former',
+      'new',
+    ]);
+  });
 });
