@@ -2,7 +2,7 @@ import { InjectionToken } from '@angular/core';
 
 /** How one store of the offline data is kept in memory and on the device. */
 export interface EntityStoreTypePolicy {
-  /** "by-id": one key for each record. Otherwise one array for the whole store. */
+  /** "by-id": one key for each record. Otherwise lists of up to a thousand. */
   mode?: 'by-id';
   /** Records of the server are dropped whenever the whole content is set. */
   skipNonLocalEntities?: boolean;

@@ -178,6 +178,35 @@ describe('EntityStore', () => {
     expect(records).toEqual([trip(-1)]);
   });
 
+  it('takes a large list over from an earlier version, and then writes only the part that has changed', async () => {
+    const vessels = Array.from({ length: 5000 }, (_, i) => trip(i + 1));
+    const storage = new FakeStorage(new Map([['entities#TripVO', [trip(-1), ...vessels]]]));
+    const store = createStore(storage);
+    await store.restore();
+    store.save(trip(-2));
+    await store.persist();
+    const lengths = [...storage.content.values()].map((list) => (list as unknown[]).length);
+    expect(Math.max(...lengths)).toBeLessThan(1001);
+
+    storage.writes.length = 0;
+    store.delete(-1);
+    store.save(trip(-3));
+    await store.persist();
+    expect(storage.writes).toEqual(['entities#TripVO', 'entities#TripVO#from#-1000']);
+    const { records } = await restoreFrom(storage.content);
+    expect(records).toEqual([...vessels, trip(-2), trip(-3)]);
+
+    store.saveAll([trip(7)], { reset: true });
+    await store.persist();
+    expect([...storage.content.keys()]).toEqual(['entities#TripVO']);
+  });
+
+  it('does not take a list for whole whose parts are damaged', async () => {
+    const content = new Map<string, unknown>([['entities#TripVO', [0, 1000]]]);
+    content.set('entities#TripVO#from#0', [trip(1)]);
+    await expect(restoreFrom(content)).rejects.toThrow('from#1000');
+  });
+
   describe('when the device refuses writes', () => {
     it.each([1, 2, 3])('write %i: the next attempt makes up for it', async (refused) => {
       const storage = new FakeStorage();

@@ -67,11 +67,15 @@ export class VesselSnapshotService
     return data?.[0] ? modelOrPlain(VesselSnapshot, data[0], options) : null;
   }
 
-  /** Adds to the vessels on the device, among which may be some that no server has yet. */
+  /** Replaces the vessels on the device, but for those made there, and those that arrive on the server meanwhile. */
   async executeImport(progression: BehaviorSubject<number>, options?: JobOptions): Promise<void> {
     console.info(`${this._logPrefix} Importing vessels (snapshot)...`);
     const filter = VesselSnapshotFilter.asPodObject({
       statusIds: [StatusIds.ENABLE, StatusIds.TEMPORARY],
+    });
+    const entityName = VesselSnapshot.TYPENAME;
+    const before = await this.entities.loadAll<Source>(entityName, {
+      filter: ({ id }) => id! >= 0,
     });
     const { data } = await JobUtils.fetchAllPages<Source>(
       async (offset, size) => {
@@ -87,7 +91,9 @@ export class VesselSnapshotService
         logPrefix: this._debug ? this._logPrefix : undefined,
       },
     );
-    await this.entities.saveAll(data, { entityName: VesselSnapshot.TYPENAME, reset: false });
+    const current = new Set(data.map(({ id }) => id));
+    const gone = before.data.map(({ id }) => id!).filter((id) => !current.has(id));
+    await this.entities.saveTogether([{ entityName, save: data, delete: gone }]);
   }
 
   /** A device without import offers the vessels of all that it has read, with those that were made on it. */

@@ -8,14 +8,19 @@ import { TestBed } from '@angular/core/testing';
 import { firstValueFrom, lastValueFrom, throwError } from 'rxjs';
 import { GRAPHQL_TYPE_POLICIES } from '@core/config/graphql-type-policies';
 import { TRIP_GRAPHQL_TYPE_POLICIES } from '@core/config/trip-config';
+import { EntitySource, StatusIds } from '@core/model';
 import { ParameterLabelGroups, PmfmIds } from '@core/model/model-constants';
 import { NetworkService } from '@core/network/network.service';
 import { LocalSettingsService } from '@core/settings/local-settings.service';
 import { EntitiesStorage } from '@core/storage/entities-storage';
 import { FakeStorage } from '@core/storage/fake-storage';
+import { VesselSnapshot } from '@referential/model/vessel-snapshot';
 import { PeerFixture } from '@referential/services/peer-fixture';
 import { PmfmService } from '@referential/services/pmfm.service';
 import { ReferentialRefService } from '@referential/services/referential-ref.service';
+import { VesselSnapshotService } from '@referential/services/vessel-snapshot.service';
+import { Vessel } from '@vessel/model/vessel';
+import { VesselService } from '@vessel/services/vessel.service';
 import { LandingService } from './landing.service';
 import {
   ObservedLocationImportOptions,
@@ -26,7 +31,7 @@ import { TripService } from './trip.service';
 describe('Preparing a device for the sea', () => {
   let peer: PeerFixture;
   /** Says which requests get no answer. */
-  let isLost: (request: number) => boolean;
+  let isLost: (request: number, body: string) => boolean;
   let requests: number;
 
   beforeAll(async () => (peer = await PeerFixture.start()), 60_000);
@@ -41,7 +46,7 @@ describe('Preparing a device for the sea', () => {
         withXhr(),
         withInterceptors([
           (request, next) =>
-            isLost(++requests)
+            isLost(++requests, JSON.stringify(request.body))
               ? throwError(() => new HttpErrorResponse({ url: request.url, status: 0 }))
               : next(request),
         ]),
@@ -87,6 +92,45 @@ describe('Preparing a device for the sea', () => {
     await sail();
     const groups = TestBed.inject(PmfmService).loadIdsGroupByParameterLabels(ParameterLabelGroups);
     expect((await groups)['AGE']).toEqual([PmfmIds.AGE]);
+  }, 60_000);
+
+  it('takes the vessels away that are no longer in use, and leaves those of the device', async () => {
+    await start('admin@example.org');
+    const vessels = TestBed.inject(VesselService);
+    const newVessel = (name: string) =>
+      Vessel.fromObject({
+        statusId: StatusIds.ENABLE,
+        vesselType: { id: 1 },
+        features: {
+          name: `Nordet ${name}`,
+          exteriorMarking: name,
+          startDate: '2026-01-01T00:00:00Z',
+          basePortLocation: { id: 17 },
+        },
+        registration: { registrationCode: name, startDate: '2026-01-01T00:00:00Z' },
+      } as EntitySource<Vessel>);
+    const doubled = await vessels.save(newVessel('bis'));
+    const scrapped = await vessels.save(newVessel('old'));
+    await prepareTrips();
+    await TestBed.inject(NetworkService).setForceOffline(true);
+    await vessels.save(newVessel('new'));
+    await TestBed.inject(NetworkService).setForceOffline(false);
+
+    await vessels.deleteAll([doubled]);
+    const stored = (await vessels.load(scrapped.id!))!;
+    stored.statusId = StatusIds.DISABLE;
+    await vessels.save(stored);
+    isLost = (_request, body) => {
+      if (!body.includes('VesselSnapshots')) return false;
+      // One that was sent before the answer is there.
+      const sent = { id: 7777, name: 'Nordet sent', vesselStatusId: StatusIds.TEMPORARY };
+      void TestBed.inject(EntitiesStorage).save(sent, { entityName: VesselSnapshot.TYPENAME });
+      return false;
+    };
+    await prepareTrips();
+    await sail();
+    const found = await TestBed.inject(VesselSnapshotService).suggest('Nordet');
+    expect(found.map(({ name }) => name).sort()).toEqual(['Nordet', 'Nordet new', 'Nordet sent']);
   }, 60_000);
 
   it('asks the browser once to keep what is on the device', async () => {
