@@ -115,6 +115,16 @@ describe('AccountPage', () => {
   });
 
   it.each([
+    ['lastName', 0],
+    ['settings.locale', 1],
+  ])('leads to the tab of an invalid %s', async (name, tab) => {
+    page.tabIndex.set(1 - tab);
+    page.form.get(name)!.setValue(null);
+    await page.save();
+    expect(page.tabIndex()).toBe(tab);
+  });
+
+  it.each([
     [1, 'ana@example.org', false],
     [2, 'ana@example.org', true],
     [0, 'ana@example.org', true],

@@ -2,7 +2,7 @@ import { Component, inject, signal } from '@angular/core';
 import { FormControl, FormGroup } from '@angular/forms';
 import { addIcons } from 'ionicons';
 import { alertCircle, person, refresh, settings } from 'ionicons/icons';
-import { Subscription } from 'rxjs';
+import { Subscription, timer } from 'rxjs';
 import { FormErrorComponent, getErrorText } from '@app/form-error.component';
 import { FormPage } from '@app/form-page';
 import { requireOnline } from '@core/network/require-online';
@@ -35,6 +35,8 @@ const CONFIRMED: EmailConfirmation = {
   error: null,
 };
 
+const TAB_DELAY_MS = 300;
+
 /** Shows users the account that the server keeps for them, and lets them change their names and preferences. */
 @Component({
   selector: 'page-account',
@@ -52,6 +54,7 @@ export class AccountPage extends FormPage<Account> {
   readonly latLongFormats = LAT_LONG_FORMATS;
   readonly isLogin = signal(false);
   readonly submitted = signal(false);
+  readonly tabIndex = signal(0);
   readonly additionalFields = signal<FormFieldDefinition[]>([]);
   /** Whether the address still has to be confirmed, and how asking for another mail goes. */
   readonly email = signal<EmailConfirmation>(CONFIRMED);
@@ -143,6 +146,9 @@ export class AccountPage extends FormPage<Account> {
     this.markAsTouched();
     if (this.invalid) {
       AppFormUtils.logFormErrors(this.form, '[account]');
+      this.tabIndex.set(this.areDetailsInvalid ? 0 : 1);
+      // The fields of another tab are there in a moment.
+      this.follow(timer(TAB_DELAY_MS), () => this.showErrors());
       return;
     }
     this.saving.set(true);
@@ -195,6 +201,12 @@ export class AccountPage extends FormPage<Account> {
 
   protected isReadonly({ extra }: FormFieldDefinition): boolean {
     return extra?.['account']?.['disabled'] === true;
+  }
+
+  /** What stands in the first tab. */
+  protected get areDetailsInvalid(): boolean {
+    const { settings, ...details } = this.form.controls;
+    return Object.values(details).some(({ invalid }) => invalid);
   }
 
   /** The server has its own names for the profiles. */

@@ -96,4 +96,10 @@ describe('AuthGuardService', () => {
     await TestBed.inject(Router).navigateByUrl('/');
     expect(await open('ADMIN')).toBe(false);
   });
+
+  it('asks once after a double tap, and lets both go on', async () => {
+    const { open, createModal } = create(undefined, 'USER');
+    expect(await Promise.all([open('USER'), open('USER')])).toEqual([true, true]);
+    expect(createModal).toHaveBeenCalledOnce();
+  });
 });

@@ -14,6 +14,7 @@ export class AuthGuardService implements CanActivate {
   private readonly modalCtrl = inject(ModalController);
   private readonly router = inject(Router);
   private readonly debug = !inject(ENVIRONMENT).production;
+  private pendingLogin?: Promise<boolean>;
 
   constructor() {
     this.accountService.onEndedElsewhere.subscribe(({ byAnother = false }) =>
@@ -42,8 +43,13 @@ export class AuthGuardService implements CanActivate {
     return true;
   }
 
-  /** Whether somebody is logged in once the modal is closed. */
-  async login(_route?: ActivatedRouteSnapshot): Promise<boolean> {
+  /** Whether somebody is logged in once the modal is closed. A double tap opens one, and both have its answer. */
+  login(_route?: ActivatedRouteSnapshot): Promise<boolean> {
+    this.pendingLogin ??= this.askForLogin().finally(() => (this.pendingLogin = undefined));
+    return this.pendingLogin;
+  }
+
+  private async askForLogin(): Promise<boolean> {
     await getFromModal(this.modalCtrl, () => import('./auth.modal').then((m) => m.AuthModal));
     return this.accountService.isLogin();
   }

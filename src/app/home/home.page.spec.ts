@@ -45,6 +45,7 @@ describe('HomePage', () => {
           account,
           onLogin: new Subject(),
           onLogout: logouts,
+          onEndedElsewhere: new Subject(),
         }),
         provide(LocalSettingsService, {
           ready: async () => ({ pageHistory }),

@@ -41,9 +41,10 @@ import { TranslateHtmlPipe } from '@core/pipes/translate.pipes';
 import { PlatformService } from '@core/platform/platform.service';
 import { HistoryPageReference, LocalSettings } from '@core/settings/local-settings';
 import { LocalSettingsService } from '@core/settings/local-settings.service';
+import { AuthGuardService } from '@app/auth/auth-guard.service';
 import { AppInstallUpgradeCard } from '@app/install/install-upgrade-card.component';
 import { MenuItem, MenuItems } from '@app/menu/menu-items';
-import { openModal } from '@app/open-modal';
+import { askInModal, openModal } from '@app/open-modal';
 import { PreloadLink } from '@shared/routing/link-preloading';
 import { ToolbarComponent } from '@shared/toolbar/toolbar.component';
 import { HOME_BUTTON } from './home-button';
@@ -76,6 +77,7 @@ const SETTINGS_DEBOUNCE_MS = 3000;
 })
 export class HomePage {
   private readonly accounts = inject(AccountService);
+  private readonly authGuard = inject(AuthGuardService);
   private readonly configuration = inject(ConfigService);
   private readonly platform = inject(PlatformService);
   private readonly network = inject(NetworkService);
@@ -139,16 +141,16 @@ export class HomePage {
 
   async login(): Promise<void> {
     await this.router.navigateByUrl('/');
-    await openModal(this.modalCtrl, () =>
-      import('@app/auth/auth.modal').then((module) => module.AuthModal),
-    );
+    await this.authGuard.login();
   }
 
   async register(): Promise<void> {
-    await openModal(
-      this.modalCtrl,
-      () => import('@app/register/register.modal').then((module) => module.RegisterModal),
-      { backdropDismiss: false },
+    await askInModal(() =>
+      openModal(
+        this.modalCtrl,
+        () => import('@app/register/register.modal').then((module) => module.RegisterModal),
+        { backdropDismiss: false },
+      ),
     );
   }
 

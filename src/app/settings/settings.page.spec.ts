@@ -208,6 +208,16 @@ describe('SettingsPage', () => {
     expect(record).toMatchObject({ peerUrl: 'https://sea.example.org/peer', pageHistory: [] });
   });
 
+  it('refuses a value whose option is not chosen', async () => {
+    await open();
+    const options = fixture.debugElement.children[0].componentInstance as PropertiesForm;
+    options.add();
+    options.fieldForms[1].setValue({ key: null, value: '7' });
+    edit('usageMode', 'FIELD');
+    await page.save();
+    expect([record.properties, page.dirty]).toEqual([SETTINGS.properties, true]);
+  });
+
   it('drops blank options, and takes the last of those with the same key', async () => {
     await open();
     const options = fixture.debugElement.children[0].componentInstance as PropertiesForm;

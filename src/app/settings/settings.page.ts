@@ -115,10 +115,9 @@ export class SettingsPage extends FormPage<LocalSettings> {
     this.error = null;
     const { peerUrl } = this.form.controls;
     const peer = peerUrl.dirty ? readPeer(peerUrl.value) : undefined;
-    if (peerUrl.dirty && !peer) {
-      // Stored, it would keep the application from finding its server at the next start.
-      this.showError({ message: 'COMMON.FORM.HAS_ERROR' });
-      this.markAsTouched();
+    // Stored, a wrong address would keep the application from finding its server at the next start.
+    if ((peerUrl.dirty && !peer) || this.optionsForm().invalid) {
+      this.showErrors();
       return;
     }
 

@@ -32,6 +32,7 @@ export class MatDateTimeField extends DateFieldBase {
     day: this.dayControl,
     time: new FormControl(''),
   });
+  private isPickingTime = false;
   protected readonly dayMask = DAY_MASK;
   protected readonly hourMask = HOUR_MASK;
   protected readonly displayPattern = this.translatedPattern('COMMON.DATE_TIME_PATTERN', 'L LT');
@@ -60,6 +61,18 @@ export class MatDateTimeField extends DateFieldBase {
 
   async openTimePicker(event?: Event): Promise<void> {
     this.preventEvent(event);
+    // A double tap, else two clocks would lie on each other.
+    if (this.isPickingTime) return;
+    this.isPickingTime = true;
+    const data = await this.pickTime();
+    this.isPickingTime = false;
+    if (!data || data === this.time) return;
+    this.editor.controls.time.setValue(data, { emitEvent: false });
+    this.edited();
+    if (!this.dayControl.value) this.openDatePicker();
+  }
+
+  private async pickTime(): Promise<string | undefined> {
     const modal = await this.injector.get(ModalController).create({
       component: TimePickerModal,
       componentProps: { time: TIME.test(this.time) ? this.time : dayjs().format('HH:mm') },
@@ -69,11 +82,7 @@ export class MatDateTimeField extends DateFieldBase {
     });
     modal.style.cssText = TIME_PICKER_SIZE;
     await modal.present();
-    const { data } = await modal.onDidDismiss<string>();
-    if (!data || data === this.time) return;
-    this.editor.controls.time.setValue(data, { emitEvent: false });
-    this.edited();
-    if (!this.dayControl.value) this.openDatePicker();
+    return (await modal.onDidDismiss<string>()).data;
   }
 
   /** A phone has nothing else to type the time with. */

@@ -3,6 +3,7 @@ import { ComponentFixture, TestBed } from '@angular/core/testing';
 import { FormControl, ReactiveFormsModule, Validators } from '@angular/forms';
 import { ModalController } from '@ionic/angular';
 import { provideTranslateService, TranslateService } from '@ngx-translate/core';
+import { KEYBOARD_HIDE_DELAY_MS, sleep } from '@core/functions';
 import { MatDateTimeField } from './date-time.field';
 import { MatDateField } from './date.field';
 import { MatDateShortField } from './year.field';
@@ -31,17 +32,23 @@ let host: Host;
 
 /** Nothing when the user cancels the clock. */
 let pickedTime: string | undefined;
+let clocks: number;
+let clockClosed: Promise<void>;
 
-beforeEach(() => (pickedTime = undefined));
+beforeEach(() => {
+  pickedTime = undefined;
+  clocks = 0;
+  clockClosed = Promise.resolve();
+});
 
 async function open(timeZone = 'Europe/Paris'): Promise<void> {
   vi.stubEnv('TZ', timeZone);
   const timePicker = {
     style: {},
     present: vi.fn(),
-    onDidDismiss: async () => ({ data: pickedTime }),
+    onDidDismiss: () => clockClosed.then(() => ({ data: pickedTime })),
   };
-  const modals = { create: async () => timePicker };
+  const modals = { create: async () => ++clocks && timePicker };
   TestBed.configureTestingModule({
     providers: [provideTranslateService(), { provide: ModalController, useValue: modals }],
   });
@@ -174,6 +181,21 @@ it('a point in time needs its day and its hour, or neither', async () => {
     [kept, { validDate: true }],
     [null, null],
   ]);
+});
+
+it('opens one clock after a double tap, and another one later', async () => {
+  await open();
+  let close!: () => void;
+  clockClosed = new Promise((resolve) => (close = resolve));
+  const tap = () => inputs('phone')[1].click();
+  tap();
+  tap();
+  await sleep(KEYBOARD_HIDE_DELAY_MS + 100);
+  expect(clocks).toBe(1);
+  close();
+  await fixture.whenStable();
+  tap();
+  await vi.waitFor(() => expect(clocks).toBe(2));
 });
 
 it.each(['day', 'time'])('asks for the other half when only a %s was picked', async (half) => {
