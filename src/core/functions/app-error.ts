@@ -9,6 +9,8 @@ export interface AppError {
   details?: unknown;
   /** The server's own code, when no message goes with it. */
   serverCode?: number;
+  /** The HTTP error with which something else has answered in the place of the server. */
+  status?: number;
   stack?: string;
   /** The record, when it was saved all the same, and only something that belongs to it was not. */
   saved?: unknown;

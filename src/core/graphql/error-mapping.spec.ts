@@ -23,7 +23,7 @@ describe('Failures of GraphQL operations', () => {
       'ERROR.UNKNOWN_NETWORK_ERROR',
     ],
   ])('%s: names the message', (_case, failure, message) => {
-    expect(mapFailure(failure, DEFAULT)).toEqual({ code: expect.any(Number), message });
+    expect(mapFailure(failure, DEFAULT)).toMatchObject({ code: expect.any(Number), message });
   });
 
   it.each([
@@ -52,5 +52,9 @@ describe('Failures of GraphQL operations', () => {
     const refusal = new HttpErrorResponse({ status: 403, error: { code: 403 } });
     expect(isNetworkFailure(refusal)).toBe(false);
     expect(isNetworkFailure(new HttpErrorResponse({ status: 403 }))).toBe(true);
+    // The same message would be refused each time.
+    const tooLarge = new HttpErrorResponse({ status: 413, error: '<h1>Too large</h1>' });
+    expect(isNetworkFailure(tooLarge)).toBe(false);
+    expect(mapFailure(tooLarge)).toMatchObject({ message: 'ERROR.TOO_LARGE' });
   });
 });

@@ -2,6 +2,8 @@ import { HttpErrorResponse } from '@angular/common/http';
 import { CombinedGraphQLErrors } from '@apollo/client/errors';
 import { AppError, ErrorCodes, ServerErrorCodes } from '@core/functions';
 
+const TOO_LARGE = 413;
+
 const MESSAGES: Record<number, string> = {
   [ServerErrorCodes.UNAUTHORIZED]: 'ERROR.UNAUTHORIZED',
   [ServerErrorCodes.FORBIDDEN]: 'ERROR.FORBIDDEN',
@@ -9,6 +11,7 @@ const MESSAGES: Record<number, string> = {
   [ServerErrorCodes.BAD_UPDATE_DATE]: 'ERROR.BAD_UPDATE_DATE',
   [ServerErrorCodes.DATA_LOCKED]: 'ERROR.DATA_LOCKED',
   [ServerErrorCodes.BAD_APP_VERSION]: 'ERROR.BAD_APP_VERSION',
+  [TOO_LARGE]: 'ERROR.TOO_LARGE',
 };
 
 export function getI18nErrorMessageByCode(code: number): string | undefined {
@@ -28,14 +31,16 @@ export function toAppError(value: unknown): AppError | string | undefined {
   return createAppErrorByCode(code) ?? (record.message || (record as AppError));
 }
 
-/** The request did not get an answer of the server itself. */
+/** The request did not get an answer of the server itself, and may get one later. */
 export function isNetworkFailure(failure: unknown): failure is HttpErrorResponse {
-  return failure instanceof HttpErrorResponse && !toAppError(failure.error);
+  return failure instanceof HttpErrorResponse && !isRefusedRequest(failure);
 }
 
-/** The server has answered the request with an HTTP error that says why. */
+/** The server has answered the request with an HTTP error that says why, or what stands before it lets none so large through. */
 export function isRefusedRequest(failure: unknown): boolean {
-  return failure instanceof HttpErrorResponse && !!toAppError(failure.error);
+  return (
+    failure instanceof HttpErrorResponse && !!(isTooLarge(failure) || toAppError(failure.error))
+  );
 }
 
 /**
@@ -52,11 +57,20 @@ export function mapFailure(failure: unknown, defaultError?: AppError): unknown {
 }
 
 function findError(failure: unknown): unknown {
-  if (isNetworkFailure(failure)) return createAppErrorByCode(ErrorCodes.UNKNOWN_NETWORK_ERROR);
+  if (isTooLarge(failure)) return createAppErrorByCode(TOO_LARGE);
+  if (isNetworkFailure(failure)) {
+    const { status } = failure;
+    const error = createAppErrorByCode(ErrorCodes.UNKNOWN_NETWORK_ERROR);
+    return status >= 400 ? { ...error, status } : error;
+  }
   const answer = answerOf(failure);
   return (
     toAppError(answer) ?? toAppError(failure) ?? toAppError((failure as Error)?.cause) ?? answer
   );
+}
+
+function isTooLarge(failure: unknown): boolean {
+  return failure instanceof HttpErrorResponse && failure.status === TOO_LARGE;
 }
 
 /** The part of a failure that the server wrote, else the failure. */

@@ -25,6 +25,7 @@ import { ProgressBarService } from '@core/messages/progress-bar.service';
 import { Toasts } from '@core/messages/toasts';
 import { EntityUtils } from '@core/model';
 import {
+  DeviceForm,
   EntityStore,
   EntityStoreOptions,
   EntityStoreQuery,
@@ -189,6 +190,11 @@ export class EntitiesStorage {
     options?: EntityStoreOptions,
   ): Promise<T | undefined> {
     return this.run(() => this.stores.find<T>(entityName)?.load(id, options));
+  }
+
+  /** What a restart would find of a record: a full device refuses what was saved last. */
+  formOnDevice(id: number, entityName: string): DeviceForm {
+    return this.stores.find(entityName)?.formOnDevice(id) ?? 'none';
   }
 
   async nextValue(entityOrName: string | object): Promise<number> {

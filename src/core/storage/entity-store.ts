@@ -33,7 +33,12 @@ interface RecordStatus {
   position: number;
   /** The device does not have the record in its present form yet; memory then holds it whole. */
   changed: boolean;
+  /** The device has the record, if in an older form. */
+  isWritten: boolean;
 }
+
+/** What a restart would find of a record. */
+export type DeviceForm = 'present' | 'older' | 'none';
 
 const LARGE_STORE_SIZE = 1000;
 
@@ -88,6 +93,12 @@ export class EntityStore<T extends object = PlainObject> implements Written {
 
   get dirty(): boolean {
     return this.version !== this.writtenVersion;
+  }
+
+  formOnDevice(id: number): DeviceForm {
+    const { changed = false, isWritten = false } = this.index.get(id) ?? {};
+    if (!isWritten) return 'none';
+    return this.dirty && changed ? 'older' : 'present';
   }
 
   currentValue(): number {
@@ -211,7 +222,9 @@ export class EntityStore<T extends object = PlainObject> implements Written {
   }
 
   markAsPristine(options?: EntityStoreOptions): void {
-    for (const status of this.index.values()) status.changed = false;
+    for (const status of this.index.values()) {
+      Object.assign(status, { changed: false, isWritten: true });
+    }
     this.writtenVersion = this.version;
     this.emit(options);
   }
@@ -221,6 +234,7 @@ export class EntityStore<T extends object = PlainObject> implements Written {
     const isChanged = (record: Held<T> | null): record is Held<T> =>
       !!record && !!this.index.get(record.id)?.changed;
     const changed = isByIdMode ? positions.filter(isChanged) : [];
+    const written = isByIdMode ? changed : positions.filter((record) => record !== null);
     const layout = isByIdMode ? byIdLayout : arrayLayout;
     const writes = [layout.prepareWrite(positions, changed)];
     if (this.olderLayout) writes.push(this.olderLayout.prepareWrite([], []));
@@ -229,6 +243,10 @@ export class EntityStore<T extends object = PlainObject> implements Written {
       onWritten: () => {
         writes.forEach((write) => write.onWritten());
         changed.forEach((record) => this.onWritten(record));
+        for (const { id } of written) {
+          const status = this.index.get(id);
+          if (status) status.isWritten = true;
+        }
         this.olderLayout = null;
         this.writtenVersion = Math.max(this.writtenVersion, version);
       },
@@ -349,7 +367,8 @@ export class EntityStore<T extends object = PlainObject> implements Written {
 
   private hold(record: Held<T>, position: number): void {
     this.positions[position] = Object.freeze(record);
-    this.index.set(record.id, { position, changed: true });
+    const isWritten = this.index.get(record.id)?.isWritten ?? false;
+    this.index.set(record.id, { position, changed: true, isWritten });
   }
 
   private take(id: number): T | undefined {

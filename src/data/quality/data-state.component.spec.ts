@@ -5,6 +5,7 @@ import { provideTranslateService } from '@ngx-translate/core';
 import { of } from 'rxjs';
 import { DataEntity } from '@core/model';
 import { NetworkService } from '@core/network/network.service';
+import { UserEventService } from '@core/social/user-event.service';
 import { DeviceTrash } from '@data/services/device-trash';
 import { Outbox } from '@data/services/outbox';
 import { Waiting } from '@data/services/outbox-waiting';
@@ -24,6 +25,7 @@ async function showTrip(create: unknown, providers: Provider[]) {
       { provide: AlertController, useValue: { create } },
       { provide: RecordTexts, useValue: {} },
       { provide: DeviceTrash, useValue: {} },
+      { provide: UserEventService, useValue: {} },
       ...providers,
     ],
   });

@@ -28,9 +28,17 @@ const REFUSED: Readonly<Record<Refusal, DataState>> = {
   other: { icon: 'error', color: 'danger', text: 'QUALITY.REFUSED' },
 };
 
-export function waitingStateOf({ error, alike, ofDevice }: Waiting): DataState {
+/** Each time, something else has answered in the place of the server. Once, that can be a restart of it. */
+export function isStoppedBefore({ failures }: Waiting): boolean {
+  return !!failures && failures.count > 1;
+}
+
+export function waitingStateOf(entry: Waiting): DataState {
+  const { error, alike, ofDevice } = entry;
   if (alike?.length) return { icon: 'help', color: 'danger', text: 'QUALITY.LOOKS_ALIKE' };
   if (error) return REFUSED[refusalOf(error)];
+  if (isStoppedBefore(entry))
+    return { icon: 'error', color: 'danger', text: 'QUALITY.NOT_ANSWERED' };
   const text = ofDevice ? 'QUALITY.FOLLOWS_BY_ITSELF' : 'QUALITY.WAITING';
   return { icon: 'schedule_send', color: 'accent', text };
 }

@@ -3,6 +3,7 @@ import { AlertController } from '@ionic/angular/alert-controller';
 import { provideTranslateService } from '@ngx-translate/core';
 import { AppError } from '@core/functions';
 import { NetworkService } from '@core/network/network.service';
+import { UserEventService } from '@core/social/user-event.service';
 import { DeviceTrash } from '@data/services/device-trash';
 import { Outbox } from '@data/services/outbox';
 import { Waiting } from '@data/services/outbox-waiting';
@@ -33,6 +34,7 @@ describe('WaitingDialog', () => {
       load: async () => waiting,
       readStored,
       sendAll: async () => undefined,
+      isSame: async () => Object.assign(waiting, { alike: undefined, error: changed }),
     };
     TestBed.configureTestingModule({
       providers: [
@@ -41,6 +43,7 @@ describe('WaitingDialog', () => {
         { provide: DeviceTrash, useValue: trash },
         { provide: NetworkService, useValue: { offline: false } },
         { provide: Outbox, useValue: outbox },
+        { provide: UserEventService, useValue: {} },
         { provide: RecordTexts, useValue: { compare: async () => [] } },
       ],
     });
@@ -57,6 +60,11 @@ describe('WaitingDialog', () => {
     ['waits', { record: { id: 7 } }, 'cancel give-up retry'],
     ['is new', { record: { id: -1 } }, 'cancel delete retry'],
     ['was refused', { record: { id: 7 }, error: refused }, 'cancel give-up retry'],
+    [
+      'is stopped before the server',
+      { record: { id: -1 }, failures: { status: 502, count: 2 } },
+      'cancel help delete retry',
+    ],
     ['was changed elsewhere', { record: { id: 7 }, error: changed }, 'cancel send take'],
     ['was validated', { record: { id: 7 }, error: validated }, 'cancel take'],
     ['looks alike', { record: { id: -1 }, alike: [{ id: 7 }] }, 'cancel same-0 another'],
@@ -69,6 +77,11 @@ describe('WaitingDialog', () => {
     readStored.mockRejectedValue({ code: 500, message: 'Internal error' });
     await open({ record: { id: 7 }, error: changed }, []);
     expect(offered).toHaveLength(1);
+  });
+
+  it('asks at once which text holds when the same record was changed here, too', async () => {
+    await open({ record: { id: 7 }, alike: [{ id: 7 }] }, ['same-0']);
+    expect(offered).toEqual(['cancel same-0 another', 'cancel send take']);
   });
 
   it('deletes what the server never had as its page does, and from a list after a question', async () => {

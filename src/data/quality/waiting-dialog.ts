@@ -7,12 +7,13 @@ import { plainReasonOf } from '@core/messages/plain-reason';
 import { PlainObject } from '@core/model';
 import { NetworkService } from '@core/network/network.service';
 import { DateFormatPipe } from '@core/pipes/date.pipes';
+import { UserEventService } from '@core/social/user-event.service';
 import { DeviceTrash } from '@data/services/device-trash';
 import { Outbox } from '@data/services/outbox';
 import { refusalOf } from '@data/services/refusal';
 import { dateOf, Waiting } from '@data/services/outbox-waiting';
 import type { EditedPage } from '@shared/editor/edited-page';
-import { waitingStateOf } from './data-state';
+import { isStoppedBefore, waitingStateOf } from './data-state';
 import { Difference, RecordTexts } from './record-texts';
 
 export interface WaitingDialogOptions {
@@ -37,6 +38,7 @@ export class WaitingDialog {
   private readonly outbox = inject(Outbox);
   private readonly trash = inject(DeviceTrash);
   private readonly network = inject(NetworkService);
+  private readonly userEvents = inject(UserEventService);
   private readonly texts = inject(RecordTexts);
   private readonly dates = inject(DateFormatPipe);
   private readonly alertCtrl = inject(AlertController);
@@ -51,20 +53,35 @@ export class WaitingDialog {
   }
 
   private async askWhetherToSend(entry: Waiting, options: WaitingDialogOptions): Promise<void> {
-    const { error, record } = entry;
+    const { error, record, failures } = entry;
     const { canGiveUp = true, page } = options;
     const isNew = record.id < 0;
+    const isStopped = !error && isStoppedBefore(entry);
     const answer = await this.ask(entry, {
-      message: error ? escapeHtml(plainReasonOf(error, this.translate)) : '',
+      message: isStopped
+        ? this.text('QUALITY.ERROR.STOPPED_BEFORE', failures)
+        : error
+          ? escapeHtml(plainReasonOf(error, this.translate))
+          : '',
       answers: {
+        ...(isStopped && { help: 'CONFIRM.BTN_SEND_DEBUG_DATA' }),
         ...(canGiveUp && isNew && { delete: 'COMMON.BTN_DELETE' }),
         ...(canGiveUp && !isNew && { 'give-up': 'QUALITY.BTN_GIVE_UP' }),
         retry: 'QUALITY.BTN_SEND_AGAIN',
       },
     });
     if (answer === 'retry') await this.sendAgain();
+    if (answer === 'help') this.askForHelp(entry);
     if (answer === 'delete') await this.delete(entry, page);
     if (answer === 'give-up') await this.giveWay(entry, page);
+  }
+
+  private askForHelp({ type, record, failures }: Waiting): void {
+    void this.userEvents.showToastErrorWithContext({
+      message: 'QUALITY.ERROR.STOPPED_BEFORE',
+      messageParams: failures,
+      context: { ...record, __typename: type },
+    });
   }
 
   /** Of two texts of one record, its user chooses one. */
@@ -112,12 +129,15 @@ export class WaitingDialog {
       answers: { ...Object.fromEntries(choices), another: 'QUALITY.BTN_ANOTHER_ONE' },
     });
     if (!answer) return;
+    const same = alike[Number(answer.slice('same-'.length))];
     await this.orTell(() =>
-      answer === 'another'
-        ? this.outbox.isAnother(entry)
-        : this.outbox.isSame(entry, alike[Number(answer.slice('same-'.length))]),
+      answer === 'another' ? this.outbox.isAnother(entry) : this.outbox.isSame(entry, same),
     );
     await page?.reloadWithConfirmation();
+    if (answer === 'another') return;
+    // What was typed here beside a correction waits for its choice.
+    const change = await this.outbox.load(entry.type, same.id);
+    if (change?.error && !change.sent) await this.open(change, { page });
   }
 
   private async describe({ record }: Waiting, stored: PlainObject): Promise<string> {

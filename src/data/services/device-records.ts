@@ -3,7 +3,7 @@ import { isNil } from '@core/functions';
 import { PlainObject } from '@core/model';
 import { EntitiesStorage, StoreChange } from '@core/storage/entities-storage';
 import { Courier } from './outbox-couriers';
-import { Saved, toChange, toPlain, UNKNOWN_DATE, Waiting } from './outbox-waiting';
+import { Saved, toChange, toConflict, toPlain, Waiting } from './outbox-waiting';
 import { numberKey, Numbers } from './named-records';
 
 type WithChildren = Saved & PlainObject;
@@ -20,8 +20,8 @@ interface Arrival {
   storedChildren: Saved[];
   /** As the device has the record now. */
   current: WithChildren;
-  /** False where its user has said that it is the one of the server. */
-  isAsSent: boolean;
+  /** By others: its user has said that it is the one of the server. */
+  isCorrected: boolean;
 }
 
 interface Match {
@@ -54,14 +54,13 @@ export class DeviceRecords {
     entry: Waiting,
     sent: Saved,
     storedChildren: Saved[],
-    isSent: (latest: Waiting) => boolean,
+    isCorrected: boolean,
   ): Promise<Departure & { current: object; others: StoreChange[] }> {
     const { id } = entry.record;
     const current = (await this.read(courier, id)) ?? (entry.record as WithChildren);
     const { children, findNaming } = courier.ofDevice!;
     const departure = departureOf(courier, entry, {
-      ...{ sent, storedChildren, current },
-      isAsSent: isSent(entry),
+      ...{ sent, storedChildren, current, isCorrected },
     });
     const leaving = childrenOf(courier, current).map((child) => child.id);
     const naming = await findNaming?.(id, departure.numbers);
@@ -97,7 +96,7 @@ export function isAllAsSent(
 }
 
 function departureOf(courier: Courier, entry: Waiting, arrival: Arrival): Departure {
-  const { sent, current, isAsSent } = arrival;
+  const { sent, current, isCorrected } = arrival;
   const { children, childCourier } = courier.ofDevice!;
   const left = childrenBelow(courier, entry.record, sent);
   const latest = childrenBelow(courier, current, sent);
@@ -120,7 +119,7 @@ function departureOf(courier: Courier, entry: Waiting, arrival: Arrival): Depart
         const note = { before, sent: [child], ended: 0 };
         const match = matches.get(child.id);
         // Where its user has judged the parent, nobody knows whether the child has ever arrived.
-        if (!match && isAsSent && now && isUnchanged(child, now)) return [];
+        if (!match && !isCorrected && now && isUnchanged(child, now)) return [];
         return entriesOfChild(childCourier, { ...toEntry(child), note }, now, match);
       }),
       ...latest.filter(isAdded).map((record) => ({ ...toEntry(record), saves: 1 })),
@@ -129,14 +128,16 @@ function departureOf(courier: Courier, entry: Waiting, arrival: Arrival): Depart
 }
 
 function entriesOfParent(courier: Courier, entry: Waiting, arrival: Arrival): Waiting[] {
-  const { sent, current, isAsSent } = arrival;
-  const { id, type, owner, parentId } = entry;
+  const { sent, current, isCorrected } = arrival;
+  const { id, type, owner, parentId, note } = entry;
   const left = withoutChildren(courier, entry.record);
   const latest = withoutChildren(courier, current);
-  const settled: Waiting = { type, owner, parentId, record: left, sent };
-  if (isAsSent && isUnchanged(left, latest)) return [{ ...settled, id }];
+  const settled: Waiting = { type, owner, parentId, record: left, sent, isCorrected };
+  // Nobody knows which try others have corrected.
+  const tries = isCorrected ? note!.sent.map((each) => withoutChildren(courier, each)) : [left];
+  if (tries.every((each) => isUnchanged(each, latest))) return [{ ...settled, id }];
   const typed = { id, type, owner, parentId, record: latest, saves: 1 };
-  return [toChange(typed, sent, courier), settled];
+  return [(isCorrected ? toConflict : toChange)(typed, sent, courier), settled];
 }
 
 /** What the server has of a child that left with its parent, and what was typed or deleted here since. */
@@ -149,12 +150,11 @@ function entriesOfChild(
   if (!match) return now ? [{ ...left, record: now, saves: 1 }] : [];
   // Under the number that it has there: this device knows it for its own, and would not find it again.
   if (!now) return [{ ...left, record: { ...left.record, id: match.stored.id }, deleted: true }];
-  const known = { ...left, note: undefined, sent: match.stored, isCorrected: match.isCorrected };
+  const { stored, isCorrected } = match;
+  const known = { ...left, note: undefined, sent: stored, isCorrected };
   if (isUnchanged(left.record, now)) return [known];
-  const change = toChange({ ...left, record: now, saves: 1 }, match.stored, courier);
-  // Over what others have corrected, only its user can send it.
-  const outdated = { ...change.record, updateDate: UNKNOWN_DATE };
-  return [known, match.isCorrected ? { ...change, record: outdated } : change];
+  const typed = { ...left, record: now, saves: 1 };
+  return [known, (isCorrected ? toConflict : toChange)(typed, stored, courier)];
 }
 
 /** Which record of the server each child is, by its number here. */

@@ -4,7 +4,7 @@ import { GraphqlTransport } from '@core/graphql/graphql-transport';
 import { NetworkService } from '@core/network/network.service';
 import { Courier } from './outbox-couriers';
 import { DeviceRecords, isAllAsSent, isUnchanged } from './device-records';
-import { OutboxStore } from './outbox-store';
+import { Arrival, OutboxStore } from './outbox-store';
 import { Saved, SendingNote, toPlain, Waiting } from './outbox-waiting';
 import { hasFailed, isUnanswered, refusalOf, UNANSWERED } from './refusal';
 import { BUSY_MS, SendingJournal } from './sending-journal';
@@ -38,6 +38,8 @@ export class OutboxSender {
 
   /** Gives the record as the server has it, or nothing when it goes on waiting. Fails when it is refused or unanswered. */
   async send(courier: Courier, entryId: number): Promise<Saved | undefined> {
+    // What was typed since is of who has sent it, also when the answer comes after a logout.
+    const owner = this.transport.owner();
     const entry = await this.store.load(entryId);
     if (!entry || entry.sent || this.network.offline) return entry?.sent;
     const note = entry.note ?? (await this.takeOverNote(entry));
@@ -45,8 +47,10 @@ export class OutboxSender {
       const { answer, sent, isBusy, alike } = await reading(this.look(courier, entry, note));
       if (entry.deleted) return this.deleteThere(courier, entry, answer, isBusy);
       if (answer) {
-        const left = entry.ofDevice ? { ...entry, record: sent! } : entry;
-        await this.settle(courier, left, answer, ({ record }) => courier.isSame(record, answer));
+        const left = entry.ofDevice ? { ...entry, owner, record: sent! } : entry;
+        await this.settle(courier, left, answer, {
+          isSent: ({ record }) => courier.isSame(record, answer),
+        });
         // What was typed since is a change, which follows at once.
         return this.send(courier, entryId);
       }
@@ -55,20 +59,18 @@ export class OutboxSender {
     }
     if (entry.ofDevice && !(await inTime(this.mayLeave(courier, entry)))) return undefined;
     const noted = await inTime(this.prepare(courier, entry));
-    // Else it was changed or deleted meanwhile.
-    return noted ? this.deliver(courier, noted) : this.send(courier, entryId);
+    // It was changed or deleted meanwhile.
+    if (!noted) return this.send(courier, entryId);
+    // A change is protected by its date.
+    if (noted.record.id < 0 && !this.store.isNoted(noted)) return this.store.takeBack(entry);
+    return this.deliver(courier, noted);
   }
 
   /** The server has it, with all that left with it. */
-  async settle(
-    courier: Courier,
-    entry: Waiting,
-    answer: Saved,
-    isSent: (latest: Waiting) => boolean,
-  ): Promise<void> {
-    if (!entry.ofDevice) return this.store.settle(entry, answer, courier, isSent);
+  async settle(courier: Courier, entry: Waiting, answer: Saved, arrival: Arrival): Promise<void> {
+    if (!entry.ofDevice) return this.store.settle(entry, answer, courier, arrival);
     const children = await reading(courier.ofDevice!.readChildren(answer.id));
-    return this.store.settleWithChildren(entry, answer, courier, children, isSent);
+    return this.store.settleWithChildren(entry, answer, courier, children, arrival);
   }
 
   /** Changes in one message. What that leaves open, for whatever reason, can be sent by itself. */
@@ -83,7 +85,9 @@ export class OutboxSender {
     const answers = await courier.sendAll!(records, noted[0].owner);
     for (const [index, entry] of noted.entries()) {
       const answer = toPlain(answers[index]) as Saved;
-      await this.store.settle(entry, answer, courier, ({ saves }) => saves === entry.saves);
+      await this.store.settle(entry, answer, courier, {
+        isSent: ({ saves }) => saves === entry.saves,
+      });
     }
   }
 
@@ -110,14 +114,16 @@ export class OutboxSender {
   private async deliver(courier: Courier, entry: Waiting): Promise<Saved | undefined> {
     const { record, saves, ofDevice } = entry;
     const owner = ofDevice ? this.transport.owner() : entry.owner;
+    const left = { ...entry, owner };
     let answer: Saved;
     try {
       answer = toPlain(await courier.send(record, owner)) as Saved;
     } catch (error) {
       answer = await this.findDespite(error as AppError, courier, entry);
     }
-    await this.settle(courier, entry, answer, (latest) => latest.saves === saves);
-    return answer;
+    await this.settle(courier, left, answer, { isSent: (latest) => latest.saves === saves });
+    const isDeleted = !!(await this.store.load(entry.id!))?.deleted;
+    return isDeleted ? this.send(courier, entry.id!) : answer;
   }
 
   private async findDespite(error: AppError, courier: Courier, entry: Waiting): Promise<Saved> {
@@ -214,6 +220,6 @@ async function inTime<T>(answer: Promise<T>): Promise<T> {
 function reading<T>(answer: Promise<T>): Promise<T> {
   return inTime(answer).catch((error) => {
     console.warn('[outbox] Cannot look for a record on the server', error);
-    throw UNANSWERED;
+    throw isUnanswered(error) ? error : UNANSWERED;
   });
 }

@@ -19,6 +19,7 @@ import {
   Saved,
   SendingNote,
   toChange,
+  toConflict,
   toPlain,
   UNKNOWN_DATE,
   Waiting,
@@ -30,6 +31,20 @@ const KEPT_SENDINGS = 200;
 const LOOKS_ALIKE = appError('UNKNOWN_ERROR', 'NETWORK.ERROR.LOOKS_ALIKE');
 
 type Accepts = (entry: Waiting) => boolean;
+
+export interface Arrival {
+  /** Whether the server has all of it; else, what was typed since is now a change. */
+  isSent: Accepts;
+  /** By others, before this device had an answer: what was typed here is no change of their text, but waits beside it. */
+  isCorrected?: boolean;
+}
+
+interface KeepOptions {
+  /** Change in the same write. */
+  others?: StoreChange[];
+  /** Of an earlier try of its form. */
+  note?: SendingNote;
+}
 
 /**
  * What the outbox has on the device: what waits, and what was sent last, since open pages still have its former number.
@@ -109,7 +124,7 @@ export class OutboxStore {
   keep(
     courier: Courier,
     record: object,
-    others: StoreChange[] = [],
+    { others = [], note }: KeepOptions = {},
   ): Promise<{ entry: Waiting; before?: Waiting }> {
     const { type } = courier;
     return this.changes.take(async () => {
@@ -125,7 +140,9 @@ export class OutboxStore {
         record: { ...current, id },
         saves: (before?.saves ?? 0) + 1,
         known: before?.sent ?? before?.known,
-        ...(before && !before.sent && { formerDates: before.formerDates, note: before.note }),
+        ...(before && !before.sent
+          ? { formerDates: before.formerDates, note: before.note }
+          : { note: note && noteOf(note, id) }),
         parent: before?.parent,
         toComplete: before?.toComplete && 'changed',
       };
@@ -135,7 +152,12 @@ export class OutboxStore {
   }
 
   /** Its user sends a record that lies in the store of its type. */
-  ask(courier: Courier, id: number, toComplete: boolean): Promise<Waiting | undefined> {
+  ask(
+    courier: Courier,
+    id: number,
+    toComplete: boolean,
+    note?: SendingNote,
+  ): Promise<Waiting | undefined> {
     const { type } = courier;
     return this.changes.take(async () => {
       const before = await this.find(type, id);
@@ -148,7 +170,8 @@ export class OutboxStore {
         parentId: courier.parentOf(record) ?? undefined,
         record,
         saves: (before?.saves ?? 0) + 1,
-        note: before?.note,
+        note: before?.note ?? (note && noteOf(note, id)),
+        failures: before?.failures,
         ofDevice: 'asked',
         toComplete,
       });
@@ -199,19 +222,31 @@ export class OutboxStore {
     });
   }
 
+  /** False on a full device: it would take the record for one that has never left. */
+  isNoted({ id, type, record, ofDevice }: Waiting): boolean {
+    const noted = this.storage.formOnDevice(id!, STORE.entityName);
+    const kept = ofDevice ? this.storage.formOnDevice(record.id, type) : noted;
+    // What it has nothing of can't leave again.
+    return noted === 'present' || (noted === 'none' && kept === 'none');
+  }
+
+  /** It has not left after all. */
+  takeBack(entry: Waiting): Promise<undefined> {
+    return this.changeLatest(entry, (latest) =>
+      latest.saves === entry.saves && !latest.deleted ? entry : undefined,
+    );
+  }
+
   setNote(entry: Waiting, note: SendingNote | undefined): Promise<void> {
     return this.changeLatest(entry, (latest) => ({ ...latest, note }));
   }
 
-  /**
-   * The server has the record.
-   * @param isSent whether that is all of it; else, what was typed since is now a change
-   */
+  /** The server has the record. */
   settle(
     entry: Waiting,
     sent: Saved,
     courier: Courier,
-    isSent: (latest: Waiting) => boolean,
+    { isSent, isCorrected }: Arrival,
   ): Promise<void> {
     return this.changes.take(async () => {
       const { type, record, owner } = entry;
@@ -221,11 +256,12 @@ export class OutboxStore {
         await this.put(withOpenNote(latest));
         return;
       }
-      const settled = { ...entry, ...NOTHING_OPEN, known: undefined, parent: undefined, sent };
+      const nothingOpen = { ...NOTHING_OPEN, known: undefined, parent: undefined };
+      const settled = { ...entry, ...nothingOpen, sent, isCorrected };
       const isNew = record.id < 0;
       const numbers = isNew ? { [numberKey(type, record.id)]: sent.id } : {};
       if (!latest || isSent(latest)) return this.write([settled], numbers, owner);
-      const typed = toChange(latest, sent, courier);
+      const typed = (isCorrected ? toConflict : toChange)(latest, sent, courier);
       const entries = isNew ? [typed, { ...settled, id: undefined }] : [typed];
       return this.write(entries, numbers, owner);
     });
@@ -237,20 +273,20 @@ export class OutboxStore {
     sent: Saved,
     courier: Courier,
     storedChildren: Saved[],
-    isSent: (latest: Waiting) => boolean,
+    { isCorrected = false }: Arrival,
   ): Promise<void> {
     return this.changes.take(async () => {
-      const owner = this.transport.owner();
+      const { owner } = entry;
       await this.storage.saveTogether(async () => {
         const latest = await this.read(entry.id!);
         // The next look finds it there.
         if (latest?.deleted) return [{ ...STORE, save: [withOpenNote(latest)] }];
         const departure = await this.records.findDeparture(
           courier,
-          { ...entry, owner },
+          entry,
           sent,
           storedChildren,
-          isSent,
+          isCorrected,
         );
         const [first, ...others] = departure.entries;
         const { numbers, current } = departure;
@@ -267,6 +303,15 @@ export class OutboxStore {
         ];
       });
     });
+  }
+
+  /** Something else has answered in the place of the server. */
+  countFailure(entryId: number, status: number): Promise<undefined> {
+    return this.changeLatest({ id: entryId } as Waiting, (latest) =>
+      latest.sent
+        ? undefined
+        : { ...latest, failures: { status, count: (latest.failures?.count ?? 0) + 1 } },
+    );
   }
 
   keepParent(entry: Waiting, parent: PlainObject): Promise<undefined> {
@@ -336,12 +381,26 @@ export class OutboxStore {
     return this.numbers.findSentIds(type);
   }
 
-  /** As it was before a save, unless there was another one since. */
-  putBack(entry: Waiting, before: Waiting | undefined): Promise<void> {
+  /** As it was before a save, unless there was another one since. Gives what is open of one that waits no more. */
+  putBack(entry: Waiting, before: Waiting | undefined): Promise<SendingNote | undefined> {
     return this.changes.take(async () => {
-      if ((await this.read(entry.id!))?.saves !== entry.saves) return;
+      const latest = await this.read(entry.id!);
+      if (!latest || latest.saves !== entry.saves) return undefined;
+      const { note } = latest;
+      if (before && !before.sent) {
+        await this.put({ ...before, note });
+        return undefined;
+      }
       await (before ? this.put(before) : this.storage.deleteMany([entry.id!], STORE));
+      return note;
     });
+  }
+
+  /** A record of the device that its form takes back. */
+  async takeNote(type: string, id: number): Promise<SendingNote | undefined> {
+    const entry = await this.find(type, id);
+    if (entry?.note) await this.setNote(entry, undefined);
+    return entry?.note;
   }
 
   /** The user has seen a newer state of the server, which this record replaces. */
@@ -447,6 +506,11 @@ export class OutboxStore {
 /** Only what it may have left on the server matters still: nobody is asked about it any more. */
 function toDeletion(entry: Waiting): Waiting {
   return { ...entry, ...NOTHING_OPEN, note: entry.note, deleted: true };
+}
+
+/** A form saves its record under another number each time. */
+function noteOf(note: SendingNote, id: number): SendingNote {
+  return { ...note, sent: note.sent.map((each) => ({ ...each, id })) };
 }
 
 /** They may name each other. */

@@ -40,6 +40,8 @@ export interface Waiting<R extends object = object> {
   /** Why the server refused it. */
   error?: AppError;
   note?: SendingNote<R>;
+  /** What has answered to the tries since the last save in the place of the server. */
+  failures?: { status: number; count: number };
   /** Records of the server of which only the user can say whether one of them is this one. */
   alike?: Saved<R>[];
   /** By its user, who never sees it again. The server may have it. */
@@ -108,7 +110,12 @@ export function byAge(a: Waiting, b: Waiting): number {
 /** Older than any: the server then compares what it has with what is sent, and refuses it. */
 export const UNKNOWN_DATE = new Date(0).toISOString();
 /** Of a record that waits no more, or waits as another one. */
-export const NOTHING_OPEN = { error: undefined, note: undefined, alike: undefined };
+export const NOTHING_OPEN = {
+  error: undefined,
+  note: undefined,
+  alike: undefined,
+  failures: undefined,
+};
 
 /** What was typed on an older state becomes a change of this one. Open pages still have the date of before. */
 export function toChange(latest: Waiting, stored: Saved, courier: Courier): Waiting {
@@ -120,6 +127,12 @@ export function toChange(latest: Waiting, stored: Saved, courier: Courier): Wait
     known: stored,
     formerDates: [...formerDates, dateOf(record)],
   };
+}
+
+/** As `toChange`, where others have corrected what was typed on: only its user can send it over that. */
+export function toConflict(latest: Waiting, stored: Saved, courier: Courier): Waiting {
+  const change = toChange(latest, stored, courier);
+  return { ...change, record: { ...change.record, updateDate: UNKNOWN_DATE } as Saved };
 }
 
 /** Apart from the page that goes on editing it, and in a form that every device can store. */

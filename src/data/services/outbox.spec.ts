@@ -135,22 +135,29 @@ describe('Outbox', () => {
     },
   );
 
-  it('asks whether a record is that of the server when a desk has corrected it, and overwrites nothing', async () => {
-    await device.start();
-    server.lostAnswers = 1;
-    await save(landing('Albatros'));
-    server.records[0].comments = 'of a desk';
-    for (const _round of [1, 2]) await outbox().sendAll();
-    expect(server.content).toEqual(['Albatros of a desk']);
-    const [entry] = await entries();
-    expect(entry).toMatchObject({
-      error: { message: 'NETWORK.ERROR.LOOKS_ALIKE' },
-      alike: [{ id: 301, comments: 'of a desk' }],
-    });
-    await outbox().isSame(entry, entry.alike![0]);
-    expect(server.content).toEqual(['Albatros one']);
-    expect(await waiting()).toEqual([]);
-  });
+  it.each([
+    { typed: undefined, expected: [] },
+    { typed: 'two', expected: ['301 Albatros two 521'] },
+  ])(
+    'asks whether a record is one that a desk has corrected, and overwrites nothing: $typed',
+    async ({ typed, expected }) => {
+      await device.start();
+      server.lostAnswers = 1;
+      const held = await save(landing('Albatros'));
+      Object.assign(server.records[0], { comments: 'of a desk', updateDate: '2028' });
+      if (typed) await save({ ...held, comments: typed });
+      for (const _round of [1, 2]) await outbox().sendAll();
+      expect(server.content).toEqual(['Albatros of a desk']);
+      const [entry] = await entries();
+      expect(entry).toMatchObject({
+        error: { message: 'NETWORK.ERROR.LOOKS_ALIKE' },
+        alike: [{ id: 301, comments: 'of a desk' }],
+      });
+      await outbox().isSame(entry, entry.alike![0]);
+      expect(server.content).toEqual(['Albatros of a desk']);
+      expect(await waiting()).toEqual(expected);
+    },
+  );
 
   it('finds the change that waits when a record was changed under both its numbers', async () => {
     await device.start();

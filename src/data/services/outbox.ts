@@ -7,6 +7,7 @@ import { NetworkService } from '@core/network/network.service';
 import { StoreChange } from '@core/storage/entities-storage';
 import { NO_LONGER_ON_DEVICE } from '@data/model/data-error-codes';
 import { Completion } from './completion';
+import { isUnchanged } from './device-records';
 import { DeviceTrash, TrashNote } from './device-trash';
 import { FormPatience } from './form-patience';
 import { numberKey, parentOf } from './named-records';
@@ -14,7 +15,7 @@ import { Courier, COURIER_LOADERS } from './outbox-couriers';
 import { OutboxMessages } from './outbox-messages';
 import { OutboxSender } from './outbox-sender';
 import { OutboxStore } from './outbox-store';
-import { newestOf, Saved, toPlain, Waiting } from './outbox-waiting';
+import { newestOf, Saved, SendingNote, toPlain, Waiting } from './outbox-waiting';
 import { isGone, isLoggedOut, isUnanswered, refusalOf } from './refusal';
 import { BUSY_MS } from './sending-journal';
 import { SentNumbers } from './sent-numbers';
@@ -26,6 +27,12 @@ const RETRY_MS = 60_000;
 interface Kept {
   entry: Waiting;
   before?: Waiting;
+}
+
+interface DeviceSendingOptions {
+  isComplete?: boolean;
+  isOfForm?: boolean;
+  form?: object;
 }
 
 /** What came of a sending; neither when there was no answer. */
@@ -66,6 +73,8 @@ export class Outbox {
   private round?: { owner: string; end: Promise<void> };
   private retry?: ReturnType<typeof setTimeout>;
   private isCompleting = false;
+  /** What forms have sent to a server that has failed then: it may be there. */
+  private readonly openNotes = new WeakMap<object, SendingNote>();
 
   join<R extends object>(courier: Courier<R>): void {
     this.couriers.set(courier.type, courier as unknown as Courier);
@@ -81,10 +90,9 @@ export class Outbox {
     if (!courier) throw new Error(`[outbox] Nobody can send a ${type}`);
     const isKept = await this.canKeep(form);
     if (!isKept && this.network.offline) await this.store.requireAvailable();
-    const saved = isKept
-      ? await this.sendKept(await this.store.keep(courier, toPlain(record)))
-      : await this.unkept.send(courier, toPlain(record), form);
-    return saved as Saved<R>;
+    if (!isKept) return (await this.unkept.send(courier, toPlain(record), form)) as Saved<R>;
+    const kept = await this.store.keep(courier, toPlain(record), { note: this.takeNote(form) });
+    return (await this.sendKept(kept, form)) as Saved<R>;
   }
 
   /**
@@ -93,7 +101,7 @@ export class Outbox {
    */
   async add(type: string, record: object, others: StoreChange[]): Promise<void> {
     const courier = (await this.findCourier(type))!;
-    const { entry } = await this.store.keep(courier, toPlain(record), others);
+    const { entry } = await this.store.keep(courier, toPlain(record), { others });
     void this.sendWaiting(({ id }) => id === entry.id);
   }
 
@@ -191,14 +199,15 @@ export class Outbox {
    * no answer came: it goes on by itself then.
    * @param options.isComplete so it becomes on the server, too, whenever it arrives
    * @param options.isOfForm a form has just made it: it does not wait for long
+   * @param options.form as for `save`
    */
   async sendOfDevice<R extends object>(
     type: string,
     id: number,
-    { isComplete = false, isOfForm = false } = {},
+    { isComplete = false, isOfForm = false, form }: DeviceSendingOptions = {},
   ): Promise<Saved<R> | undefined> {
     const courier = (await this.findCourier(type))!;
-    const entry = await this.store.ask(courier, id, isComplete);
+    const entry = await this.store.ask(courier, id, isComplete, this.takeNote(form));
     if (!entry) throw NO_LONGER_ON_DEVICE;
     const sending = this.turns.take(() => this.sendOne(entry));
     const outcome = await (isOfForm ? this.patience.waitFor(sending) : sending);
@@ -214,6 +223,11 @@ export class Outbox {
     // What was typed since follows.
     void this.sendWaiting((waiting) => !waiting.error);
     return ((await this.load<R>(type, saved.id))?.sent ?? saved) as Saved<R>;
+  }
+
+  /** A form has its record again, which leaves the device. The server may have it: the next save of the form goes on with that. */
+  async giveBack(type: string, id: number, form: object | undefined): Promise<void> {
+    this.keepNote(form, await this.store.takeNote(type, id));
   }
 
   /** What changes here when a record of the device is deleted there: it never leaves, or is looked for on the server. */
@@ -260,17 +274,20 @@ export class Outbox {
     await this.store.forget(type, ids);
   }
 
-  /** Answers the question about `alike`: the record is that one, and what differs is a change of it. */
+  /**
+   * Answers the question about `alike`: the record is that one, which others have corrected. What was typed here since it
+   * left waits for its user's choice.
+   */
   async isSame(entry: Waiting, stored: Saved): Promise<void> {
     const courier = (await this.findCourier(entry.type))!;
     // What lies below a record of the device may never have left.
-    const left = entry.ofDevice ? { ...entry, record: entry.note!.sent.at(-1)! } : entry;
-    await this.sender.settle(
-      courier,
-      left,
-      stored,
-      ({ record, ofDevice }) => !ofDevice && courier.isSame(record, stored),
-    );
+    const owner = this.transport.owner();
+    const left = entry.ofDevice ? { ...entry, owner, record: entry.note!.sent.at(-1)! } : entry;
+    await this.sender.settle(courier, left, stored, {
+      isSent: ({ record, note }) =>
+        courier.isSame(record, stored) || note!.sent.every((sent) => isUnchanged(sent, record)),
+      isCorrected: true,
+    });
     await this.sendAll();
   }
 
@@ -362,7 +379,7 @@ export class Outbox {
     }
   }
 
-  private async sendKept({ entry, before }: Kept): Promise<Saved> {
+  private async sendKept({ entry, before }: Kept, form?: object): Promise<Saved> {
     if (this.network.offline) {
       await this.keepParent(entry);
       return entry.record;
@@ -379,12 +396,22 @@ export class Outbox {
       }
       await this.keepParent(entry);
       if (await this.rescue(entry, outcome.refusal)) return entry.record;
-      await this.store.putBack(entry, before);
+      this.keepNote(form, await this.store.putBack(entry, before));
       throw outcome.refusal;
     }
     if (outcome?.saved) return outcome.saved;
     void this.keepParent(entry);
     return entry.record;
+  }
+
+  private keepNote(form: object | undefined, note: SendingNote | undefined): void {
+    if (form && note) this.openNotes.set(form, note);
+  }
+
+  private takeNote(form: object | undefined): SendingNote | undefined {
+    const note = form && this.openNotes.get(form);
+    if (note) this.openNotes.delete(form);
+    return note;
   }
 
   private async sendOne({ id, type, record }: Waiting): Promise<Outcome> {
@@ -406,6 +433,8 @@ export class Outbox {
     } catch (error) {
       if (isLoggedOut(error)) return {};
       if (!isUnanswered(error)) return { refusal: toReason(error) };
+      const { status } = error as AppError;
+      if (status) await this.store.countFailure(entryId, status).catch(() => undefined);
       this.tryAgainLater();
       return {};
     }

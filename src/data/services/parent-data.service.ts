@@ -24,7 +24,7 @@ import { SynchronizationStatusEnum } from '@data/model/synchronization-status';
 import { DeviceTrash } from './device-trash';
 import { Outbox } from './outbox';
 import { ChildRecords } from './outbox-couriers';
-import { dateOf, Waiting } from './outbox-waiting';
+import { dateOf, UNKNOWN_DATE, Waiting } from './outbox-waiting';
 import { refusalOf } from './refusal';
 import { DeleteOptions, RootDataSynchroService } from './root-data-synchro.service';
 
@@ -181,8 +181,9 @@ export abstract class ParentDataService<
   ): Promise<EntitySource<T> | undefined> {
     await this.saveLocally(entity, { ...options, leavesByItself: true });
     try {
-      return await this.sendAtOnce(entity);
+      return await this.sendAtOnce(entity, options?.form);
     } catch (error) {
+      await this.outbox.giveBack(this.typeName, entity.id!, options?.form);
       await this.deleteAllLocally([entity], { trash: false });
       Object.assign(entity, { id: undefined, synchronizationStatus: undefined });
       throw error;
@@ -201,8 +202,8 @@ export abstract class ParentDataService<
     if (leavesByItself) entity.synchronizationStatus = SYNC;
   }
 
-  protected async sendAtOnce({ id }: T): Promise<EntitySource<T> | undefined> {
-    const options = { isOfForm: true };
+  protected async sendAtOnce({ id }: T, form?: object): Promise<EntitySource<T> | undefined> {
+    const options = { isOfForm: true, form };
     const saved = await this.outbox.sendOfDevice<EntitySource<T>>(this.typeName, id!, options);
     if (saved) await this.refetchLists();
     return saved;
@@ -211,7 +212,11 @@ export abstract class ParentDataService<
   /** An open page has the numbers from before its record was sent. */
   protected async findArrived({ id }: T): Promise<EntitySource<T> | undefined> {
     if (isNil(id) || id >= 0) return undefined;
-    return (await this.outbox.load<EntitySource<T> & object>(this.typeName, id))?.sent;
+    const entry = await this.outbox.load<EntitySource<T> & object>(this.typeName, id);
+    // With its date, the page would overwrite what others have corrected.
+    return entry?.sent && entry.isCorrected
+      ? { ...entry.sent, updateDate: UNKNOWN_DATE }
+      : entry?.sent;
   }
 
   /** The server can judge a record only when it has all of it. */

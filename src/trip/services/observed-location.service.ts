@@ -334,12 +334,14 @@ export class ObservedLocationService
       takeNumbers: (source, saved) => ({ ...source, ...identityOf(saved as Saved) }),
       send: async (source, owner) => ({ ...(await this.send(toRecord(source), owner)) }),
       findAlike: (source) => this.findAlike(toRecord(source)),
-      delete: (id, owner) =>
-        this.graphql.mutate({
+      delete: async (id, owner) => {
+        await this.graphql.mutate({
           mutation: ObservedLocationMutations.deleteAll,
           variables: { ids: [id] },
           context: { owner },
-        }),
+        });
+        void this.refetchLists();
+      },
       complete: (sent) => this.terminate(toRecord(sent)),
       ofDevice: {
         children: this.children,

@@ -72,6 +72,8 @@ export class OperationCourier implements Courier<OperationSource> {
       mutation: OperationMutations.deleteAll,
       variables: { ids: [id] },
       context: { owner },
+      // It may have arrived in an open list meanwhile.
+      update: (cache) => cache.evict({ id: cache.identify({ __typename: this.type, id }) }),
     });
   }
 

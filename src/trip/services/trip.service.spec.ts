@@ -17,7 +17,7 @@ import { EntitiesStorage } from '@core/storage/entities-storage';
 import { LOCAL_STORAGE_TYPE_POLICIES } from '@core/storage/entity-store-policy';
 import { FakeStorage } from '@core/storage/fake-storage';
 import { DeviceTrash } from '@data/services/device-trash';
-import { CHANGED_SINCE_SENT, FOLLOWS_BY_ITSELF } from '@data/model/data-error-codes';
+import { CHANGED_SINCE_SENT, dataError, FOLLOWS_BY_ITSELF } from '@data/model/data-error-codes';
 import { Outbox } from '@data/services/outbox';
 import { OutboxMessages } from '@data/services/outbox-messages';
 import { PeerFixture } from '@referential/services/peer-fixture';
@@ -276,7 +276,7 @@ describe('TripService', () => {
       expect(await commentsOnServer()).toEqual(['desk', 'first']);
       const [entry] = await firstValueFrom(TestBed.inject(Outbox).watch('TripVO'));
       await TestBed.inject(Outbox).isSame(entry, entry.alike![0]);
-      expect(await commentsOnServer()).toEqual(['trip', 'first', 'second']);
+      expect(await commentsOnServer()).toEqual(['desk', 'first', 'second']);
       expect(await onDevice()).toEqual([0, 0]);
     }, 60_000);
 
@@ -345,6 +345,27 @@ describe('TripService', () => {
     trip.comments = 'again';
     await trips.save(trip);
     expect((await onServer('2026-10-02')).map(({ comments }) => comments)).toEqual(['again']);
+  }, 60_000);
+
+  it('goes on with a new trip that a failing server has saved, and deletes nothing', async () => {
+    const { send } = TripSender.prototype;
+    vi.spyOn(TripSender.prototype, 'send').mockImplementationOnce(async function (
+      this: TripSender,
+      ...args
+    ) {
+      await send.apply(this, args);
+      throw { ...dataError('SAVE_ENTITY_ERROR'), serverCode: 500 };
+    });
+    const trip = newTrip('2026-10-15', { comments: 'first' });
+    const commentsOnServer = async () =>
+      (await onServer('2026-10-15')).map((each) => each.comments);
+    await expect(trips.save(trip, { form: trip })).rejects.toMatchObject({ serverCode: 500 });
+    await TestBed.inject(Outbox).sendAll();
+    expect(await commentsOnServer()).toEqual(['first']);
+    trip.comments = 'second';
+    await trips.save(trip, { form: trip });
+    expect(trip.id).toBeGreaterThan(0);
+    expect(await commentsOnServer()).toEqual(['second']);
   }, 60_000);
 
   it('keeps a change of a trip of the server until the server has it, over a restart', async () => {

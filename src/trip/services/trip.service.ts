@@ -507,7 +507,10 @@ export class TripService
         return { ...saved } as WaitingTrip;
       },
       findAlike: (record) => this.sender.findAlike(toTrip(record)),
-      delete: (id, owner) => this.sender.delete(id, owner),
+      delete: async (id, owner) => {
+        await this.sender.delete(id, owner);
+        void this.refetchLists();
+      },
       complete: async (sent) => {
         const trip = toTrip(sent);
         spreadCatch(trip);
