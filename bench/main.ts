@@ -5,6 +5,8 @@ import { IonApp } from '@ionic/angular/ion-app';
 import { BehaviorSubject } from 'rxjs';
 import { AccountService, AuthData } from '@core/account/account.service';
 import { provideCore } from '@core/core.providers';
+import { gql } from '@core/graphql/gql';
+import { GraphqlService } from '@core/graphql/graphql.service';
 import { NetworkService } from '@core/network/network.service';
 import { PlatformService } from '@core/platform/platform.service';
 import { EntitiesStorage } from '@core/storage/entities-storage';
@@ -19,6 +21,15 @@ interface Times {
   write: number;
   read: number;
 }
+
+const OPERATIONS = gql`
+  query Operations($day: Int) {
+    data: operations(day: $day) {
+      id
+      comments
+    }
+  }
+`;
 
 /** The services at work, measured from outside as `window.bench`. */
 @Component({
@@ -36,6 +47,7 @@ class BenchComponent {
   private readonly account = inject(AccountService);
   private readonly network = inject(NetworkService);
   private readonly entities = inject(EntitiesStorage);
+  private readonly graphql = inject(GraphqlService);
   private readonly references = inject(ReferentialRefService);
   private readonly vesselService = inject(VesselSnapshotService);
 
@@ -74,6 +86,24 @@ class BenchComponent {
   async importVessels(): Promise<void> {
     await this.vesselService.executeImport(new BehaviorSubject(0));
     await this.entities.persist();
+  }
+
+  /** 4 MB each day, as somebody at a desk reads them, and then a new connection. */
+  async readForDays(days: number): Promise<void> {
+    for (let day = 0; day < days; day++) {
+      const data = Array.from({ length: 10_000 }, (_, i) => ({
+        __typename: 'OperationVO',
+        id: day * 10_000 + i,
+        comments: `Operation ${i}`.padEnd(350),
+      }));
+      this.graphql.cache!.writeQuery({ query: OPERATIONS, variables: { day }, data: { data } });
+      await this.graphql.restart();
+    }
+  }
+
+  async readGears(): Promise<void> {
+    const filter = { entityName: 'Gear' };
+    await this.references.loadAll(0, 20, null, null, filter, { fetchPolicy: 'network-only' });
   }
 
   goOffline(): Promise<void> {

@@ -31,6 +31,8 @@ interface Bench {
   writeAndReadAlone(count: number): Promise<Times>;
   importReferences(): Promise<void>;
   importVessels(): Promise<void>;
+  readForDays(days: number): Promise<void>;
+  readGears(): Promise<void>;
   goOffline(): Promise<void>;
 }
 declare const bench: Bench;
@@ -234,13 +236,33 @@ async function measureExtractions(context: BrowserContext, peer: Peer): Promise<
   await page.close();
 }
 
-async function measureDevice(context: BrowserContext, peer: Peer): Promise<void> {
+async function openServices(context: BrowserContext, peer: Peer): Promise<Page> {
   const page = await context.newPage();
   await page.goto(peer.url);
   await page.waitForFunction(() => 'bench' in window);
   const auth = { username: 'user@example.org', password: peer.password };
   await page.evaluate((user) => bench.login(user), auth);
+  return page;
+}
 
+/** A second after each answer, the device has it, too. */
+async function measureTenthDay(context: BrowserContext, peer: Peer): Promise<void> {
+  const page = await openServices(context, peer);
+  await page.evaluate(() => bench.readForDays(10));
+  await page.waitForTimeout(3000);
+  await page.requestGC();
+  const [answer] = await mediansOf(() =>
+    longestPause(page, async () => {
+      await page.evaluate(() => bench.readGears());
+      await page.waitForTimeout(1500);
+    }),
+  );
+  report('Tenth day at a desk: longest pause after an answer', answer, 60, 'ms');
+  await page.close();
+}
+
+async function measureDevice(context: BrowserContext, peer: Peer): Promise<void> {
+  const page = await openServices(context, peer);
   let own: Times;
   let alone: Times;
   const [save, write, read, readAlone] = await mediansOf(
@@ -299,6 +321,7 @@ try {
   await measurePhone({ ...phone, serviceWorkers: 'block' }, app);
   await measureTrip(await browser.newContext({ ...phone, serviceWorkers: 'block' }), app);
   await measureExtractions(await browser.newContext({ serviceWorkers: 'block' }), app);
+  await measureTenthDay(await browser.newContext({ serviceWorkers: 'block' }), services);
   await measureDevice(await browser.newContext({ serviceWorkers: 'block' }), services);
 } finally {
   console.table(rows);

@@ -1,98 +1,103 @@
 import type { NormalizedCacheObject } from '@apollo/client/cache';
-import type { ObservableCache } from './persistent-cache';
+import type { ObservableCache } from './observable-cache';
 
 type CachedRecord = NonNullable<NormalizedCacheObject[string]>;
 
 interface KeptReadings {
   data: NormalizedCacheObject;
+  /** Of former versions, which kept all in one text. */
   earlier?: NormalizedCacheObject;
 }
 
-/** More than that would take the memory of the device, and seconds to write. */
+/** More than that would take the memory of the device. */
 const MAX_RECORDS = 100_000;
+/** Names all that was asked. */
+const ROOT = 'ROOT_QUERY';
 
 /**
  * What was read in earlier connections to a server. Each connection begins with an empty cache, so that lists and records
  * are asked for anew; without network, all that was read counts.
  */
 export class EarlierReadings {
-  private records: NormalizedCacheObject = {};
-  /** Of the run before. It is taken apart when it is needed: done at once, that would delay the first page. */
-  private kept?: string;
+  private ofThisRun = new Readings();
+  /** Of the runs before. They are taken apart when they are needed: done at once, that would delay the first page. */
+  private ofFormerRuns: string[] = [];
 
   constructor(private readonly cache: ObservableCache) {}
 
   /** Before the cache is emptied for a new connection. */
   keep(): void {
-    this.add(this.cache.extract());
+    this.ofThisRun.add(this.cache.extract());
+    this.ofThisRun.forgetOldest();
   }
 
   /** When there is no network. */
   recall(): void {
     this.cache.acceptsOlderRecords = true;
     if (this.isEmpty) return;
-    this.cache.restore(layOver(this.earlier, this.cache.extract()));
-    this.earlier = {};
+    const all = new Readings();
+    this.ofFormerRuns.forEach((text) => all.addText(text));
+    all.add(this.ofThisRun.records);
+    all.add(this.cache.extract());
+    all.forgetOldest();
+    this.cache.restore(all.records);
+    this.forget();
   }
 
   forget(): void {
-    this.earlier = {};
+    this.ofThisRun = new Readings();
+    this.ofFormerRuns = [];
   }
 
   get isEmpty(): boolean {
-    return Object.keys(this.earlier).length === 0;
+    return !this.ofFormerRuns.length && !Object.keys(this.ofThisRun.records).length;
   }
 
-  /** With what this connection has read. */
-  toText(): string {
-    const readings: KeptReadings = { data: this.cache.extract(), earlier: this.earlier };
-    return JSON.stringify(readings);
+  /** A new run is a new connection: what those before have read may have changed since. The oldest come first. */
+  restore(texts: string[]): void {
+    this.ofFormerRuns = texts;
   }
+}
 
-  /** A new run is a new connection: what the one before has read may have changed since. */
-  restore(text: string): void {
-    this.kept = text;
-  }
+/** Records of several readings, those that were read last at the end. */
+export class Readings {
+  readonly records: NormalizedCacheObject = {};
 
-  private get earlier(): NormalizedCacheObject {
-    if (this.kept) {
-      const { data, earlier = {} } = parseReadings(this.kept);
-      this.earlier = earlier;
+  /** A damaged text must not keep the application from working offline. */
+  addText(text: string): void {
+    try {
+      const { data, earlier = {} }: KeptReadings = JSON.parse(text);
+      this.add(earlier);
       this.add(data);
+    } catch (error) {
+      console.error('[graphql] Unable to read the persisted cache: ', error);
     }
-    return this.records;
-  }
-  private set earlier(records: NormalizedCacheObject) {
-    this.records = records;
-    this.kept = undefined;
   }
 
-  private add(newer: NormalizedCacheObject): void {
-    const all = layOver(this.earlier, newer);
-    this.earlier = Object.keys(all).length > MAX_RECORDS ? newer : all;
+  add(newer: NormalizedCacheObject): void {
+    const { records } = this;
+    for (const [key, record] of Object.entries(newer)) {
+      const before = records[key];
+      delete records[key];
+      records[key] = before && record ? mergeRecord(before, record) : record;
+    }
   }
-}
 
-/** A damaged copy must not keep the application from working offline. */
-function parseReadings(text: string): KeptReadings {
-  try {
-    return JSON.parse(text);
-  } catch (error) {
-    console.error('[graphql] Unable to read the persisted cache: ', error);
-    return { data: {} };
+  /** With them go the lists that name them: a list that is shorter than it was would pass for whole. */
+  forgetOldest(): void {
+    const { records } = this;
+    const keys = Object.keys(records);
+    if (keys.length <= MAX_RECORDS) return;
+    const forgotten = new Set(keys.slice(0, keys.length - MAX_RECORDS));
+    forgotten.delete(ROOT);
+    forgotten.forEach((key) => delete records[key]);
+    const isKnown = (value: unknown) =>
+      [value]
+        .flat()
+        .every((one) => !forgotten.has((one as { __ref?: string } | null)?.__ref ?? ''));
+    const answers = Object.entries(records[ROOT] ?? {}).filter(([, value]) => isKnown(value));
+    records[ROOT] = Object.fromEntries(answers);
   }
-}
-
-function layOver(
-  older: NormalizedCacheObject,
-  newer: NormalizedCacheObject,
-): NormalizedCacheObject {
-  const merged = { ...older, ...newer };
-  for (const [key, record] of Object.entries(newer)) {
-    const before = older[key];
-    if (before && record) merged[key] = mergeRecord(before, record);
-  }
-  return merged;
 }
 
 /**

@@ -20,7 +20,8 @@ import { createAppErrorByCode, mapFailure } from './error-mapping';
 import { GraphqlTransport } from './graphql-transport';
 import { RefusedMutation } from './links/mutation-tracker-link';
 import { portionsLink } from './links/portions-link';
-import { CachePersistence, ObservableCache } from './persistent-cache';
+import { ObservableCache } from './observable-cache';
+import { CachePersistence } from './persistent-cache';
 
 /**
  * The life of the GraphQL client: built once, pointed at a server each time the connection is made anew, with the
@@ -104,7 +105,7 @@ export abstract class GraphqlClientService {
 
   async restart(peer?: Peer): Promise<void> {
     if (this.isStarted) {
-      if (!peer || peer.url === this.transport.peerUrl) this.readings?.keep();
+      if (!peer || peer.url === this.transport.peerUrl) this.keepReadings();
       else this.readings?.forget();
       await this.stop();
     }
@@ -227,6 +228,11 @@ export abstract class GraphqlClientService {
   private onNetworkLost(): void {
     this.recallReadings();
     this.holdMutations();
+  }
+
+  private keepReadings(): void {
+    this.readings?.keep();
+    void this.persistence?.write();
   }
 
   /** At once on the device, too: at sea, the application may be closed at any time. */

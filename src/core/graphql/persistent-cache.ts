@@ -1,82 +1,35 @@
-import {
-  Cache,
-  InMemoryCache,
-  InMemoryCacheConfig,
-  MissingTree,
-  Reference,
-} from '@apollo/client/cache';
-import { Observable, Subject, debounce, timer } from 'rxjs';
-import { ADDED_FIELD } from '@core/config/graphql-type-policies';
+import { Observable, debounce, timer } from 'rxjs';
 import { KeyValueStorage } from '@core/storage/key-value-storage';
-import type { EarlierReadings } from './earlier-readings';
+import { EarlierReadings, Readings } from './earlier-readings';
+import type { ObservableCache } from './observable-cache';
 
+/** Former versions have kept all under this key. */
 const STORAGE_KEY = 'graphqlCache';
+/** Followed by the number of the part, and a mark of its own: other tabs count, too. */
+const PART_KEY = `${STORAGE_KEY}#`;
+/** With more of them, they are joined. */
+const MAX_PARTS = 200;
+/** So many take no time that anybody would notice. */
+const RECORDS_PER_PART = 2000;
 
-interface StoredCache {
+interface StoredPart {
   /** Address of the server that the data comes from. */
   peerUrl: string;
   /** Missing in what former versions have stored: they kept the parts of this text beside the address. */
   readings?: string;
 }
 
-type DiffResult = Cache.InternalDiffResultWithDataState<never>;
-
-/** A cache that tells when its content has changed, and that gives what older versions of the application have read. */
-export class ObservableCache extends InMemoryCache {
-  private readonly changes = new Subject<void>();
-  private readonly resets = new Subject<void>();
-  readonly onChange = this.changes.asObservable();
-  readonly onReset = this.resets.asObservable();
-  /** True while nobody can be asked for the fields that older versions did not read. */
-  acceptsOlderRecords = false;
-  /** Answers that were brought in before the client does it. */
-  readonly written = new WeakSet<object>();
-
-  constructor(config: InMemoryCacheConfig) {
-    super(config);
-  }
-
-  override write(options: Parameters<InMemoryCache['write']>[0]): Reference | undefined {
-    return this.written.has(options.result as object) ? undefined : super.write(options);
-  }
-
-  override diff(options: Cache.DiffOptions): DiffResult {
-    const diff = super.diff(options) as DiffResult;
-    if (!this.acceptsOlderRecords || !diff.missing) return diff;
-    const whole = super.diff({ ...options, returnPartialData: true }) as DiffResult;
-    if (!this.isAdded(diff.missing.missing, whole.result)) return diff;
-    return { ...whole, complete: true, dataState: 'complete', missing: undefined } as DiffResult;
-  }
-
-  override reset(options?: Parameters<InMemoryCache['reset']>[0]): Promise<void> {
-    this.acceptsOlderRecords = false;
-    const done = super.reset(options);
-    this.resets.next();
-    return done;
-  }
-
-  /** Whether only fields that a newer version has added are missing in this part of a result. */
-  private isAdded(missing: MissingTree, part: unknown): boolean {
-    if (typeof missing === 'string') return false;
-    const record = (part ?? {}) as Record<string, unknown> & { __typename?: string };
-    return Object.entries(missing).every(
-      ([field, below]) =>
-        this.policies.getReadFunction(record.__typename, field) === ADDED_FIELD.read ||
-        this.isAdded(below, record[field]),
-    );
-  }
-
-  /** Called after every change, whatever made it. */
-  protected override broadcastWatches(
-    options?: Parameters<InMemoryCache['broadcastWatches']>[0],
-  ): void {
-    super.broadcastWatches(options);
-    this.changes?.next();
-  }
-}
-
-/** Keeps the client's cache on the device from one run to the next. */
+/**
+ * Keeps the client's cache on the device from one run to the next. Each write adds what has come since the last one: all
+ * together, after weeks, would stop the page at each answer.
+ */
 export class CachePersistence {
+  private lastNumber = 0;
+  private parts = 0;
+  private joining = false;
+  /** Counts how often all was removed. */
+  private removals = 0;
+
   constructor(
     private readonly cache: ObservableCache,
     private readonly readings: EarlierReadings,
@@ -89,9 +42,13 @@ export class CachePersistence {
   /** What can't be read is deleted: a damaged copy must not keep the application from its server. */
   async restore(): Promise<void> {
     try {
-      const stored = await this.storage.get<StoredCache>(STORAGE_KEY);
-      if (stored?.peerUrl !== this.peerUrl()) return;
-      this.readings.restore(stored.readings ?? JSON.stringify(stored));
+      const keys = await this.findParts();
+      const texts = await Promise.all(keys.map((key) => this.readPart(key)));
+      const found = texts.filter((text) => text !== undefined);
+      if (!found.length) return await this.remove();
+      this.lastNumber = numberOf(keys.at(-1)!);
+      this.parts = keys.length;
+      this.readings.restore(found);
     } catch (error) {
       console.error('[graphql] Unable to restore the persisted cache: ', error);
       await this.remove();
@@ -101,21 +58,81 @@ export class CachePersistence {
   /** Writes the cache 1000 ms after its last change, or when told to. */
   follow(writeNow?: Observable<unknown>): void {
     this.cache.onChange.pipe(debounce(() => writeNow ?? timer(1000))).subscribe(() => this.write());
-    this.cache.onReset.subscribe(() => void (this.readings.isEmpty ? this.remove() : this.write()));
+    this.cache.onReset.subscribe(() => void (this.readings.isEmpty && this.remove()));
   }
 
+  /** What has changed by now, whatever comes while it is being written. */
   async write(): Promise<void> {
     if (!this.isAllowed()) return;
-    const stored = { peerUrl: this.peerUrl(), readings: this.readings.toText() };
-    await this.storage.set<StoredCache>(STORAGE_KEY, stored).catch(logWriteFailure);
+    const data = this.cache.takeChanges();
+    if (!Object.keys(data).length) return;
+    try {
+      await this.writePart(++this.lastNumber, data);
+      if (++this.parts > MAX_PARTS) await this.join();
+    } catch (error) {
+      console.error('[graphql] Unable to write the persisted cache: ', error);
+    }
+  }
+
+  /** Leaves each record once. The page can react between any two parts; a join that is cut off has lost nothing. */
+  private async join(): Promise<void> {
+    if (this.joining) return;
+    this.joining = true;
+    const { removals } = this;
+    try {
+      const keys = await this.findParts();
+      const all = new Readings();
+      for (const key of keys) {
+        const text = await this.readPart(key);
+        if (text) all.addText(text);
+      }
+      all.forgetOldest();
+      const records = Object.entries(all.records);
+      this.parts = 0;
+      while (records.length) {
+        const data = Object.fromEntries(records.splice(0, RECORDS_PER_PART));
+        if (removals !== this.removals || !this.isAllowed()) return;
+        await this.writePart(numberOf(keys.at(-1)!), data);
+        this.parts++;
+      }
+      for (const key of keys) await this.storage.remove(key);
+    } finally {
+      this.joining = false;
+    }
+  }
+
+  private writePart(number: number, data: object): Promise<void> {
+    const key = `${PART_KEY}${number}-${Math.random().toString(36).slice(2)}`;
+    const part = { peerUrl: this.peerUrl(), readings: JSON.stringify({ data }) };
+    return this.storage.set<StoredPart>(key, part);
+  }
+
+  /** Nothing of another server. */
+  private async readPart(key: string): Promise<string | undefined> {
+    const part = await this.storage.get<StoredPart>(key);
+    return part?.peerUrl === this.peerUrl() ? (part.readings ?? JSON.stringify(part)) : undefined;
+  }
+
+  /** The oldest first. */
+  private async findParts(): Promise<string[]> {
+    const keys = await this.storage.keys();
+    return keys
+      .filter((key) => key === STORAGE_KEY || key.startsWith(PART_KEY))
+      .sort((a, b) => numberOf(a) - numberOf(b));
   }
 
   /** At once: the data of someone who has logged out must not come back. */
   private async remove(): Promise<void> {
-    await this.storage.remove(STORAGE_KEY).catch(logWriteFailure);
+    this.removals++;
+    this.parts = 0;
+    try {
+      for (const key of await this.findParts()) await this.storage.remove(key);
+    } catch (error) {
+      console.error('[graphql] Unable to remove the persisted cache: ', error);
+    }
   }
 }
 
-function logWriteFailure(error: unknown): void {
-  console.error('[graphql] Unable to write the persisted cache: ', error);
+function numberOf(key: string): number {
+  return parseInt(key.slice(PART_KEY.length)) || 0;
 }

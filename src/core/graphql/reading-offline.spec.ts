@@ -129,14 +129,18 @@ describe('What was read from the server', () => {
     },
   );
 
-  it('is there after an update, though the former version kept it in another form', async () => {
+  it.each([
+    (readings: string) => ({ readings }),
+    (readings: string) => JSON.parse(readings) as object,
+  ])('is there after an update, though former versions kept it under one key', async (toForm) => {
     await start();
     await load();
     loseNetwork();
     await stored();
-    const [key, value] = [...connection.stored].find(([name]) => name === 'graphqlCache')!;
+    const [key, value] = [...connection.stored].find(([name]) => name.startsWith('graphqlCache'))!;
     const { peerUrl, readings } = value as { peerUrl: string; readings: string };
-    connection.stored.set(key, { peerUrl, ...JSON.parse(readings) });
+    connection.stored.delete(key);
+    connection.stored.set('graphqlCache', { peerUrl, ...toForm(readings) });
     await start();
     expect(await load()).toMatchObject({ comments: 'version 1' });
   });

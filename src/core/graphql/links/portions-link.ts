@@ -17,7 +17,7 @@ import {
   tap,
   timer,
 } from 'rxjs';
-import type { ObservableCache } from '../persistent-cache';
+import type { ObservableCache } from '../observable-cache';
 
 /** A phone writes so many records in a tenth of a second. */
 const PORTION = 150;
