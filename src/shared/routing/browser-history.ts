@@ -9,8 +9,13 @@ import {
   NavigationStart,
   Router,
 } from '@angular/router';
+import { Platform } from '@ionic/angular/platform';
 import { filter, firstValueFrom } from 'rxjs';
+import { DeviceApplication } from '@core/device/device-application';
 import { topOverlay } from '@shared/modals/top-overlay';
+
+/** Below the back buttons of pages, which have the number 0. */
+const LAST_PRIORITY = -1;
 
 /** Passed as `info` of a navigation that is to be shown as a step back. */
 export const STEP_BACK = Symbol('step back');
@@ -29,6 +34,7 @@ export class BrowserHistory {
   private readonly router = inject(Router);
   private readonly location = inject(Location);
   private readonly document = inject(DOCUMENT);
+  private readonly application = inject(DeviceApplication);
   private goingBack?: Promise<unknown>;
 
   constructor() {
@@ -37,6 +43,7 @@ export class BrowserHistory {
         this.closeOverlayFirst();
       }
     });
+    inject(Platform).backButton.subscribeWithPriority(LAST_PRIORITY, () => void this.leavePage());
   }
 
   /** Whether a page offers a back button of itself: not the first page, nor one that the menu opened. */
@@ -65,6 +72,12 @@ export class BrowserHistory {
 
   private get entry(): HistoryEntry {
     return (this.location.getState() as HistoryEntry | null) ?? {};
+  }
+
+  /** Android's Back button on a page without one: from the first page, it leads out of the application. */
+  private async leavePage(): Promise<void> {
+    if (!this.hasPreviousPage) await this.application.minimize();
+    else if (!topOverlay(this.document)) await this.goBack();
   }
 
   /** The browser's Back button closes what lies over the page, as Android's does, and leaves the page alone. */
