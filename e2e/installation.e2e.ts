@@ -86,6 +86,19 @@ test('opens without network after an update that was cut off', async ({
   await expect(welcome(page)).toBeVisible();
 });
 
+test('opens on a full device', async ({ page, context, server }) => {
+  test.slow();
+  await install(page, server);
+  const device = await context.newCDPSession(page);
+  const quota = { origin: server.url, quotaSize: 1000 };
+  await device.send('Storage.overrideQuotaForOrigin', quota);
+  await page.reload();
+  await expect(welcome(page)).toBeVisible();
+  await context.setOffline(true);
+  await page.reload();
+  await expect(welcome(page)).toBeVisible();
+});
+
 test('an installation that failed is taken up again at the next visit', async ({
   page,
   server,

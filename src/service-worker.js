@@ -39,4 +39,21 @@ function findInstalled(request) {
   return self.caches.match(request.mode === 'navigate' ? 'index.html' : request);
 }
 
+/**
+ * The stock worker notes each page that it opens, and fails the page when a full device doesn't take the note. Files of the
+ * application go on failing there: else half an update would count as whole.
+ */
+const openCache = self.caches.open.bind(self.caches);
+
+self.caches.open = async (name) => {
+  const cache = await openCache(name);
+  if (!name.endsWith(':db:control')) return cache;
+  const put = cache.put.bind(cache);
+  cache.put = (request, response) =>
+    put(request, response).catch((error) =>
+      console.warn('[service-worker] Cannot note a page', error),
+    );
+  return cache;
+};
+
 self.importScripts('ngsw-worker.js');
