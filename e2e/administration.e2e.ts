@@ -162,6 +162,8 @@ test('shows requests for help, old and new, and copies the trip of one', async (
   await expect(requests.locator('tr.mat-mdc-row')).toHaveCount(5);
   await expect(next).toBeDisabled();
   await row(page, 'The gear is missing').getByRole('button', { name: 'Copy locally' }).click();
+  await expect(page.getByText('The observer still has this record')).toBeVisible();
+  await page.getByRole('button', { name: 'Yes, continue' }).click();
   await expect(page.getByText('Successfully copied')).toBeVisible();
 
   // The copy can't be sent: its observer asks for help from the message.

@@ -101,6 +101,16 @@ describe('UserEventService', () => {
     expect([sent, context.mock.calls]).toEqual([[], []]);
   });
 
+  it('sends one request for each record', async () => {
+    const context = async () => [{ id: -1 }, { id: -2 }];
+    await service.showToastErrorWithContext({ error: 'Refused', context });
+    const contents = sent.flatMap(({ userEvent }) => userEvent?.['content'] ?? []);
+    expect(contents.map((content) => JSON.parse(content as string).context)).toEqual([
+      '{"id":-1}',
+      '{"id":-2}',
+    ]);
+  });
+
   it.each([false, true])(
     'shows texts of the server as they are, offline: %s',
     async (isOffline) => {

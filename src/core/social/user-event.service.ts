@@ -62,7 +62,10 @@ export interface ErrorWithContext {
   /** Translation key; by default the error's message. */
   message?: string;
   messageParams?: MessageParams;
-  /** The data concerned, or a function that gives it: it is asked only when the user sends it. */
+  /**
+   * The data concerned, or a function that gives it: it is asked only when the user sends it. Each record of a list goes in a
+   * request of its own, which offers what can be done with its type.
+   */
   context?: unknown;
 }
 
@@ -216,11 +219,13 @@ export class UserEventService
     });
     if (result?.role !== 'send') return;
     try {
-      await this.sendDataForDebug({
-        message: withoutSmallPart(translated),
-        error: toErrorRecord(options.error),
-        context: toContextText(await contextOf(options.context)),
-      });
+      for (const context of [await contextOf(options.context)].flat()) {
+        await this.sendDataForDebug({
+          message: withoutSmallPart(translated),
+          error: toErrorRecord(options.error),
+          context: toContextText(context),
+        });
+      }
       await this.showToast({
         type: 'info',
         message: 'INFO.DEBUG_DATA_SEND',

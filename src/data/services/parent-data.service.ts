@@ -40,6 +40,8 @@ export interface ParentSaveOptions extends EntitySaveOptions {
 export interface ParentLoadOptions extends EntityLoadOptions {
   /** False: as the server has it, whatever waits on the device. */
   withWaiting?: boolean;
+  /** Of a record of the device. */
+  withChildren?: boolean;
 }
 
 /**
@@ -241,13 +243,11 @@ export abstract class ParentDataService<
 
   /** Carries the record with its children, which an administrator can bring back to the device. */
   private async sendingError(error: AppError, id: number): Promise<AppError> {
-    const record = await this.entities.load<PlainObject>(id, this.typeName);
-    const children = await this.loadChildrenLocally(id);
     return {
       ...error,
       ...this.sendingFailure,
       details: error.details ?? error.message,
-      context: { ...record, [this.children.listKey]: children },
+      context: await this.loadLocally(id, { withChildren: true, toEntity: false }),
     };
   }
 
@@ -255,6 +255,18 @@ export abstract class ParentDataService<
     for (const query of [this.queries.loadAll, this.queries.loadAllWithTotal]) {
       await this.refetchMutableQuery({ query });
     }
+  }
+
+  /** A request for help takes the children along: without them, nobody could bring the record back. */
+  protected override async loadLocally(
+    id: number,
+    options?: ParentLoadOptions,
+  ): Promise<T | undefined> {
+    if (!options?.withChildren) return super.loadLocally(id, options);
+    const record = await super.loadLocally(id, { toEntity: false });
+    const children = await this.loadChildrenLocally(id);
+    const whole = { ...record, [this.children.listKey]: children };
+    return this.convert(whole as EntitySource<T>, options);
   }
 
   /** All that the device has beneath the record, whole. */

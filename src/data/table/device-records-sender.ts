@@ -126,7 +126,7 @@ export class DeviceRecordsSender<T extends RootDataEntity> {
   private async loadAll(ids: number[]): Promise<unknown> {
     const records: unknown[] = [];
     for (const id of ids) {
-      records.push(await this.service.load(id, { withOperation: true, toEntity: false }));
+      records.push(await this.service.load(id, { withChildren: true, toEntity: false }));
     }
     return records.length === 1 ? records[0] : records;
   }

@@ -114,6 +114,32 @@ describe('Observed locations and their landings', () => {
     expect((await service.loadAll(0, 10, 'id', 'asc', day)).data).toHaveLength(1);
   }, 60_000);
 
+  it('are brought back from a request for help, without the trips of the other device', async () => {
+    await setOffline(true);
+    const record = await service.save(newRecord('2026-10-03'));
+    const trip = Trip.fromObject({
+      program: record.program,
+      vesselSnapshot: { id: 3 },
+      departureDateTime: record.startDateTime,
+      observedLocationId: record.id,
+    } as EntitySource<Trip>);
+    await TestBed.inject(TripService).save(trip, { withLanding: true });
+    await landings.save(newLanding(record, 4));
+    const request = await service.load(record.id!, { withChildren: true, toEntity: false });
+    const received = ObservedLocation.fromObject(JSON.parse(JSON.stringify(request)));
+    const copy = await service.copyLocally(received);
+    expect(copy.id).not.toBe(record.id);
+    const found = (await landingsOf(copy)).map(({ vesselSnapshot, tripId, samples }) => [
+      vesselSnapshot!.id,
+      tripId,
+      samples?.[0]?.children.length,
+    ]);
+    expect(found).toEqual([
+      [3, undefined, undefined],
+      [4, undefined, 1],
+    ]);
+  }, 60_000);
+
   it('have one landing for a new landed trip, and are there once, though both were saved again after a lost answer', async () => {
     await peer.set({ lostAnswers: ['saveObservedLocation', 'saveTrip'] });
     const record = await service.save(newRecord('2026-10-22'));

@@ -5,7 +5,11 @@ import { Observable } from 'rxjs';
 import { OBSERVED_LOCATION_FEATURE_NAME } from '@core/config/trip-config';
 import { AppFormUtils } from '@core/form/app-form-utils';
 import { AppError, isNil, isNotNil, JobOptions, JobUtils, Turns } from '@core/functions';
-import { PlainObject, SAVE_LOCALLY_AS_OBJECT_OPTIONS } from '@core/model';
+import {
+  COPY_LOCALLY_AS_OBJECT_OPTIONS,
+  PlainObject,
+  SAVE_LOCALLY_AS_OBJECT_OPTIONS,
+} from '@core/model';
 import { requireOnline } from '@core/network/require-online';
 import { StoreChange } from '@core/storage/entities-storage';
 import { DataRootEntityUtils } from '@data/model/data-root-entity-utils';
@@ -14,11 +18,7 @@ import { contentHash } from '@data/services/content-hash';
 import { numberKey, Numbers, rename } from '@data/services/named-records';
 import { Courier } from '@data/services/outbox-couriers';
 import { identityOf, Saved } from '@data/services/outbox-waiting';
-import {
-  ParentDataService,
-  ParentLoadOptions,
-  ParentSaveOptions,
-} from '@data/services/parent-data.service';
+import { ParentDataService, ParentSaveOptions } from '@data/services/parent-data.service';
 import { SentNotice } from '@data/services/root-data-synchro.service';
 import { equalDates, sameReference } from '@trip/model/record-equality';
 import { Landing } from '@trip/model/landing';
@@ -38,10 +38,6 @@ import {
   ObservedLocationQueries,
   ObservedLocationSubscriptions,
 } from './observed-location.queries';
-
-export interface ObservedLocationLoadOptions extends ParentLoadOptions {
-  withLanding?: boolean;
-}
 
 export interface ObservedLocationSaveOptions extends ParentSaveOptions {
   withLanding?: boolean;
@@ -97,20 +93,6 @@ export class ObservedLocationService
       },
     });
     this.outbox.join(this.createCourier());
-  }
-
-  // ---- Reading
-
-  override async load(
-    id: number,
-    options?: ObservedLocationLoadOptions,
-  ): Promise<ObservedLocation | undefined> {
-    const record = await super.load(id, options);
-    if (record && id < 0 && options?.withLanding) {
-      const filter = { observedLocationId: id };
-      record.landings = (await this.landings.loadAllByObservedLocation(filter)).data;
-    }
-    return record;
   }
 
   // ---- Saving
@@ -173,6 +155,14 @@ export class ObservedLocationService
       await this.updateChildrenDate(record);
     }
     return record;
+  }
+
+  /** As a new one of this device, with its landings. The trips that they name stay where it comes from. */
+  async copyLocally(record: ObservedLocation): Promise<ObservedLocation> {
+    const source = record.asObject(COPY_LOCALLY_AS_OBJECT_OPTIONS) as ObservedLocationSource;
+    const copy = ObservedLocation.fromObject(source);
+    copy.landings.forEach((landing) => (landing.tripId = undefined));
+    return this.saveLocally(copy, { withLanding: true });
   }
 
   /** Gives the landings the date and place of their observed location, where they have none of their own. */

@@ -328,7 +328,7 @@ describe('TripService', () => {
     await TestBed.inject(TripTrashKeeper).restore(trashed!);
     const copy = (await trips.load(trip.id!))!;
     // As a request for help takes it along.
-    const report = await trips.load(copy.id!, { withOperation: true, toEntity: false });
+    const report = await trips.load(copy.id!, { withChildren: true, toEntity: false });
     const { operations: reported } = Trip.fromObject(JSON.parse(JSON.stringify(report)));
     expect(reported!.map(({ samples }) => samples[0].children.length)).toEqual([1, 1]);
     const restored = await operations.loadAllByTrip({ tripId: copy.id }, { fullLoad: true });

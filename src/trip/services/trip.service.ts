@@ -1,7 +1,5 @@
 import { inject, Injectable } from '@angular/core';
 import { ValidationErrors } from '@angular/forms';
-import { ToastController } from '@ionic/angular/toast-controller';
-import { TranslateService } from '@ngx-translate/core';
 import { Dayjs } from 'dayjs';
 import { firstValueFrom } from 'rxjs';
 import { TRIP_FEATURE_NAME } from '@core/config/trip-config';
@@ -16,7 +14,6 @@ import {
   PlainObject,
   SAVE_LOCALLY_AS_OBJECT_OPTIONS,
 } from '@core/model';
-import { ShowToastOptions, Toasts } from '@core/messages/toasts';
 import { requireOnline } from '@core/network/require-online';
 import { DateFormatPipe } from '@core/pipes/date.pipes';
 import { Measurement } from '@data/model/measurement';
@@ -72,10 +69,6 @@ export interface TripLoadOptions extends ParentLoadOptions, TripParts {
 
 export interface TripSaveOptions extends ParentSaveOptions, TripParts {}
 
-export interface TripCopyOptions extends TripLoadOptions {
-  displaySuccessToast?: boolean;
-}
-
 type TripSource = EntitySource<Trip>;
 /** A changed trip of the server as it waits, with what its saves have named. */
 type WaitingTrip = PlainObject & { id?: number; parts?: TripParts };
@@ -101,8 +94,6 @@ export class TripService
   private readonly validator = inject(TripValidatorService);
   private readonly sender = inject(TripSender);
   private readonly dateFormat = inject(DateFormatPipe);
-  private readonly translate = inject(TranslateService, { optional: true });
-  private readonly toasts = inject(ToastController, { optional: true });
 
   constructor() {
     super(Trip, {
@@ -130,17 +121,6 @@ export class TripService
     // A plain record of the device may lack what a trip at sea never has.
     if (trip && options?.toEntity !== false) spreadCatch(trip);
     return trip;
-  }
-
-  /** A request for help takes the operations along: without them, nobody could bring the trip back. */
-  protected override async loadLocally(
-    id: number,
-    options?: TripLoadOptions,
-  ): Promise<Trip | undefined> {
-    if (!options?.withOperation) return super.loadLocally(id, options);
-    const trip = await super.loadLocally(id, { toEntity: false });
-    const operations = await this.loadChildrenLocally(id);
-    return this.convert({ ...trip, operations } as TripSource, options);
   }
 
   // ---- Saving
@@ -254,7 +234,7 @@ export class TripService
   }
 
   /** Copies a trip of the server, whole, to the device, and gives the one of the server. */
-  async copyLocallyById(id: number, options?: TripCopyOptions): Promise<Trip> {
+  async copyLocallyById(id: number, options?: TripLoadOptions): Promise<Trip> {
     const reading = { ...options, fetchPolicy: 'network-only', withWaiting: false } as const;
     const trip = (await this.load(id, reading))!;
     if (options?.withOperation !== false) {
@@ -268,13 +248,10 @@ export class TripService
   }
 
   /** The copy is a new trip of the device. */
-  async copyLocally(trip: Trip, options?: TripCopyOptions): Promise<Trip> {
+  async copyLocally(trip: Trip, options?: TripLoadOptions): Promise<Trip> {
     const copy = await this.toCopy(trip);
     const withOperation = options?.withOperation !== false;
     await this.saveLocally(copy, { withOperation, withLanding: true, withOperationGroup: true });
-    if (options?.displaySuccessToast) {
-      await this.showToast({ type: 'info', message: 'SOCIAL.USER_EVENT.INFO.COPIED_LOCALLY' });
-    }
     return copy;
   }
 
@@ -302,7 +279,7 @@ export class TripService
     }
   }
 
-  async copyAllLocally(trips: Trip[], options?: TripCopyOptions): Promise<Trip[]> {
+  async copyAllLocally(trips: Trip[], options?: TripLoadOptions): Promise<Trip[]> {
     const copies: Trip[] = [];
     for (const trip of trips) copies.push(await this.copyLocally(trip, options));
     return copies;
@@ -555,10 +532,6 @@ export class TripService
     await EntityUtils.fillLocalIds(trip.gears ?? [], (_gear, count) =>
       this.entities.nextValues(PhysicalGear.TYPENAME, count),
     );
-  }
-
-  private async showToast(options: ShowToastOptions): Promise<void> {
-    if (this.toasts && this.translate) await Toasts.show(this.toasts, this.translate, options);
   }
 }
 
