@@ -9,6 +9,7 @@ import dayjs from 'dayjs';
 import { BehaviorSubject, of, Subject, throwError } from 'rxjs';
 import { AccountService } from '@core/account/account.service';
 import { LoadResult } from '@core/functions';
+import { Alerts } from '@core/messages/alerts';
 import { ShowToastOptions, Toasts } from '@core/messages/toasts';
 import { ConnectionType, NetworkService } from '@core/network/network.service';
 import { LocalSettingsService } from '@core/settings/local-settings.service';
@@ -253,6 +254,15 @@ describe('A list of root records', () => {
     service.synchronizeById.mockRejectedValue({ code: 210, message: 'REFUSED' });
     await table.synchronizeSelection();
     expect(await showToastErrorWithContext.mock.calls[0][0].context()).toEqual({ id: -2 });
+  });
+
+  it('says that what got no answer may be deleted on the server, too', async () => {
+    const ask = vi.spyOn(Alerts, 'askConfirmation').mockResolvedValue(false);
+    service.hauls = [haul(-1, 'SYNC')];
+    const { table, selectAll } = await open();
+    selectAll();
+    expect(await table.deleteSelection()).toBe(0);
+    expect(ask.mock.calls[0][0]).toBe('CONFIRM.DELETE_FOLLOWING');
   });
 
   it('never saves what it lists, not even after a deletion', async () => {

@@ -13,6 +13,7 @@ import {
 } from 'rxjs';
 import { AccountService } from '@core/account/account.service';
 import { isNotNil, JobOptions, ObjectUtils } from '@core/functions';
+import { Alerts } from '@core/messages/alerts';
 import { plainReasonOf } from '@core/messages/plain-reason';
 import { EntityUtils, personToString, StatusIds } from '@core/model';
 import { ReferentialFilter } from '@core/model/referential-filter';
@@ -257,6 +258,17 @@ export abstract class AppRootTable<T extends RootDataEntity, F extends RootFilte
 
   terminateAndSynchronizeSelection(): Promise<void> {
     return this.sendSelection({ terminate: true, synchronize: true });
+  }
+
+  /** The server may have a record that got no answer, and the list may show it twice. */
+  override async askDeleteConfirmation(event?: Event): Promise<boolean> {
+    const mayBeThere = this.selection.selected.some(
+      ({ currentData }) =>
+        EntityUtils.isLocal(currentData) && currentData.synchronizationStatus === 'SYNC',
+    );
+    if (!mayBeThere) return super.askDeleteConfirmation(event);
+    const question = 'CONFIRM.DELETE_FOLLOWING';
+    return !!(await Alerts.askConfirmation(question, this.alertCtrl, this.translate, event));
   }
 
   /** What is listed may lack details: saved from here, records would lose them. */

@@ -368,6 +368,19 @@ describe('TripService', () => {
     expect(await commentsOnServer()).toEqual(['second']);
   }, 60_000);
 
+  it('lists a trip once whose answer was lost, as soon as the server shows it', async () => {
+    const day = '2026-09-11';
+    await peer.set({ lostAnswers: ['saveTrip'] });
+    await trips.save(newTrip(day));
+    const listed: number[] = [];
+    const filter = { startDate: day, endDate: day } as never;
+    const list = trips.watchAll(0, 20, 'id', 'asc', filter);
+    const watching = list.subscribe(({ data }) => listed.push(data.length));
+    const summary = () => [Math.max(...listed), listed.at(-1)];
+    await vi.waitFor(() => expect(summary()).toEqual([2, 1]), 10_000);
+    watching.unsubscribe();
+  }, 60_000);
+
   it('keeps a change of a trip of the server until the server has it, over a restart', async () => {
     const trip = await trips.save(newTrip('2026-10-03'));
     await setOffline(true);
