@@ -59,8 +59,8 @@ describe('A service of records made on the device', () => {
     vi.spyOn(console, 'error').mockImplementation(() => undefined);
     markOfflineFeatureAsSync.mockReset();
     lastUpdateDate.mockReset().mockResolvedValue(dayjs('2026-01-01'));
-    executeImport.mockReset().mockImplementation(async (progression: BehaviorSubject<number>) => {
-      progression.next(3);
+    executeImport.mockReset().mockImplementation(async (progression?: BehaviorSubject<number>) => {
+      progression?.next(3);
       await sleep(1);
     });
     const imports = { useValue: { executeImport } };
