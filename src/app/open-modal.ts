@@ -1,19 +1,23 @@
 import { Type } from '@angular/core';
 import type { ModalOptions } from '@ionic/angular';
 import { ModalController } from '@ionic/angular/modal-controller';
+import { countModal } from '@shared/modals/modals-under-way';
 
 /**
  * Opens a modal whose code is fetched when it is first needed:
  * `await openModal(modalCtrl, () => import('…/auth.modal').then((m) => m.AuthModal))`.
  */
-export async function openModal(
+export function openModal(
   modalCtrl: ModalController,
   load: () => Promise<Type<unknown>>,
   options?: Omit<ModalOptions, 'component'>,
 ): Promise<HTMLIonModalElement> {
-  const modal = await modalCtrl.create({ ...options, component: await load() });
-  await modal.present();
-  return modal;
+  const open = async () => {
+    const modal = await modalCtrl.create({ ...options, component: await load() });
+    await modal.present();
+    return modal;
+  };
+  return countModal(open());
 }
 
 /** Opens a modal like `openModal`, and gives its result: nothing when it was cancelled. */

@@ -6,9 +6,12 @@ export function sleep(milliseconds?: number): Promise<void> | undefined {
   return new Promise((resolve) => setTimeout(resolve, milliseconds));
 }
 
-/** Resolves once the user sees what has been drawn. */
+/** Resolves once the user sees what has been drawn, or at once in a background tab, where nothing is painted. */
 export function framePainted(): Promise<void> {
-  return new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
+  return new Promise((resolve) => {
+    if (document.hidden) setTimeout(resolve);
+    else requestAnimationFrame(() => setTimeout(resolve));
+  });
 }
 
 /** Starts each promise when the one before has resolved. Gives null, not a promise, when there is none. */

@@ -1,5 +1,5 @@
 import { Injectable } from '@angular/core';
-import { MonoTypeOperatorFunction, Observable, pipe, retry, Subject, tap } from 'rxjs';
+import { filter, MonoTypeOperatorFunction, Observable, pipe, retry, Subject, tap } from 'rxjs';
 import type { Peer } from './peer';
 
 /** What each service does when the application comes to a server. Nothing happens for a step that nobody has joined. */
@@ -36,6 +36,8 @@ export class ConnectionSequence {
   private readonly logins = new Subject<void>();
   /** A server answers, and the user is authenticated there: what could not be read before can be now. */
   readonly onReadable: Observable<void> = this.logins.asObservable();
+  /** As `onReadable`, but not at the first start: what was read before may be out of date. */
+  readonly onReturn: Observable<void> = this.logins.pipe(filter(() => this.latest > 1));
 
   join<S extends keyof ConnectionSteps>(step: S, action: ConnectionSteps[S]): void {
     this.steps[step] = action;

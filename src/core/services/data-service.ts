@@ -1,6 +1,7 @@
 import { Observable } from 'rxjs';
 import { ListArguments, LoadResult } from '@core/functions/load-result';
 import type { FetchPolicy } from '@core/graphql/graphql-options';
+import type { PlainObject } from '@core/model/entity';
 
 /** Options that a screen hands through to its service; services add their own keys. */
 export interface DataServiceOptions {
@@ -27,5 +28,8 @@ export interface EditorDataService<T> {
   load(id: number, options?: DataServiceOptions): Promise<T | null | undefined>;
   save(entity: T, options?: DataServiceOptions): Promise<T>;
   delete(entity: T, options?: DataServiceOptions): Promise<unknown>;
+  /** Gives nothing once the entity is deleted. */
   listenChanges(id: number, options?: DataServiceOptions): Observable<T | null | undefined>;
+  /** As it is sent. */
+  asObject?(entity: T): PlainObject;
 }

@@ -223,14 +223,6 @@ export abstract class AppRootDataEditor<T extends RootDataEntity>
     return !data.validationDate && this.programRefService.canUserWrite(data);
   }
 
-  protected override async onRemoteChange(change: T): Promise<void> {
-    const { data } = this;
-    const isClosed = !data?.validationDate && !!change.validationDate;
-    if (!data || !this.dirty || !isClosed) return super.onRemoteChange(change);
-    data.validationDate = change.validationDate;
-    this.closeValidated();
-  }
-
   protected override addToPageHistory(
     page: HistoryPageReference,
     options?: PageHistoryOptions,

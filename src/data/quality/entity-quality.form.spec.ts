@@ -53,6 +53,7 @@ describe('EntityQualityForm', () => {
         editor.data = trip;
         if (trip) shown.next(trip);
       }),
+      showChecked: async (trip: Trip) => editor.updateView(trip),
       setError: vi.fn(),
       scrollToTop: vi.fn(),
       markAsTouched: vi.fn(),

@@ -1,5 +1,6 @@
 import { ChangeDetectorRef, Component, DestroyRef, inject, Input, OnInit } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
+import { AlertController } from '@ionic/angular/alert-controller';
 import { ToastController } from '@ionic/angular/toast-controller';
 import { TranslateService } from '@ngx-translate/core';
 import { addIcons } from 'ionicons';
@@ -15,6 +16,7 @@ import { merge, Observable } from 'rxjs';
 import { AccountService } from '@core/account/account.service';
 import { FormUpdateOptions } from '@core/form/child-form';
 import { AppError, isNil } from '@core/functions';
+import { Alerts } from '@core/messages/alerts';
 import { ShowToastOptions, Toasts } from '@core/messages/toasts';
 import { DataEntity, ReferentialRef, SAVE_LOCALLY_AS_OBJECT_OPTIONS, StatusIds } from '@core/model';
 import { NetworkService } from '@core/network/network.service';
@@ -45,6 +47,8 @@ export interface QualityEditor<T extends RootDataEntity> {
   usageMode: UsageMode | undefined;
   saveAndGetDataIfValid(): Promise<T | undefined>;
   updateView(data: T | null, options?: { updateRoute?: boolean }): Promise<void>;
+  /** As `updateView`, but what was typed stays. */
+  showChecked(data: T): Promise<void>;
   setError(error: unknown): void;
   scrollToTop(): Promise<void>;
   markAsTouched(options?: FormUpdateOptions): void;
@@ -97,6 +101,7 @@ export class EntityQualityForm<T extends RootDataEntity> implements OnInit {
   private readonly settings = inject(LocalSettingsService);
   private readonly userEvents = inject(UserEventService);
   private readonly referentialRefs = inject(ReferentialRefService);
+  private readonly alerts = inject(AlertController);
   private readonly toasts = inject(ToastController);
   private readonly translate = inject(TranslateService);
   private readonly changes = inject(ChangeDetectorRef);
@@ -166,15 +171,19 @@ export class EntityQualityForm<T extends RootDataEntity> implements OnInit {
   }
 
   async unvalidate(_event?: Event): Promise<void> {
-    await this.act(async () =>
-      this.editor.updateView(await this.qualityService!.unvalidate(this.data!)),
-    );
+    await this.act(async () => {
+      if (!(await this.mayDropQuality())) return;
+      // Whoever was typing when others have validated the record keeps the state that he has seen.
+      const answer = await this.qualityService!.unvalidate(this.data!.clone());
+      await this.editor.showChecked(answer);
+    });
   }
 
   async qualify(_event: Event | undefined, qualityFlagId: number): Promise<void> {
-    await this.act(async () =>
-      this.editor.updateView(await this.qualityService!.qualify(this.data!, qualityFlagId)),
-    );
+    await this.act(async () => {
+      const answer = await this.qualityService!.qualify(this.data!.clone(), qualityFlagId);
+      await this.editor.showChecked(answer);
+    });
   }
 
   /** Asks again what may be done with the record. */
@@ -311,6 +320,17 @@ export class EntityQualityForm<T extends RootDataEntity> implements OnInit {
     await this.editor.updateView(sent, { updateRoute: true });
     const notice = await this.synchroService!.findNoticeOfSent?.([sent]);
     this.showToast({ type: 'info', message: 'INFO.SYNCHRONIZATION_SUCCEED', ...notice });
+  }
+
+  /** Taking back the validation takes the quality level, too. */
+  private async mayDropQuality(): Promise<boolean> {
+    const { qualificationDate, qualityFlagId } = this.data!;
+    if (!qualificationDate) return true;
+    const label = this.getI18nQualityFlag(qualityFlagId, this.qualityFlags);
+    const flag = this.translate.instant(label ?? 'QUALITY.QUALITY_FLAG');
+    const message = 'QUALITY.CONFIRM_DROP_FLAG';
+    const { alerts, translate } = this;
+    return !!(await Alerts.askConfirmation(message, alerts, translate, undefined, { flag }));
   }
 
   private showToast(options: ShowToastOptions): void {

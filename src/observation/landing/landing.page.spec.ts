@@ -1,7 +1,7 @@
 import { ComponentFixture, TestBed } from '@angular/core/testing';
 import { Router } from '@angular/router';
 import { from } from 'rxjs';
-import { sleep } from '@core/functions';
+import { ServerErrorCodes, sleep } from '@core/functions';
 import { PmfmIds } from '@core/model/model-constants';
 import { Landing } from '@trip/model/landing';
 import {
@@ -168,5 +168,21 @@ describe('The page of a landing', () => {
     };
     const { samplesTable } = await open({ record: SAVED, programs });
     await vi.waitFor(() => expect(samplesTable.dataSource!.rows.length).toBe(2));
+  });
+
+  it('is saved though its visit was moved meanwhile, but not over what a colleague has typed', async () => {
+    const record = { ...SAVED, updateDate: '2026-05-05', comments: '' };
+    const page = await open({ record });
+    const saveAgainst = async (stored: Partial<typeof record>) => {
+      page.form.controls['comments'].setValue('mine');
+      page.form.markAsDirty();
+      Object.assign(record, stored);
+      save.mockRejectedValueOnce({ code: ServerErrorCodes.BAD_UPDATE_DATE });
+      return page.save();
+    };
+    const dateTime = '2026-05-04T08:00:00.000Z';
+    const samples = SAVED.samples.map((sample) => ({ ...sample, sampleDate: dateTime }));
+    expect(await saveAgainst({ updateDate: '2026-05-06', dateTime, samples })).toBe(true);
+    expect(await saveAgainst({ updateDate: '2026-05-07', comments: 'theirs' })).toBe(false);
   });
 });

@@ -25,7 +25,7 @@ import {
   toInt,
 } from '@core/functions';
 import { escapeMessageParams } from '@core/messages/message-params';
-import { EntitySource, EntityUtils, ReferentialUtils } from '@core/model';
+import { EntitySource, EntityUtils, PlainObject, ReferentialUtils } from '@core/model';
 import { PlatformService } from '@core/platform/platform.service';
 import { DataServiceOptions } from '@core/services/data-service';
 import { UsageMode } from '@core/settings/local-settings';
@@ -45,6 +45,7 @@ import { ObservedLocation } from '@trip/model/observed-location';
 import { Sample } from '@trip/model/sample';
 import { Trip } from '@trip/model/trip';
 import { PreparedSampleForm, SamplesTable } from '@trip/sample/samples.table';
+import { followParent as followVisit } from '@trip/services/landing-courier.service';
 import { LandingService } from '@trip/services/landing.service';
 import { ObservedLocationService } from '@trip/services/observed-location.service';
 import { TripService } from '@trip/services/trip.service';
@@ -330,6 +331,13 @@ export class LandingPage extends AppRootDataEditor<Landing> implements OnInit, O
     landing.samples = samplesTable.value ?? undefined;
     this.moveSamples(landing);
     return landing;
+  }
+
+  /** A landing moves with its visit, which is no change of its own. */
+  protected override contentOf(landing: Landing): PlainObject {
+    const moved = landing.clone();
+    if (this.parent instanceof ObservedLocation) followVisit(moved, this.parent, this.program);
+    return super.contentOf(moved);
   }
 
   protected async computeTitle({ id, vesselSnapshot }: Landing): Promise<string> {

@@ -5,17 +5,7 @@ import { ActivatedRoute, provideRouter, Router } from '@angular/router';
 import { AlertController } from '@ionic/angular';
 import { provideIonicAngular } from '@ionic/angular/provide';
 import { provideTranslateService } from '@ngx-translate/core';
-import {
-  BehaviorSubject,
-  merge,
-  NEVER,
-  Observable,
-  of,
-  Subject,
-  switchMap,
-  throwError,
-  timer,
-} from 'rxjs';
+import { merge, NEVER, Observable, of, Subject, switchMap, throwError, timer } from 'rxjs';
 import { AccountService } from '@core/account/account.service';
 import { ConfigService } from '@core/config/config.service';
 import { ENVIRONMENT } from '@core/config/environment';
@@ -59,7 +49,6 @@ interface OpenOptions {
   filter?: object;
   program?: Observable<Program>;
   tab?: string;
-  network?: object;
 }
 
 const ONLINE = { online: true, onNetworkStatusChanges: of('wifi') };
@@ -87,14 +76,7 @@ describe('The page of an observed location', () => {
   let fixture: ComponentFixture<ObservedLocationPage>;
 
   async function open(options: OpenOptions = {}): Promise<ObservedLocationPage> {
-    const {
-      record,
-      usageMode = 'DESK',
-      filter,
-      program = program$,
-      tab,
-      network = ONLINE,
-    } = options;
+    const { record, usageMode = 'DESK', filter, program = program$, tab } = options;
     service.record = record && ObservedLocation.fromObject(record);
     const alert = { present: async () => undefined, onDidDismiss: async () => ({ role: answer }) };
     const suggest = { suggest: async () => [], loadAll: async () => ({ data: [] }) };
@@ -141,7 +123,7 @@ describe('The page of an observed location', () => {
           useValue: { watch: () => of([]), watchArrival: () => NEVER, onConflict: NEVER },
         },
         { provide: AccountService, useValue: { onLogin: NEVER, isSupervisor: () => false } },
-        { provide: NetworkService, useValue: network },
+        { provide: NetworkService, useValue: ONLINE },
         { provide: PagePreloading, useValue: { expect: () => undefined } },
         {
           provide: ProgramRefService,
@@ -190,24 +172,15 @@ describe('The page of an observed location', () => {
   });
 
   it('keeps its landings in sight when the network comes and fails again at once', async () => {
-    const status = new BehaviorSubject(true);
-    const network = {
-      onNetworkStatusChanges: status,
-      get online() {
-        return status.value;
-      },
-    };
-    const page = await open({ record: VISIT, network });
+    const page = await open({ record: VISIT });
+    const connection = TestBed.inject(ConnectionSequence);
+    connection.join('peer', async () => new Peer());
+    const connect = () => connection.connect(undefined, () => true);
+    await connect();
     showProgram();
     await settle();
     service.load.mockRejectedValueOnce({ code: 5, message: 'LOST' });
-    status.next(false);
-    status.next(true);
-    await settle();
-    expect(service.load).toHaveBeenCalledTimes(1);
-    const connection = TestBed.inject(ConnectionSequence);
-    connection.join('peer', async () => new Peer());
-    await connection.connect(undefined, () => true);
+    await connect();
     await settle();
     expect(service.load).toHaveBeenCalledTimes(2);
     expect([page.error, page.selectedTabIndex]).toEqual([null, 1]);

@@ -6,7 +6,7 @@ import { ModalController } from '@ionic/angular/modal-controller';
 import dayjs from 'dayjs';
 import { addIcons } from 'ionicons';
 import { boat, informationCircle } from 'ionicons/icons';
-import { BehaviorSubject, distinctUntilChanged, filter, map, skip, switchMap, take } from 'rxjs';
+import { BehaviorSubject } from 'rxjs';
 import { getFromModal } from '@app/open-modal';
 import { ConfigService } from '@core/config/config.service';
 import { ENVIRONMENT } from '@core/config/environment';
@@ -16,7 +16,6 @@ import { escapeHtml, isNil, isNotNil } from '@core/functions';
 import { Alerts } from '@core/messages/alerts';
 import { escapeMessageParams } from '@core/messages/message-params';
 import { EntitySource, ReferentialRef } from '@core/model';
-import { NetworkService } from '@core/network/network.service';
 import { DataServiceOptions } from '@core/services/data-service';
 import { HistoryPageReference } from '@core/settings/local-settings';
 import { LocalSettingsService } from '@core/settings/local-settings.service';
@@ -84,7 +83,6 @@ export class ObservedLocationPage extends AppRootDataEditor<ObservedLocation> im
   protected calendarProgram?: string;
   private readonly landingOfTrip = inject(LandingOfTrip);
   private readonly config = inject(ConfigService);
-  private readonly network = inject(NetworkService);
   private readonly preloading = inject(PagePreloading);
   private readonly modalCtrl = inject(ModalController);
   /** The record is being saved, or the user asked, before an action that needs it saved. */
@@ -119,18 +117,6 @@ export class ObservedLocationPage extends AppRootDataEditor<ObservedLocation> im
         config.getProperty(TripConfigOptions.OBSERVED_LOCATION_NEW_NAME) ?? '';
       if (this.data && this.isNewData) void this.updateTitle();
     });
-    this.follow(
-      this.network.onNetworkStatusChanges.pipe(
-        map(() => this.network.online),
-        distinctUntilChanged(),
-        skip(1),
-        filter((isOnline) => isOnline),
-        // Before that, the server would refuse to show the record.
-        switchMap(() => this.connection.onReadable.pipe(take(1))),
-        filter(() => !this.isNewData && !this.dirty && !this.loading),
-      ),
-      () => void this.onBackOnline(),
-    );
   }
 
   /** Landings stand below their observed location, so that a new one has to be saved first. */
@@ -303,11 +289,12 @@ export class ObservedLocationPage extends AppRootDataEditor<ObservedLocation> im
     if (this.program?.label !== this.$programLabel.value) this.showTable(false);
   }
 
-  /** A network that fails again at once must not take away the landings. */
-  private async onBackOnline(): Promise<void> {
-    if (!this.data) return this.reload();
+  /** What was read without network lacks landings. One that fails again at once must not take away those that are there. */
+  protected override async onReturn(): Promise<void> {
+    const { data, dirty, loading } = this;
+    if (!data || this.isNewData || dirty || loading) return super.onReturn();
     this.aggregatedLandingsTable?.cancel();
-    await this.showLatest(this.data);
+    await this.showLatest(data);
   }
 
   protected setValue(record: ObservedLocation): void {

@@ -1,46 +1,34 @@
 import { Location } from '@angular/common';
-import {
-  AfterViewInit,
-  Directive,
-  ElementRef,
-  EventEmitter,
-  inject,
-  OnInit,
-  viewChildren,
-} from '@angular/core';
+import { AfterViewInit, Directive, ElementRef, inject, OnInit, viewChildren } from '@angular/core';
 import { FormGroup } from '@angular/forms';
 import { Params } from '@angular/router';
 import { ToastController } from '@ionic/angular';
 import { TranslateService } from '@ngx-translate/core';
-import type { Dayjs } from 'dayjs';
 import { merge, Subscription, take } from 'rxjs';
 import { ENVIRONMENT } from '@core/config/environment';
 import { FormUpdateOptions } from '@core/form/child-form';
 import {
   AppError,
   appError,
-  ErrorCodes,
   escapeHtml,
   framePainted,
   isNil,
   isNilOrBlank,
   isNotNil,
   messageOf,
-  ServerErrorCodes,
 } from '@core/functions';
 import { Alerts } from '@core/messages/alerts';
 import { escapeMessageParams } from '@core/messages/message-params';
 import { plainReasonOf } from '@core/messages/plain-reason';
 import { ProgressBarService } from '@core/messages/progress-bar.service';
 import { Entity, EntitySource } from '@core/model/entity';
-import { ConnectionSequence } from '@core/network/connection-sequence';
 import { DateFormatPipe } from '@core/pipes/date.pipes';
 import { DataServiceOptions, EditorDataService } from '@core/services/data-service';
 import { UsageMode } from '@core/settings/local-settings';
 import { EntitiesStorage } from '@core/storage/entities-storage';
 import { overlayForm } from '@shared/forms/overlay-form';
 import { showInvalidField } from '@shared/forms/show-invalid-field';
-import { EditorWithAddress } from './editor-with-address';
+import { FollowingEditor } from './following-editor';
 import { OwnTurn } from './own-turn.directive';
 import { AppTabEditorOptions } from './tab-editor';
 
@@ -71,12 +59,6 @@ export class MarkupDetails {
   constructor(readonly message: string) {}
 }
 
-/** The record above an edited one: once it is validated, nothing below it can be saved. */
-export interface ParentRecord {
-  id?: number;
-  validationDate?: Dayjs | null;
-}
-
 const DETAILS_MAX_LENGTH = 70;
 const DELETE_DELAY = 500;
 /** The tab has to be there first. */
@@ -85,36 +67,25 @@ const TAB_DELAY = 300;
 const HIDDEN_TABS_DELAY = 1000;
 
 /**
- * Base of pages that edit one entity: loads it by the route, shows, saves and deletes it, and follows its changes on the
- * server.
+ * Base of pages that edit one entity: loads it by the route, shows, saves and deletes it. What others do with it, and where
+ * it is found, stand in the classes below.
  */
 @Directive({ host: { '[class.without-record]': '!data' } })
 export abstract class AppEntityEditor<T extends Entity>
-  extends EditorWithAddress<T>
+  extends FollowingEditor<T>
   implements OnInit, AfterViewInit
 {
   protected override readonly toastController = inject(ToastController);
   protected readonly dateFormat = inject(DateFormatPipe);
   private readonly location = inject(Location);
-  protected readonly connection = inject(ConnectionSequence);
   private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
 
-  /** Emits the entity each time that it is shown anew. */
-  readonly onUpdateView = new EventEmitter<T>();
-
-  saving = false;
   readonly i18nContext: { prefix: string; suffix: string };
 
   protected readonly options: AppEntityEditorOptions;
-  /** For who was typing when the data was validated. */
-  protected readonly validatedMessage: string = 'QUALITY.ERROR.VALIDATED';
   private _usageMode?: UsageMode;
   /** Unset before the first view, null after that of a new entity. */
   private previousId?: number | null;
-  private loadOptions?: DataServiceOptions;
-  private remoteChanges?: Subscription;
-  private parentChanges?: Subscription;
-  private readParent?: () => Promise<void>;
   private nextAttempt?: Subscription;
   private readonly ownTurns = viewChildren(OwnTurn);
   private markAsDrawn!: () => void;
@@ -443,59 +414,6 @@ export abstract class AppEntityEditor<T extends Entity>
     this.markForCheck();
   }
 
-  /** Reloads the entity when the server tells that it has changed, unless the user is changing it. */
-  startListenRemoteChanges(): void {
-    const id = this.data?.id;
-    if (this.remoteChanges || !this.options.enableListenChanges || isNil(id) || id < 0) return;
-    try {
-      const subscription = this.requireService()
-        .listenChanges(id)
-        .subscribe({
-          next: (change) => {
-            if (change) void this.onRemoteChange(change);
-          },
-          error: (error) => {
-            console.warn('[data-editor] Stopped listening to changes on server', error);
-            this.remoteChanges = undefined;
-            // Without network, the application has said so.
-            if (error?.code === ErrorCodes.UNKNOWN_NETWORK_ERROR) return;
-            void this.showToast({ type: 'warning', message: messageOf(error) });
-          },
-          complete: () => (this.remoteChanges = undefined),
-        });
-      if (!subscription.closed) this.remoteChanges = this.registerSubscription(subscription);
-    } catch (error) {
-      // Not every service has a subscription.
-      console.debug('[data-editor] Cannot listen to changes on server', error);
-    }
-  }
-
-  /** Closes the page as soon as the record above it is validated, and opens it when that is taken back. */
-  protected followParent(
-    parent: ParentRecord,
-    service: Pick<EditorDataService<ParentRecord>, 'load' | 'listenChanges'>,
-  ): void {
-    this.parentChanges?.unsubscribe();
-    this.readParent = undefined;
-    const { id } = parent;
-    if (isNil(id) || id < 0) return;
-    const follow = (latest: ParentRecord | null | undefined) => this.onParentChange(parent, latest);
-    this.readParent = async () => follow(await service.load(id, { fetchPolicy: 'network-only' }));
-    if (!this.options.enableListenChanges) return;
-    const error = (reason: unknown) =>
-      console.warn('[data-editor] Stopped listening to changes of the parent', reason);
-    this.parentChanges = this.registerSubscription(
-      service.listenChanges(id).subscribe({ next: follow, error }),
-    );
-  }
-
-  /** What was typed can't be saved any more, but stays readable. */
-  protected closeValidated(): void {
-    this.disable();
-    this.setError({ message: this.validatedMessage });
-    void this.scrollToTop();
-  }
-
   /** The first tab with an invalid form, or -1. */
   protected getFirstInvalidTabIndex(): number {
     return 0;
@@ -504,16 +422,6 @@ export abstract class AppEntityEditor<T extends Entity>
   openFirstInvalidTab(): void {
     const index = this.getFirstInvalidTabIndex();
     if (index >= 0) this.updateTabIndex(index);
-  }
-
-  markAsSaving(options?: FormUpdateOptions): void {
-    this.saving = true;
-    if (options?.emitEvent !== false) this.markForCheck();
-  }
-
-  markAsSaved(options?: FormUpdateOptions): void {
-    this.saving = false;
-    if (options?.emitEvent !== false) this.markForCheck();
   }
 
   protected computeUsageMode(_data: T): UsageMode {
@@ -569,12 +477,7 @@ export abstract class AppEntityEditor<T extends Entity>
     this.markAsSaved();
   }
 
-  private requireService(): EditorDataService<T> {
-    if (!this.dataService) throw new Error("Missing 'dataService'!");
-    return this.dataService;
-  }
-
-  private async fetch(id: number, options?: DataServiceOptions): Promise<T> {
+  protected async fetch(id: number, options?: DataServiceOptions): Promise<T> {
     const loading = this.requireService().load(id, options);
     const data = await loading.finally(() => this.drawn);
     if (!data) {
@@ -614,7 +517,7 @@ export abstract class AppEntityEditor<T extends Entity>
     let failure: Partial<AppError> | undefined;
     // Each try gives another object: by the one that is shown, the service recognises the record.
     const saveOptions = { ...this.getSaveOptions(options), form: this.data ?? undefined };
-    const saving = this.requireService().save(data, saveOptions);
+    const saving = this.saveOverSame(data, saveOptions);
     const saved = await saving.catch((error) => {
       if (!error?.saved) throw error;
       failure = error;
@@ -648,60 +551,6 @@ export abstract class AppEntityEditor<T extends Entity>
     this.submitted = true;
     this.setError(error);
     this.selectedTabIndex = 0;
-  }
-
-  /** Someone else has changed or closed the entity: a reload of the page must not find the old copy. */
-  private async followConflict(error: unknown): Promise<void> {
-    const { BAD_UPDATE_DATE, DATA_LOCKED } = ServerErrorCodes;
-    const code = (error as AppError)?.code;
-    if (code !== BAD_UPDATE_DATE && code !== DATA_LOCKED) return;
-    try {
-      await this.readParent?.();
-      const id = this.data?.id;
-      if (isNil(id)) return;
-      const latest = await this.requireService().load(id, { fetchPolicy: 'network-only' });
-      this.log('Data cache reloaded. User can reload page');
-      if (latest) await this.onRemoteChange(latest);
-    } catch (reason) {
-      console.warn('[data-editor] Cannot refresh the cache', reason);
-    }
-  }
-
-  private onParentChange(parent: ParentRecord, latest: ParentRecord | null | undefined): void {
-    if (!latest || !latest.validationDate === !parent.validationDate) return;
-    parent.validationDate = latest.validationDate;
-    if (latest.validationDate) return this.closeValidated();
-    this.error = null;
-    if (this.data) this.updateViewState(this.data);
-  }
-
-  /** The notification is only a signal: what it carries may lack parts that the page shows. */
-  protected async onRemoteChange({ updateDate }: T): Promise<void> {
-    const { data } = this;
-    const isNewer = () => !!updateDate && !!data && updateDate.isAfter(data.updateDate);
-    if (!data || !isNewer()) return;
-    if (this.dirty) {
-      this.log(
-        `Changes detected on server, at {${updateDate}}, but page is dirty: skip reloading.`,
-      );
-      return;
-    }
-    this.log(`Changes detected on server, at {${updateDate}} : reloading page...`);
-    await this.showLatest(data);
-  }
-
-  /** As the server has it by now, unless the user is changing it. When it can't be read, all that is shown stays. */
-  protected async showLatest(data: T): Promise<void> {
-    try {
-      const options: DataServiceOptions = { ...this.loadOptions, fetchPolicy: 'network-only' };
-      const latest = await this.fetch(data.id!, options);
-      const isUntouched = this.data === data && !this.dirty && !this.saving && !this.loading;
-      // A page below the one on screen keeps its address, which leads to the record all the same.
-      const updateRoute = latest.id !== data.id && this.router.url.split('?')[0] === this.pagePath;
-      if (isUntouched && !this.destroyed) await this.updateView(latest, { updateRoute });
-    } catch (error) {
-      console.warn('[data-editor] Cannot load the changes of the server', error);
-    }
   }
 
   private log(message: string): void {

@@ -1,3 +1,4 @@
+import type { Mock } from 'vitest';
 import { Component } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { MatTab, MatTabGroup } from '@angular/material/tabs';
@@ -33,19 +34,22 @@ class GearEditor extends AppTabEditor {
 describe('AppTabEditor', () => {
   let editor: GearEditor;
   let answer: string;
+  let ask: Mock<() => Promise<object>>;
 
   beforeEach(() => {
     const alert = { present: vi.fn(), onDidDismiss: async () => ({ role: answer }) };
+    ask = vi.fn(async () => alert);
     TestBed.configureTestingModule({
       providers: [
         provideRouter([]),
         provideTranslateService(),
-        { provide: AlertController, useValue: { create: async () => alert } },
+        { provide: AlertController, useValue: { create: ask } },
       ],
     });
     const fixture = TestBed.createComponent(GearEditor);
     fixture.detectChanges();
     editor = fixture.componentInstance;
+    editor.enable();
   });
 
   const child = (state: Partial<ChildForm>): ChildForm => ({
@@ -133,5 +137,12 @@ describe('AppTabEditor', () => {
     editor.markAsDirty();
     expect(await editor.saveIfDirtyAndConfirm()).toBe(goesOn);
     expect(editor.save).toHaveBeenCalledTimes(saves);
+  });
+
+  it('asks once about changes when two taps lead away from them', async () => {
+    answer = 'abort';
+    editor.markAsDirty();
+    expect(await Promise.all([editor.confirmLeave(), editor.confirmLeave()])).toEqual([true, true]);
+    expect(ask).toHaveBeenCalledTimes(1);
   });
 });

@@ -82,6 +82,7 @@ export abstract class AppTabEditor extends CompositeForm implements LeavablePage
   protected changesSettled = false;
   /** The page is on its way out: another navigation would call that off. */
   protected leaving = false;
+  private openQuestion?: Promise<boolean | undefined>;
 
   abstract get isNewData(): boolean;
   abstract load(id?: number, options?: DataServiceOptions): Promise<unknown>;
@@ -186,10 +187,7 @@ export abstract class AppTabEditor extends CompositeForm implements LeavablePage
   async confirmLeave(): Promise<boolean> {
     if (this.changesSettled || !this.dirty) return true;
     await this.waitWhilePending();
-    const { alertCtrl, translate } = this;
-    if (!this.valid) return Alerts.askToDropChanges(alertCtrl, translate);
-    const message = 'CONFIRM.SAVE_BEFORE_CLOSE';
-    const save = await Alerts.askSaveBeforeLeave(alertCtrl, translate, undefined, message);
+    const save = await this.askAboutChanges(this.valid, 'CONFIRM.SAVE_BEFORE_CLOSE');
     return save ? this.saveBeforeLeave() : save === false;
   }
 
@@ -211,7 +209,7 @@ export abstract class AppTabEditor extends CompositeForm implements LeavablePage
   /** For actions on what is saved. Gives false when the user wants to stay, or when the save failed. */
   async saveIfDirtyAndConfirm(event?: Event, options?: DataServiceOptions): Promise<boolean> {
     if (!this.dirty) return true;
-    const save = await Alerts.askSaveBeforeLeave(this.alertCtrl, this.translate);
+    const save = await this.askAboutChanges();
     return save ? this.save(event, options) : save === false;
   }
 
@@ -254,6 +252,20 @@ export abstract class AppTabEditor extends CompositeForm implements LeavablePage
       },
       { injector: this.viewInjector },
     );
+  }
+
+  /**
+   * True: save them. False: give them up. Nothing: stay. A page that was closed meanwhile, as by a validation, can't be
+   * saved. After a double tap, both get the answer to one question: a second one would save what was just given up.
+   */
+  private askAboutChanges(canSave = true, message?: string): Promise<boolean | undefined> {
+    const { alertCtrl, translate } = this;
+    const ask = async () => {
+      if (canSave && this.enabled)
+        return Alerts.askSaveBeforeLeave(alertCtrl, translate, undefined, message);
+      return (await Alerts.askToDropChanges(alertCtrl, translate)) ? false : undefined;
+    };
+    return (this.openQuestion ??= ask().finally(() => (this.openQuestion = undefined)));
   }
 
   /** Saves while a navigation waits for the answer. */

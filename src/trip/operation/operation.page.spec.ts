@@ -1,7 +1,7 @@
 import { ComponentFixture, TestBed } from '@angular/core/testing';
 import { Params } from '@angular/router';
 import { ModalController } from '@ionic/angular';
-import { BehaviorSubject, NEVER, of, Subject } from 'rxjs';
+import { BehaviorSubject, of, Subject } from 'rxjs';
 import { PmfmIds } from '@core/model/model-constants';
 import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
 import { Program } from '@referential/model/program';
@@ -21,13 +21,19 @@ const PMFMS: Record<string, DenormalizedPmfmStrategy[]> = {
 describe('The page of an operation', () => {
   let fixture: ComponentFixture<OperationPage>;
   let tripChanges: Subject<Trip>;
+  let operationChanges: Subject<Operation>;
+  let trips: TripServiceFixture;
 
   const save = vi.fn(async (operation: Operation) => operation);
+  /** As others have changed it since it was opened. */
+  let stored: Operation | undefined;
   let answer: string;
 
   beforeEach(() => {
     answer = 'cancel';
+    stored = undefined;
     tripChanges = new Subject();
+    operationChanges = new Subject();
     save.mockClear();
   });
 
@@ -36,7 +42,7 @@ describe('The page of an operation', () => {
     properties = {},
     queryParams: Params = {},
   ): Promise<OperationPage> {
-    const service = new TripServiceFixture();
+    const service = (trips = new TripServiceFixture());
     service.listenChanges = () => tripChanges;
     service.trip = Trip.fromObject({ id: 3, program: { id: 1, label: 'SEA' } });
     TestBed.configureTestingModule({
@@ -54,8 +60,8 @@ describe('The page of an operation', () => {
           provide: OperationService,
           useValue: {
             watchAll: () => of({ data: [] }),
-            listenChanges: () => NEVER,
-            load: async () => operation,
+            listenChanges: () => operationChanges,
+            load: async () => (stored ??= operation),
             computeRankOrder: async () => 1,
             save,
           },
@@ -128,6 +134,25 @@ describe('The page of an operation', () => {
     sample(page, false);
     await vi.waitFor(() => expect(shown()).toEqual([false, false]));
     expect(await saved()).toEqual([0, 0]);
+  });
+
+  it('offers a gear that a colleague adds to the trip, and shows it when he has chosen it here', async () => {
+    const gear = { id: 2, rankOrder: 1, gear: { id: 10, label: 'OTB' } };
+    const toOperation = (day: number, others = {}) =>
+      Operation.fromObject({ id: 5, tripId: 3, updateDate: `2026-05-0${day}`, ...others } as never);
+    const page = await open(toOperation(4));
+    trips.trip = Trip.fromObject({
+      id: 3,
+      program: { id: 1, label: 'SEA' },
+      gears: [gear],
+    } as never);
+    tripChanges.next(trips.trip!);
+    await vi.waitFor(() => expect(page.opeForm.trip?.gears).toMatchObject([gear]));
+
+    stored = toOperation(5, { physicalGear: gear });
+    await vi.waitFor(() => expect(operationChanges.observed).toBe(true));
+    operationChanges.next(stored!);
+    await vi.waitFor(() => expect(page.form.value.physicalGear).toMatchObject(gear));
   });
 
   it('is closed as long as its trip is validated, and still shows what was typed', async () => {

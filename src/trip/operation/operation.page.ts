@@ -35,6 +35,7 @@ import { ProgramProperties } from '@referential/model/program-options';
 import { ProgramRefService } from '@referential/services/program-ref.service';
 import { EDITOR_IMPORTS } from '@shared/editor/editor.imports';
 import { AppEntityEditor, UpdateViewOptions } from '@shared/editor/entity-editor';
+import { CheckedRecord } from '@shared/editor/following-editor';
 import { CHANGES_SETTLED } from '@shared/routing/unsaved-changes.guard';
 import { BatchTreeComponent } from '@trip/batch/tree/batch-tree.component';
 import { Operation } from '@trip/model/operation';
@@ -322,11 +323,27 @@ export class OperationPage extends AppEntityEditor<Operation> implements OnInit 
     operation.tripId = tripId;
     this.$tripId.next(tripId);
     this.defaultBackHref = `/trips/${tripId}?tab=2`;
-    const trip = await (this.readTrip ?? this.trips.load(tripId));
+    const reading = this.readTrip ?? this.trips.load(tripId);
+    // By the next time, others may have changed it.
+    this.readTrip = undefined;
+    const trip = await reading;
     if (!trip) throw { code: 0, message: 'ERROR.DATA_NOT_FOUND' };
     this.trip = trip;
     this.followParent(trip, this.trips);
     return trip;
+  }
+
+  /** Others may have added the gear that is to be chosen here. */
+  protected override onParentChange(parent: CheckedRecord, latest: CheckedRecord): void {
+    super.onParentChange(parent, latest);
+    void this.renewTrip(this.trip!);
+  }
+
+  private async renewTrip(trip: Trip): Promise<void> {
+    const latest = await this.trips.load(trip.id!).catch(() => undefined);
+    if (!latest || trip !== this.trip) return;
+    const { gears, departureDateTime, returnDateTime } = latest;
+    this.opeForm.trip = Object.assign(trip, { gears, departureDateTime, returnDateTime });
   }
 
   /** In the field, changes are saved without asking. */

@@ -1,0 +1,34 @@
+import { isSameValue } from '@shared/table/same-value';
+
+/** What the server notes of a record, and of all inside it, when somebody saves, completes or judges it. */
+const STATE: ReadonlySet<string> = new Set([
+  '__typename',
+  'creationDate',
+  'updateDate',
+  'controlDate',
+  'validationDate',
+  'qualificationDate',
+  'qualificationComments',
+  'qualityFlagId',
+  'recorderDepartment',
+  'recorderPerson',
+  'synchronizationStatus',
+]);
+
+/** Whether two states of a record hold the same, whenever and by whomever they were saved. */
+export function isSameContent(a: object, b: object): boolean {
+  return isSameValue(contentOf(a), contentOf(b));
+}
+
+function contentOf(record: object): unknown {
+  return JSON.parse(
+    JSON.stringify(record, (name, value) => (STATE.has(name) ? undefined : toContent(value))),
+  );
+}
+
+/** The server gives the parts of a record in an order of its own. */
+function toContent(value: unknown): unknown {
+  if (!Array.isArray(value)) return value;
+  if (!value.length) return undefined;
+  return value.every((item) => item?.id) ? [...value].sort((a, b) => a.id - b.id) : value;
+}
