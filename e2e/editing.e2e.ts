@@ -201,3 +201,15 @@ test.describe('an administrator', () => {
     });
   });
 });
+
+test('goes on in the same field after Ctrl+S', async ({ page, peer }) => {
+  await login(page, peer.accounts[0], peer.password);
+  await page.goto('/trips/8');
+  const comments = page.getByRole('textbox', { name: 'Comments' }).first();
+  await comments.fill('first part');
+  await page.keyboard.press('Control+s');
+  await expect(page.getByRole('button', { name: 'Save', exact: true }).first()).toBeDisabled();
+  await expect(comments).toBeFocused();
+  await page.keyboard.type(', second part');
+  await expect(comments).toHaveValue('first part, second part');
+});

@@ -1,5 +1,13 @@
 import { Location } from '@angular/common';
-import { AfterViewInit, Directive, ElementRef, inject, OnInit, viewChildren } from '@angular/core';
+import {
+  afterNextRender,
+  AfterViewInit,
+  Directive,
+  ElementRef,
+  inject,
+  OnInit,
+  viewChildren,
+} from '@angular/core';
 import { FormGroup } from '@angular/forms';
 import { Params } from '@angular/router';
 import { ToastController } from '@ionic/angular';
@@ -29,6 +37,7 @@ import { EntitiesStorage } from '@core/storage/entities-storage';
 import { overlayForm } from '@shared/forms/overlay-form';
 import { showInvalidField } from '@shared/forms/show-invalid-field';
 import { FollowingEditor } from './following-editor';
+import { KeptFocus } from './kept-focus';
 import { OwnTurn } from './own-turn.directive';
 import { AppTabEditorOptions } from './tab-editor';
 
@@ -94,6 +103,8 @@ export abstract class AppEntityEditor<T extends Entity>
   /** Those under way, from the user's wish to the new title of the page. */
   private readonly saves = new Set<Promise<boolean>>();
   private readonly progress = inject(ProgressBarService);
+  /** During a save, which closes the page. */
+  private focus?: KeptFocus;
 
   abstract get form(): FormGroup;
   protected abstract registerForms(): void;
@@ -161,6 +172,8 @@ export abstract class AppEntityEditor<T extends Entity>
   override ngOnDestroy(): void {
     super.ngOnDestroy();
     this.title$.complete();
+    this.focus?.giveBack();
+    this.focus = undefined;
   }
 
   protected async onNewEntity(_data: T, _options?: DataServiceOptions): Promise<void> {}
@@ -268,6 +281,17 @@ export abstract class AppEntityEditor<T extends Entity>
       this.disable(options);
       this.tables.forEach((table) => table.enableSort());
     }
+  }
+
+  override markAsSaving(options?: FormUpdateOptions): void {
+    this.focus ??= new KeptFocus(this.element.ownerDocument);
+    super.markAsSaving(options);
+  }
+
+  override markAsSaved(options?: FormUpdateOptions): void {
+    super.markAsSaved(options);
+    // Only then are the fields open again.
+    if (this.focus) afterNextRender(() => this.giveBackFocus(), { injector: this.viewInjector });
   }
 
   /** Gives true when everything is saved, also when there was nothing to save. Shows what went wrong otherwise. */
@@ -535,6 +559,12 @@ export abstract class AppEntityEditor<T extends Entity>
     if (this.data) Object.assign(this.data, { id, updateDate });
     const values = { id, updateDate: updateDate?.toISOString() };
     this.form.patchValue(values, { emitEvent: false });
+  }
+
+  private giveBackFocus(): void {
+    const isTypedOn = this.focus?.giveBack();
+    this.focus = undefined;
+    if (isTypedOn) void this.showToast({ type: 'warning', message: 'INFO.TYPED_WHILE_SAVING' });
   }
 
   private showInvalidFields(): void {

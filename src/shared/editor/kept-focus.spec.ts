@@ -1,0 +1,33 @@
+import { KeptFocus } from './kept-focus';
+
+describe('KeptFocus', () => {
+  const fields = ['comments', 'search'].map((id) =>
+    Object.assign(document.createElement('input'), { id }),
+  );
+  const [comments, search] = fields;
+  const press = (key: string, target: Element = document.body) =>
+    target.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }));
+
+  beforeEach(() => {
+    document.body.append(...fields);
+    comments.focus();
+  });
+  afterEach(() => fields.forEach((field) => field.remove()));
+
+  it.each([
+    ['tells of text that no field has taken', 'a', true],
+    ['leaves other keys out', 'Shift', false],
+  ])('gives the focus back, and %s', (_, key, isTypedOn) => {
+    const focus = new KeptFocus(document);
+    comments.blur();
+    press(key);
+    expect([focus.giveBack(), document.activeElement]).toEqual([isTypedOn, comments]);
+  });
+
+  it('leaves the focus to the field that has it by now', () => {
+    const focus = new KeptFocus(document);
+    search.focus();
+    press('a', search);
+    expect([focus.giveBack(), document.activeElement]).toEqual([false, search]);
+  });
+});
