@@ -23,7 +23,7 @@ import {
 } from '@core/form/autocomplete-field-config';
 import { FormUpdateOptions } from '@core/form/child-form';
 import { AppError, escapeHtml, isNil, isNilOrBlank, isNotNilOrBlank } from '@core/functions';
-import { EntitySource, ReferentialRef } from '@core/model';
+import { EntitySource, PlainObject, ReferentialRef } from '@core/model';
 import { DataServiceOptions, EditorDataService } from '@core/services/data-service';
 import { HistoryPageReference, UsageMode } from '@core/settings/local-settings';
 import { PageHistoryOptions } from '@core/settings/page-history';
@@ -221,6 +221,11 @@ export abstract class AppRootDataEditor<T extends RootDataEntity>
 
   protected canUserWrite(data: T): boolean {
     return !data.validationDate && this.programRefService.canUserWrite(data);
+  }
+
+  /** The page has given the program its name. Another program can't be chosen. */
+  protected override contentOf(record: T): PlainObject {
+    return { ...super.contentOf(record), program: record.program?.id };
   }
 
   protected override addToPageHistory(

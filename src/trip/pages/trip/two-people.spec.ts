@@ -1,6 +1,5 @@
 import { ComponentFixture, TestBed } from '@angular/core/testing';
 import { ModalController } from '@ionic/angular/modal-controller';
-import dayjs from 'dayjs';
 import { BehaviorSubject, NEVER, of, Subject } from 'rxjs';
 import { AccountService } from '@core/account/account.service';
 import { ServerErrorCodes, sleep } from '@core/functions';
@@ -83,7 +82,9 @@ describe('The page of a trip that others change', () => {
       providers: [
         provideTripPage({
           service,
-          program$: new BehaviorSubject(Program.fromObject({ id: 1, label: 'SEA' })),
+          program$: new BehaviorSubject(
+            Program.fromObject({ id: 1, label: 'SEA', name: 'At sea' }),
+          ),
           loadPmfms: async () => [],
           answer: (question) => {
             questions.push(question);
@@ -143,15 +144,18 @@ describe('The page of a trip that others change', () => {
       if (isOld) throw { code: ServerErrorCodes.BAD_UPDATE_DATE, message: 'BAD_UPDATE_DATE' };
       return (service.trip = Object.assign(trip.clone(), {
         id: 3,
-        updateDate: dayjs('2026-05-07'),
+        updateDate: trip.updateDate!.add(1, 'hour'),
       }));
     });
     type('mine');
     // A colleague has completed it.
     service.trip = toTrip(5, { controlDate: '2026-05-05T12:00:00.000Z' });
     expect([await page.save(), service.trip.comments]).toEqual([true, 'mine']);
+    type('mine, too');
+    service.trip = toTrip(8, { comments: 'mine' });
+    expect([await page.save(), service.trip.comments]).toEqual([true, 'mine, too']);
     type('mine again');
-    service.trip = toTrip(8, { comments: 'theirs' });
+    service.trip = toTrip(9, { comments: 'theirs' });
     expect([await page.save(), service.trip.comments]).toEqual([false, 'theirs']);
   });
 
