@@ -1,5 +1,5 @@
 import { inject } from '@angular/core';
-import { Person } from '@core/model';
+import { Person, PersonUtils } from '@core/model';
 import { PersonFilter } from '@referential/model/person-filter';
 import { PersonService } from '@referential/services/person.service';
 import { EntitiesTableDataSource } from '@shared/table/entities-table-data-source';
@@ -13,10 +13,11 @@ export class PersonsDataSource extends EntitiesTableDataSource<Person, PersonFil
     });
   }
 
-  /** The profile of the row is the only one: beside those from before, a lower one would change nothing. */
+  /** The profile of the row replaces those from before: beside them, a lower one would change nothing. */
   override toEntity(row: TableElement<Person>): Person {
     const person = super.toEntity(row);
     const mainProfile = row.currentData.mainProfile!;
-    return Object.assign(person, { mainProfile, profiles: [mainProfile] });
+    const profiles = PersonUtils.replaceMainProfile(person.profiles, mainProfile);
+    return Object.assign(person, { mainProfile, profiles });
   }
 }

@@ -11,6 +11,15 @@ it('has the highest of its profiles as main one, and is sent with that one', () 
   expect(PersonUtils.getMainProfile([])).toBe('GUEST');
 });
 
+it.each([[['USER', 'DATA_MANAGER']], [['DATA_MANAGER']]])(
+  'leaves a user the profiles %o, of which only a newer server knows one',
+  (profiles) => {
+    const sent = Person.fromObject({ id: 1, profiles }).asObject();
+    expect(sent['profiles']).toEqual(profiles);
+    expect(Person.fromObject(sent).asObject()['profiles']).toEqual(profiles);
+  },
+);
+
 it('finds rights by the labels of the server and the names of the application', () => {
   UserProfileLabels.SUPERVISOR = 'MANAGER';
   expect(PersonUtils.hasUpperOrEqualsProfile(['MANAGER'], 'SUPERVISOR')).toBe(true);

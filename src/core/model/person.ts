@@ -31,6 +31,18 @@ export class PersonUtils {
     return index < 0 ? labels.length - 1 : index;
   }
 
+  /**
+   * The main profile takes the place of all that the application knows. Those that only a newer server knows stay: who has
+   * just these shows as a guest, but isn't one.
+   */
+  static replaceMainProfile(profiles: readonly string[] = [], mainProfile?: string): string[] {
+    const labels = Object.values(UserProfileLabels);
+    const others = profiles.filter((profile) => !labels.includes(profile));
+    const isShownAsGuest = others.length > 0 && others.length === profiles.length;
+    const isUnchanged = !mainProfile || (isShownAsGuest && mainProfile === UserProfileLabels.GUEST);
+    return isUnchanged ? [...profiles] : [mainProfile, ...others];
+  }
+
   static hasUpperOrEqualsProfile(
     profiles: readonly string[] | null | undefined,
     profile: UserProfile | string,
@@ -73,7 +85,7 @@ export class Person extends Entity {
       };
     }
     const target = super.asObject(options);
-    const profiles = this.mainProfile ? [this.mainProfile] : [...(this.profiles ?? [])];
+    const profiles = PersonUtils.replaceMainProfile(this.profiles, this.mainProfile);
     return {
       ...target,
       department: this.department?.asObject(options),
@@ -93,8 +105,10 @@ export class Person extends Entity {
     this.statusId = source.statusId;
     this.department = Department.fromObject(source.department);
     this.profiles = [...(source.profiles ?? [])];
-    if (isNotNil(source.mainProfile) && !this.profiles.includes(source.mainProfile)) {
-      this.profiles.push(source.mainProfile);
+    const { mainProfile } = source;
+    const isKnown = mainProfile === PersonUtils.getMainProfile(this.profiles);
+    if (isNotNil(mainProfile) && !isKnown && !this.profiles.includes(mainProfile)) {
+      this.profiles.push(mainProfile);
     }
     this.mainProfile = PersonUtils.getMainProfile(this.profiles);
   }

@@ -215,6 +215,16 @@ describe('LocalSettingsService', () => {
       expect(service.pageHistory[1].children?.[0].path).toBe('/trips/2/operation/5');
     });
 
+    it('lists as many operations of a trip as pages, the last ones first', async () => {
+      const service = await startWith();
+      await service.addToPageHistory(page('/trips/1'));
+      for (const id of [1, 2, 3, 4, 5]) {
+        await service.addToPageHistory(page(`/trips/1/operation/${id}`));
+      }
+      const { children } = service.pageHistory[0];
+      expect(children!.map(({ path }) => path.slice(-1))).toEqual(['5', '4', '3']);
+    });
+
     it('cleans title and address', async () => {
       const service = await startWith();
       const title = "<small>Trip</small> <b class='hidden-xs hidden-sm'>Navire</b>";

@@ -38,7 +38,13 @@ import {
   UsageMode,
 } from './local-settings';
 import { indexOfFeature, readFeature } from './offline-features';
-import { addPage, PageHistoryOptions, removePage, toHistoryPage } from './page-history';
+import {
+  addPage,
+  PageHistoryOptions,
+  removePage,
+  shortenHistory,
+  toHistoryPage,
+} from './page-history';
 
 export interface ApplySettingsOptions {
   /** Write now and wait for it. */
@@ -295,7 +301,7 @@ export class LocalSettingsService {
   async addToPageHistory(page: HistoryPageReference, options?: PageHistoryOptions): Promise<void> {
     const history = this.pageHistory;
     addPage(history, toHistoryPage(page, options));
-    history.splice(this.data.pageHistoryMaxSize ?? history.length);
+    shortenHistory(history, this.data.pageHistoryMaxSize ?? Infinity);
     await this.applyProperty('pageHistory', history);
   }
 

@@ -42,6 +42,12 @@ export function addPage(history: HistoryPageReference[], page: HistoryPageRefere
   history.unshift(page);
 }
 
+/** Leaves as many pages as the home page lists, and as many below each of them. */
+export function shortenHistory(history: HistoryPageReference[], size: number): void {
+  history.splice(size);
+  history.forEach(({ children }) => children && shortenHistory(children, size));
+}
+
 /** Removes the page wherever it stands; false when it is nowhere. */
 export function removePage(history: HistoryPageReference[], path: string): boolean {
   const index = history.findIndex((page) => page.path === path);

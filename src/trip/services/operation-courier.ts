@@ -47,7 +47,7 @@ export class OperationCourier implements Courier<OperationSource> {
   }
 
   async findAlike({ tripId }: OperationSource): Promise<number[]> {
-    return (await this.requests.loadAllByTrip(tripId!)).map(({ id }) => id!);
+    return this.requests.loadNumbersByTrip(tripId!);
   }
 
   async readStored(id: number): Promise<OperationSource | undefined> {

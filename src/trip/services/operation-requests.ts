@@ -34,10 +34,18 @@ export class OperationRequests {
   }
 
   /** All of the trip, light or whole, however many there are. */
-  async loadAllByTrip(tripId: number, fullLoad?: boolean): Promise<OperationSource[]> {
-    const [query, size] = fullLoad
-      ? [OperationQueries.loadAll, 100]
-      : [OperationQueries.loadAllLight, 1000];
+  loadAllByTrip(tripId: number, fullLoad?: boolean): Promise<OperationSource[]> {
+    return fullLoad
+      ? this.loadPages(OperationQueries.loadAll, tripId, 100)
+      : this.loadPages(OperationQueries.loadAllLight, tripId, 1000);
+  }
+
+  async loadNumbersByTrip(tripId: number): Promise<number[]> {
+    const operations = await this.loadPages(OperationQueries.loadNumbers, tripId, 1000);
+    return operations.map(({ id }) => id!);
+  }
+
+  private async loadPages(query: DocumentNode, tripId: number, size: number) {
     const operations: OperationSource[] = [];
     for (;;) {
       const page = await this.loadPage(query, tripId, operations.length, size);

@@ -82,6 +82,13 @@ export const OperationFragments = {
 };
 
 export const OperationQueries = {
+  loadNumbers: gql`
+    query OperationNumbers($filter: OperationFilterVOInput!, ${PAGE_PARAMETERS}) {
+      data: operations(filter: $filter, ${PAGE_ARGUMENTS}) {
+        id
+      }
+    }
+  `,
   loadAllLight: gql`
     query Operations($filter: OperationFilterVOInput!, ${PAGE_PARAMETERS}) {
       data: operations(filter: $filter, ${PAGE_ARGUMENTS}) {

@@ -226,6 +226,16 @@ describe('OperationService', () => {
     expect((await onServer(trip.id!)).map(({ comments }) => comments)).toEqual(['changed']);
   }, 60_000);
 
+  it('reads only the numbers of the others before a new one leaves', async () => {
+    const trip = await trips.save(newTrip('2026-11-01'));
+    await operations.save(newOperation(trip, 1, 'Calm'));
+    await peer.takeLog();
+    await operations.save(newOperation(trip, 2, 'Rough'));
+    const names = (await peer.takeLog()).map(({ operation }) => operation);
+    expect(names).toContain('OperationNumbers');
+    expect(names).not.toContain('Operations');
+  }, 60_000);
+
   it('takes over all numbers of the server, so that a second save changes the same records', async () => {
     const trip = await trips.save(newTrip('2026-11-05'));
     const operation = await operations.save(newOperation(trip, 6, 'twice'));
