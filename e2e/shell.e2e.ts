@@ -77,6 +77,27 @@ for (const [profile, own, others] of [
   });
 }
 
+test('leaves the page its room on a small laptop, with all of the menu in reach', async ({
+  page,
+  peer,
+}) => {
+  await page.setViewportSize({ width: 1024, height: 768 });
+  await login(page, 'admin@example.org', peer.password);
+  const menu = page.locator('app-menu');
+  const widthOf = async (selector: string) => (await page.locator(selector).boundingBox())!.width;
+  await expect(entries(page).filter({ hasText: 'Logout' })).toBeInViewport({ ratio: 1 });
+  expect(await widthOf('#menu-content')).toBeGreaterThan(900);
+  expect(await barriers(page)).toEqual([]);
+  await menu.getByRole('link', { name: /admin@example.org/ }).click({ trial: true });
+  await menu.getByRole('button', { name: /About/ }).click({ trial: true });
+
+  // Over the page, it needs to leave none.
+  await menu.getByRole('button', { name: 'Hide menu' }).click();
+  await page.goto('/trips');
+  await page.getByRole('button', { name: 'Menu' }).click();
+  await expect(menu.getByText('admin@example.org')).toBeInViewport();
+});
+
 test('speaks the chosen language, also after a reload', async ({ page, peer, control }) => {
   await login(page, peer.accounts[2], peer.password);
   await page.goto('/');
