@@ -1,5 +1,8 @@
 import { Observable, take } from 'rxjs';
-import { MatAutocompleteFieldAddOptions } from '@core/form/autocomplete-field-config';
+import {
+  MatAutocompleteFieldAddOptions,
+  MatAutocompleteFieldConfig,
+} from '@core/form/autocomplete-field-config';
 import { joinPropertiesPath } from '@core/functions';
 import { Entity } from '@core/model';
 import { NEW_ROW_ID, TableElement } from '@shared/table/table-element';
@@ -29,8 +32,9 @@ export function parentField(
 }
 
 /** On a phone, the number and the code leave room for the figures. */
-export function parentToString(parent: object, attributes: string[], mobile: boolean): string {
-  return joinPropertiesPath(parent, mobile ? attributes.slice(0, 2) : attributes);
+export function shorten(field: MatAutocompleteFieldConfig): void {
+  const attributes = field.attributes.slice(0, 2);
+  field.displayWith = (parent) => (parent ? joinPropertiesPath(parent, attributes) : '');
 }
 
 /** A new row gets the effort on show, or the only one that there is. */

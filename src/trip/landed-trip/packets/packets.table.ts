@@ -15,7 +15,7 @@ import { PacketFilter, PacketUtils } from '@trip/model/packet-utils';
 import { SaleProductUtils } from '@trip/model/sale-product-utils';
 import { ConfirmOnEnterDirective } from '@trip/sample/confirm-on-enter.directive';
 import { ConfirmOutsideDirective } from '../confirm-outside.directive';
-import { fillParent, isComplete, parentField, Parents, parentToString } from '../parent-field';
+import { fillParent, isComplete, parentField, Parents, shorten } from '../parent-field';
 import type { PacketSaleModal } from './packet-sale.modal';
 import { PacketValidatorService } from './packet-validator.service';
 import type { PacketModal } from './packet.modal';
@@ -72,7 +72,9 @@ export class PacketsTable extends AppInMemoryTable<Packet, PacketFilter> impleme
 
   override ngOnInit(): void {
     super.ngOnInit();
-    this.registerAutocompleteField('parent', parentField(this.$parents, this.parentAttributes));
+    const field = parentField(this.$parents, this.parentAttributes);
+    const parent = this.registerAutocompleteField('parent', field);
+    if (this.mobile) shorten(parent);
   }
 
   getComposition(row: Row): string {
@@ -120,7 +122,7 @@ export class PacketsTable extends AppInMemoryTable<Packet, PacketFilter> impleme
     // A new effort has no number yet.
     const parent = this.fieldOf(row, 'parent');
     return parent
-      ? parentToString(parent, this.autocompleteFields['parent'].attributes, this.mobile)
+      ? this.autocompleteFields['parent'].displayWith!(parent)
       : this.translate.instant('TRIP.LANDED_CATCH.NO_OPERATION_GROUP');
   }
 

@@ -20,7 +20,7 @@ import { ProductFilter } from '@trip/model/product-utils';
 import { SaleProductUtils } from '@trip/model/sale-product-utils';
 import { ConfirmOnEnterDirective } from '@trip/sample/confirm-on-enter.directive';
 import { ConfirmOutsideDirective } from '../confirm-outside.directive';
-import { fillParent, isComplete, parentField, Parents, parentToString } from '../parent-field';
+import { fillParent, isComplete, parentField, Parents, shorten } from '../parent-field';
 import { ProductSaleModal } from './product-sale.modal';
 import { ProductValidatorService } from './product-validator.service';
 import type { SamplesModal } from './samples.modal';
@@ -94,7 +94,9 @@ export class ProductsTable
 
   override ngOnInit(): void {
     super.ngOnInit();
-    this.registerAutocompleteField('parent', parentField(this.$parents, this.parentAttributes));
+    const field = parentField(this.$parents, this.parentAttributes);
+    const parent = this.registerAutocompleteField('parent', field);
+    if (this.mobile) shorten(parent);
     this.registerAutocompleteField('taxonGroup', {
       suggestFn: (value, options?: TaxonGroupSearch) => this.suggestTaxonGroups(value, options),
       class: 'min-width-large',
@@ -175,7 +177,7 @@ export class ProductsTable
     // A new effort has no number yet.
     const parent = this.fieldOf(row, 'parent');
     return parent
-      ? parentToString(parent, this.autocompleteFields['parent'].attributes, this.mobile)
+      ? this.autocompleteFields['parent'].displayWith!(parent)
       : this.translate.instant('TRIP.LANDED_CATCH.NO_OPERATION_GROUP');
   }
 
