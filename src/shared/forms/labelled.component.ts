@@ -15,11 +15,13 @@ import { TranslatePipe } from '@ngx-translate/core';
       <ng-content />
     </div>
   `,
-  host: { class: 'labelled' },
+  host: { class: 'labelled', '[class.obvious]': 'obvious()' },
 })
 export class LabelledComponent {
   /** None: the fields go on with those above. */
   readonly label = input('');
+  /** The captions of the fields say it, too: a phone, where the name would stand above them, doesn't show it. */
+  readonly obvious = input(false, { transform: booleanAttribute });
   /** The fields stand below each other. */
   readonly stacked = input(false, { transform: booleanAttribute });
 }
