@@ -273,9 +273,11 @@ export class OperationPage extends AppEntityEditor<Operation> implements OnInit 
 
   /** Never fails: a saved operation would be reported as not saved. */
   protected async computeTitle(operation: Operation): Promise<string> {
-    const prefix = this.trip ? this.computeTitlePrefix(this.trip) : '';
+    const start = this.dateFormat.transform(operation.startDateTime, { time: true });
+    // A phone has room for one date: that of the operation takes the place of its trip's.
+    const [date, startDateTime = start] = this.mobile ? start.split(' ') : [];
+    const prefix = this.trip ? this.computeTitlePrefix(this.trip, date) : '';
     if (this.isNewData) return prefix + this.translate.instant('TRIP.OPERATION.NEW.TITLE');
-    const startDateTime = this.dateFormat.transform(operation.startDateTime, { time: true });
     const rankOrder = this.mobile ? undefined : await this.findRankOrder(operation);
     const key = isNil(rankOrder) ? 'EDIT.TITLE_NO_RANK' : 'EDIT.TITLE';
     return prefix + this.translate.instant(`TRIP.OPERATION.${key}`, { startDateTime, rankOrder });
@@ -298,12 +300,14 @@ export class OperationPage extends AppEntityEditor<Operation> implements OnInit 
     await this.router.navigateByUrl(this.defaultBackHref!);
   }
 
-  private computeTitlePrefix({ vesselSnapshot, departureDateTime }: Trip): string {
+  private computeTitlePrefix({ vesselSnapshot, departureDateTime }: Trip, date?: string): string {
+    const departure = this.dateFormat.transform(departureDateTime);
     return this.translate.instant(
-      'TRIP.OPERATION.TITLE_PREFIX',
+      this.mobile ? 'TRIP.OPERATION.TITLE_PREFIX_ON_PHONE' : 'TRIP.OPERATION.TITLE_PREFIX',
       escapeMessageParams({
         vessel: vesselSnapshot?.exteriorMarking || vesselSnapshot?.name || '',
-        departureDateTime: this.dateFormat.transform(departureDateTime),
+        departureDateTime: departure,
+        date: date || departure,
       }),
     );
   }
