@@ -1,0 +1,61 @@
+import { Component, computed, input } from '@angular/core';
+import { IonIcon } from '@ionic/angular';
+import { TranslatePipe } from '@ngx-translate/core';
+import { addIcons } from 'ionicons';
+import { lockClosed } from 'ionicons/icons';
+import { DateValue } from '@core/functions';
+import { DateFormatPipe } from '@core/pipes/date.pipes';
+
+/** Tells above the form why nothing can be typed there; takes no room on other records. */
+@Component({
+  selector: 'app-validated-notice',
+  imports: [DateFormatPipe, IonIcon, TranslatePipe],
+  template: `
+    @if (shownDate(); as date) {
+      <div>
+        <ion-icon name="lock-closed" aria-hidden="true" />
+        <span>
+          <b>{{ 'QUALITY.VALIDATED_ON' | translate }}{{ date | dateFormat }}</b>
+          {{ 'QUALITY.VALIDATED_HELP' | translate }}
+        </span>
+      </div>
+    }
+  `,
+  styles: `
+    div {
+      display: flex;
+      gap: 12px;
+      align-items: center;
+      margin: 16px 16px 0;
+      padding: 8px 12px;
+      border-radius: 8px;
+      background: color-mix(in srgb, var(--ion-color-primary) 10%, var(--ion-background-color));
+    }
+    ion-icon {
+      flex: none;
+      font-size: 24px;
+      color: var(--ion-color-primary);
+    }
+    b {
+      display: block;
+      font-weight: 500;
+    }
+    span {
+      font-size: 14px;
+      line-height: 1.4;
+    }
+  `,
+  host: { '[class.hidden-xl]': '!dateOfParent()' },
+})
+export class ValidatedNotice {
+  /** When the record was validated. Where there is room, that stands beside the form already. */
+  readonly date = input<DateValue | null>();
+  /** When the record above it was, which closes all below it. */
+  readonly dateOfParent = input<DateValue | null>();
+
+  protected readonly shownDate = computed(() => this.dateOfParent() ?? this.date());
+
+  constructor() {
+    addIcons({ lockClosed });
+  }
+}
