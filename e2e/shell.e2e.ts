@@ -92,8 +92,8 @@ test('leaves the page its room on a small laptop, with all of the menu in reach'
   await menu.getByRole('button', { name: /About/ }).click({ trial: true });
 
   // Over the page, it needs to leave none.
+  await entries(page).filter({ hasText: 'Trips' }).click();
   await menu.getByRole('button', { name: 'Hide menu' }).click();
-  await page.goto('/trips');
   await page.getByRole('button', { name: 'Menu' }).click();
   await expect(menu.getByText('admin@example.org')).toBeInViewport();
 });
