@@ -2,7 +2,7 @@ import { isNil } from '@core/functions';
 import { DataEntity } from '@core/model';
 import { qualityFlagToColor, ThemeColor } from '@data/model/quality-flag';
 import { RootDataEntity } from '@data/model/root-data-entity';
-import { Waiting } from '@data/services/outbox-waiting';
+import { isStoppedBefore, Waiting } from '@data/services/outbox-waiting';
 import { Refusal, refusalOf } from '@data/services/refusal';
 
 export interface DataState {
@@ -27,11 +27,6 @@ const REFUSED: Readonly<Record<Refusal, DataState>> = {
   validated: { icon: 'lock', color: 'danger', text: 'QUALITY.VALIDATED_ELSEWHERE' },
   other: { icon: 'error', color: 'danger', text: 'QUALITY.REFUSED' },
 };
-
-/** Each time, something else has answered in the place of the server. Once, that can be a restart of it. */
-export function isStoppedBefore({ failures }: Waiting): boolean {
-  return !!failures && failures.count > 1;
-}
 
 export function waitingStateOf(entry: Waiting): DataState {
   const { error, alike, ofDevice } = entry;

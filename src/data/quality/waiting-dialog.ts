@@ -11,9 +11,9 @@ import { UserEventService } from '@core/social/user-event.service';
 import { DeviceTrash } from '@data/services/device-trash';
 import { Outbox } from '@data/services/outbox';
 import { refusalOf } from '@data/services/refusal';
-import { dateOf, Waiting } from '@data/services/outbox-waiting';
+import { dateOf, isStoppedBefore, Waiting } from '@data/services/outbox-waiting';
 import type { EditedPage } from '@shared/editor/edited-page';
-import { isStoppedBefore, waitingStateOf } from './data-state';
+import { waitingStateOf } from './data-state';
 import { Difference, RecordTexts } from './record-texts';
 
 export interface WaitingDialogOptions {

@@ -56,6 +56,11 @@ export interface Waiting<R extends object = object> {
   formerDates?: string[];
 }
 
+/** Each time, something else has answered in the place of the server. Once, that can be a restart of it. */
+export function isStoppedBefore({ failures }: Waiting): boolean {
+  return !!failures && failures.count > 1;
+}
+
 /** What waits, else the newer of what the server has answered to the outbox and what the client has read. */
 export function newestOf<R extends object>({ record, sent }: Waiting<R>, read: R): R {
   if (!sent) return record;

@@ -24,7 +24,7 @@ import { SynchronizationStatusEnum } from '@data/model/synchronization-status';
 import { DeviceTrash } from './device-trash';
 import { Outbox } from './outbox';
 import { ChildRecords } from './outbox-couriers';
-import { dateOf, UNKNOWN_DATE, Waiting } from './outbox-waiting';
+import { dateOf, isStoppedBefore, UNKNOWN_DATE, Waiting } from './outbox-waiting';
 import { refusalOf } from './refusal';
 import { DeleteOptions, RootDataSynchroService } from './root-data-synchro.service';
 
@@ -142,7 +142,7 @@ export abstract class ParentDataService<
     } catch (error) {
       throw await this.sendingError(error as AppError, id);
     }
-    if (!saved) throw FOLLOWS_BY_ITSELF;
+    if (!saved) throw await this.findDelay(id);
     const sent = new this.dataType();
     await super.takeAnswer(saved, sent);
     return sent;
@@ -240,6 +240,14 @@ export abstract class ParentDataService<
   protected override async takeAnswer(saved: EntitySource<T>, entity: T): Promise<void> {
     await super.takeAnswer(saved, entity);
     await this.outbox.keepAnswers(this.typeName, [saved]);
+  }
+
+  /** Why no answer came. */
+  private async findDelay(id: number): Promise<AppError> {
+    const entry = await this.outbox.load(this.typeName, id);
+    return entry && isStoppedBefore(entry)
+      ? { code: 0, message: 'QUALITY.ERROR.STOPPED_BEFORE', messageParams: entry.failures }
+      : FOLLOWS_BY_ITSELF;
   }
 
   /** Carries the record with its children, which an administrator can bring back to the device. */

@@ -7,6 +7,7 @@ import {
   TRIP_GRAPHQL_TYPE_POLICIES,
   TRIP_LOCAL_STORAGE_TYPE_POLICIES,
 } from '@core/config/trip-config';
+import { ErrorCodes } from '@core/functions';
 import { EntitySource, ReferentialRef } from '@core/model';
 import { PmfmIds } from '@core/model/model-constants';
 import { gql } from '@core/graphql/gql';
@@ -20,6 +21,7 @@ import { DeviceTrash } from '@data/services/device-trash';
 import { CHANGED_SINCE_SENT, dataError, FOLLOWS_BY_ITSELF } from '@data/model/data-error-codes';
 import { Outbox } from '@data/services/outbox';
 import { OutboxMessages } from '@data/services/outbox-messages';
+import { BUSY_MS } from '@data/services/sending-journal';
 import { PeerFixture } from '@referential/services/peer-fixture';
 import { ObservedLocation } from '@trip/model/observed-location';
 import { Operation } from '@trip/model/operation';
@@ -345,6 +347,21 @@ describe('TripService', () => {
     trip.comments = 'again';
     await trips.save(trip);
     expect((await onServer('2026-10-02')).map(({ comments }) => comments)).toEqual(['again']);
+  }, 60_000);
+
+  it('says from the second try on what keeps a trip from the server', async () => {
+    await start([{ provide: BUSY_MS, useValue: 500 }]);
+    await setOffline(true);
+    const trip = await trips.save(newTrip('2026-10-16'));
+    await setOffline(false);
+    const stopped = { code: ErrorCodes.UNKNOWN_NETWORK_ERROR, message: '', status: 502 };
+    const send = vi.spyOn(TripSender.prototype, 'send').mockRejectedValue(stopped);
+    await expect(trips.synchronize(trip)).rejects.toBe(FOLLOWS_BY_ITSELF);
+    await vi.waitFor(async () => {
+      const reason = { messageParams: { status: 502 } };
+      await expect(trips.synchronize(trip)).rejects.toMatchObject(reason);
+    }, 10_000);
+    send.mockRestore();
   }, 60_000);
 
   it('goes on with a new trip that a failing server has saved, and deletes nothing', async () => {
