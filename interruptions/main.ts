@@ -222,8 +222,8 @@ export class DeviceComponent {
   /** Gives the number that the record has now. */
   async save(kind: Kind, title: string): Promise<number> {
     // Each try begins with what the form holds, and a failed one leaves that as it was.
-    const record = this.forms.get(title)!.clone();
-    const saved = await this.records(kind).save(record, { ...PAGES[kind].saving });
+    const form = this.forms.get(title)!;
+    const saved = await this.records(kind).save(form.clone(), { ...PAGES[kind].saving, form });
     this.forms.set(title, saved);
     return saved.id!;
   }
@@ -269,14 +269,12 @@ export class DeviceComponent {
       ? alike.find((other) => wordsOf(other).includes(title))
       : ((await this.outbox.readStored(entry)) as Saved<Form> | undefined);
     if (!theirs) return alike && this.outbox.isAnother(entry);
-    const kind = type === STORES.trip ? 'trip' : 'visit';
-    const own = entry.ofDevice ? await this.load(kind, record.id) : record;
-    const comments = [...new Set([...wordsOf(theirs), ...wordsOf(own)])].join(' ');
-    if (entry.ofDevice) await this.records(kind).save(Object.assign(own, { comments }));
-    else await this.outbox.save(type, { ...record, comments }).catch(() => undefined);
+    // People say so at once, and put no texts together before.
+    if (alike) return this.outbox.isSame(entry, theirs);
+    const comments = [...new Set([...wordsOf(theirs), ...wordsOf(record)])].join(' ');
+    await this.outbox.save(type, { ...record, comments }).catch(() => undefined);
     const latest = await this.outbox.load(type, record.id);
-    if (!latest || latest.sent) return;
-    await (alike ? this.outbox.isSame(latest, theirs) : this.outbox.replace(latest, theirs));
+    if (latest && !latest.sent) await this.outbox.replace(latest, theirs);
   }
 
   /** Sends all there is, as its user does in the end, and tells what is on the device still. */
