@@ -183,7 +183,7 @@ describe('The page of a landed trip', () => {
   });
 
   it('deletes no catch while its effort stays', async () => {
-    const page = await open(TRIP);
+    const page = await open(TRIP, { answer: () => 'abort' });
     const { operationGroupTable: table } = page;
     const { dataSource, selection } = table;
     await vi.waitFor(() => expect(table.clickRow(undefined, dataSource!.rows[1])).toBe(true));
