@@ -18,6 +18,8 @@ export interface MutableWatchQueryOptions<
   totalFieldName?: string;
   /** Otherwise a list that was watched before begins with its last answer, until the new one is there. */
   newAnswerOnly?: boolean;
+  /** Called with each answer that the server gives now, not with what the cache has. */
+  onNewAnswer?: (answer: unknown) => void;
   /** Only items that pass are inserted into this list. */
   insertFilterFn?: (item: T) => boolean;
   sortFn?: (a: T, b: T) => number;

@@ -5,7 +5,7 @@ import {
   ObservableQuery,
   OperationVariables,
 } from '@apollo/client/core';
-import { Observable, defer, distinctUntilChanged, filter, map, repeat } from 'rxjs';
+import { Observable, defer, distinctUntilChanged, filter, map, repeat, tap } from 'rxjs';
 import { AppError } from '@core/functions';
 import {
   AddManyToCachedList,
@@ -95,12 +95,21 @@ export class GraphqlService extends GraphqlClientService {
   /** Goes on after a restart of the client, which ends its watches. */
   queryRefValuesChanges<T, V extends OperationVariables = OperationVariables>(
     queryRef: ObservableQuery<T, V>,
-    options?: { error?: AppError; newAnswerOnly?: boolean },
+    options?: {
+      error?: AppError;
+      newAnswerOnly?: boolean;
+      onNewAnswer?: (answer: unknown) => void;
+    },
   ): Observable<T> {
+    let isAsked = false;
     return new Observable<ObservableQuery.Result<unknown>>((observer) =>
       queryRef.subscribe(observer),
     ).pipe(
       repeat({ delay: () => this.listsResumed }),
+      tap(({ loading, data, error }) => {
+        if (isAsked && !loading && !error) options?.onNewAnswer?.(data);
+        isAsked = loading;
+      }),
       filter(({ loading }) => !(loading && options?.newAnswerOnly)),
       map((result) => this.dataOf<T>(result, options?.error)),
       // A query that loads for the first time has nothing to tell.

@@ -79,6 +79,8 @@ export interface EntityListOptions extends EntityLoadOptions {
   withTotal?: boolean;
   /** Those of the service's own document, beside the page and the filter. */
   variables?: OperationVariables;
+  /** Of a watched list: called with each answer that the server gives now, not with what the cache has. */
+  onNewAnswer?: (answer: unknown) => void;
   debug?: boolean;
 }
 
@@ -176,6 +178,7 @@ export abstract class BaseEntityService<T extends Entity, F = ReferentialFilter>
       insertFilterFn: this.filterFnFactory(filter),
       variables: this.listVariables(offset, size, sortBy, sortDirection, filter, options),
       fetchPolicy: options?.fetchPolicy ?? 'network-only',
+      onNewAnswer: options?.onNewAnswer,
       error: this.errors.loadAll,
     }).pipe(map((result) => this.convertList(result, options)));
   }

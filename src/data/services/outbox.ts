@@ -1,6 +1,6 @@
 import { DestroyRef, inject, Injectable, Injector } from '@angular/core';
 import { filter, map, Observable, Subject, switchMap, take } from 'rxjs';
-import { AppError, appError, ErrorCodes, isNil, Turns } from '@core/functions';
+import { AppError, appError, ErrorCodes, isNil, isNotNil, Turns } from '@core/functions';
 import { GraphqlTransport } from '@core/graphql/graphql-transport';
 import { PlainObject } from '@core/model';
 import { NetworkService } from '@core/network/network.service';
@@ -15,7 +15,7 @@ import { Courier, COURIER_LOADERS } from './outbox-couriers';
 import { OutboxMessages } from './outbox-messages';
 import { OutboxSender } from './outbox-sender';
 import { OutboxStore } from './outbox-store';
-import { newestOf, Saved, SendingNote, toPlain, Waiting } from './outbox-waiting';
+import { newestOf, numberOf, Saved, SendingNote, toPlain, Waiting } from './outbox-waiting';
 import { isGone, isLoggedOut, isUnanswered, refusalOf } from './refusal';
 import { BUSY_MS } from './sending-journal';
 import { SentNumbers } from './sent-numbers';
@@ -265,6 +265,14 @@ export class Outbox {
     // A change that is on its way can't be given up any more.
     if (id >= 0) await this.underWay.get(numberKey(type, id));
     return this.moveToTrash(type, id, { gaveWay });
+  }
+
+  /** Others have deleted what had arrived before a whole list was asked for, and is not in it. */
+  async forgetMissing(type: string, before: Waiting[], listed: readonly object[]): Promise<void> {
+    const ids = new Set(listed.map(numberOf));
+    const sent = before.map((entry) => entry.sent?.id).filter(isNotNil);
+    const missing = sent.filter((id) => !ids.has(id));
+    if (missing.length) await this.store.forget(type, missing);
   }
 
   /** The server no longer has them. What was changed in them goes into the trash, and no list shows them any more. */

@@ -121,10 +121,21 @@ export class LandingService extends BaseRootDataService<Landing, LandingFilter> 
       return this.watchAllLocally(offset, size, sortBy, sortDirection, filter, options);
     }
     const { offline } = this.network;
+    const waiting$ =
+      isNil(parentId) || options?.withWaiting === false
+        ? of<Waiting<LandingRecord>[]>([])
+        : this.watchWaiting(filter!);
+    const isOfParent = LandingFilter.isEmpty({ ...filter, observedLocationId: null, tripId: null });
+    const before = firstValueFrom(waiting$);
+    const forgetMissing = async ({ data, total }: { data: LandingSource[]; total?: number }) => {
+      const isWhole = isOfParent && !offset && total === data.length;
+      if (isWhole) await this.outbox.forgetMissing(Landing.TYPENAME, await before, data);
+    };
     const rows$ = super
       .watchAll(offset, sizeOf(size, filter), columnOf(sortBy), sortDirection, filter, {
         ...readingOf(options),
         fetchPolicy: options?.fetchPolicy ?? 'cache-first',
+        onNewAnswer: (answer) => void forgetMissing(answer as { data: LandingSource[] }),
       })
       .pipe(
         // Never read before: what waits is all that there is, and stands on the first page.
@@ -132,10 +143,6 @@ export class LandingService extends BaseRootDataService<Landing, LandingFilter> 
           offline && !offset ? of<LoadResult<Landing>>({ data: [] }) : throwError(() => error),
         ),
       );
-    const waiting$ =
-      isNil(parentId) || options?.withWaiting === false
-        ? of<Waiting<LandingRecord>[]>([])
-        : this.watchWaiting(filter!);
     let latest: LoadResult<Landing> | undefined;
     let sentBefore = new Set<number>();
     const lists$ = combineLatest([rows$, waiting$]).pipe(

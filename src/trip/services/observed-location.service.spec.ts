@@ -1,6 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 import dayjs from 'dayjs';
 import { firstValueFrom, lastValueFrom } from 'rxjs';
+import { GraphqlService } from '@core/graphql/graphql.service';
 import { EntitySource, PlainObject } from '@core/model';
 import { ParameterLabelGroups, PmfmIds } from '@core/model/model-constants';
 import { NetworkService } from '@core/network/network.service';
@@ -20,6 +21,7 @@ import { Trip } from '@trip/model/trip';
 import { Vessel } from '@vessel/model/vessel';
 import { VesselService } from '@vessel/services/vessel.service';
 import { LandingOfTrip } from './landing-of-trip.service';
+import { LandingMutations } from './landing.queries';
 import { LandingService } from './landing.service';
 import { ObservedLocationService } from './observed-location.service';
 import { TripTrashKeeper } from './trash-keeper.service';
@@ -112,6 +114,25 @@ describe('Observed locations and their landings', () => {
     expect((await entities.loadAll('LandingVO')).data).toEqual([]);
     const day = { startDate: '2026-10-01', endDate: '2026-10-01' };
     expect((await service.loadAll(0, 10, 'id', 'asc', day)).data).toHaveLength(1);
+  }, 60_000);
+
+  it('are listed no more once others have deleted them, nor without network', async () => {
+    const record = await service.save(newRecord('2026-10-04'));
+    const [deleted] = [
+      await landings.save(newLanding(record, 3)),
+      await landings.save(newLanding(record, 4)),
+    ];
+    await TestBed.inject(GraphqlService).mutate({
+      mutation: LandingMutations.deleteAll,
+      variables: { ids: [deleted.id] },
+    });
+    const listed = async () => {
+      const list = landings.watchAllByObservedLocation({ observedLocationId: record.id });
+      return (await firstValueFrom(list)).data.map(({ vesselSnapshot }) => vesselSnapshot!.id);
+    };
+    expect(await listed()).toEqual([4]);
+    await setOffline(true);
+    await vi.waitFor(async () => expect(await listed()).toEqual([4]));
   }, 60_000);
 
   it('are brought back from a request for help, without the trips of the other device', async () => {

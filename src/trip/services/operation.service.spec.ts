@@ -1,5 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 import { firstValueFrom } from 'rxjs';
+import { GraphqlService } from '@core/graphql/graphql.service';
 import { EntitySource } from '@core/model';
 import { NetworkService } from '@core/network/network.service';
 import { EntitiesStorage } from '@core/storage/entities-storage';
@@ -9,6 +10,7 @@ import { PeerFixture } from '@referential/services/peer-fixture';
 import { Operation, OperationSource } from '@trip/model/operation';
 import { PhysicalGear } from '@trip/model/physical-gear';
 import { Trip } from '@trip/model/trip';
+import { OperationMutations } from './operation.queries';
 import { OperationService } from './operation.service';
 import { TripService } from './trip.service';
 
@@ -181,6 +183,19 @@ describe('OperationService', () => {
     expect(await listOf(trip.id!)).toEqual(['1 second']);
     await setOffline(true);
     expect(await listOf(trip.id!)).toEqual(['1 second']);
+  }, 60_000);
+
+  it('lists what others have deleted no more, nor without network', async () => {
+    const trip = await trips.save(newTrip('2026-11-07'));
+    const deleted = await operations.save(newOperation(trip, 6, 'deleted'));
+    await operations.save(newOperation(trip, 7, 'kept'));
+    await TestBed.inject(GraphqlService).mutate({
+      mutation: OperationMutations.deleteAll,
+      variables: { ids: [deleted.id] },
+    });
+    expect(await listOf(trip.id!)).toEqual(['1 kept']);
+    await setOffline(true);
+    await vi.waitFor(async () => expect(await listOf(trip.id!)).toEqual(['1 kept']));
   }, 60_000);
 
   it('tells a list that was never read from an empty one, for who asks', async () => {

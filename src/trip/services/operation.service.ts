@@ -40,7 +40,7 @@ import {
   TableDataService,
 } from '@core/services/data-service';
 import { Outbox } from '@data/services/outbox';
-import { withWaiting } from '@data/services/outbox-waiting';
+import { Waiting, withWaiting } from '@data/services/outbox-waiting';
 import { BatchUtils } from '@trip/model/batch-utils';
 import {
   Operation,
@@ -346,7 +346,7 @@ export class OperationService
         const isWhole = offline || query.size < 0;
         return combineLatest([
           this.watchServer(filter, isWhole ? WHOLE_TRIP : query, offline, options),
-          this.outbox.watch<OperationSource>(TYPE, ({ tripId }) => tripId === filter.tripId),
+          this.watchOutbox(filter),
         ]).pipe(
           map(([rows, entries]) => {
             if (!isWhole && !entries.length) return rows;
@@ -362,6 +362,10 @@ export class OperationService
     );
   }
 
+  private watchOutbox(filter: OperationFilter): Observable<Waiting<OperationSource>[]> {
+    return this.outbox.watch<OperationSource>(TYPE, ({ tripId }) => tripId === filter.tripId);
+  }
+
   /** Without network, what was read before. */
   private watchServer(
     filter: OperationFilter,
@@ -370,6 +374,11 @@ export class OperationService
     options?: OperationListOptions,
   ): Observable<OperationSource[]> {
     const { fullLoad, fetchPolicy, mustBeKnown } = options ?? {};
+    const before = firstValueFrom(this.watchOutbox(filter));
+    const forgetMissing = async (data: OperationSource[]) => {
+      const isWhole = query === WHOLE_TRIP && isNil(filter.excludeId) && data.length < MAX_SIZE;
+      if (isWhole) await this.outbox.forgetMissing(TYPE, await before, data);
+    };
     const rows = this.mutableWatchQuery<{ data: OperationSource[] }>({
       queryName: LIST,
       query: fullLoad ? OperationQueries.loadAll : OperationQueries.loadAllLight,
@@ -378,6 +387,7 @@ export class OperationService
       variables: { ...query, filter },
       fetchPolicy: offline ? 'cache-first' : fetchPolicy,
       newAnswerOnly: mustBeKnown,
+      onNewAnswer: (answer) => void forgetMissing((answer as { data: OperationSource[] }).data),
       error: LOAD_OPERATIONS_ERROR,
     }).pipe(
       switchMap(({ data }) =>
