@@ -445,17 +445,17 @@ describe('TripService', () => {
     const operation = await operations.save(newOperation(trip, 1));
     await trips.load(trip.id!);
     await operations.load(operation.id!);
-    await vi.waitFor(
-      () => expect(JSON.stringify(storage.content.get('graphqlCache'))).toContain('SORTING_BATCH'),
-      5000,
-    );
-    const cache = storage.content.get('graphqlCache');
+    const isAnswer = ([key]: [string, unknown]) => key.startsWith('graphqlCache');
+    const keptAnswers = () => [...storage.content].filter(isAnswer);
+    await vi.waitFor(() => expect(JSON.stringify(keptAnswers())).toContain('SORTING_BATCH'), 5000);
+    const answers = keptAnswers();
     Object.assign(trip, { comments: 'new' });
     Object.assign(operation, { comments: 'new' });
     await trips.terminate(await trips.save(trip));
     await operations.save(operation);
 
-    storage = new FakeStorage(new Map(storage.content).set('graphqlCache', cache));
+    const others = [...storage.content].filter((entry) => !isAnswer(entry));
+    storage = new FakeStorage(new Map([...others, ...answers]));
     await start(providers);
     await setOffline(true);
     const shown = (await trips.load(trip.id!))!;
