@@ -5,8 +5,18 @@ import {
   ObservableQuery,
   OperationVariables,
 } from '@apollo/client/core';
-import { Observable, defer, distinctUntilChanged, filter, map, repeat, tap } from 'rxjs';
-import { AppError } from '@core/functions';
+import {
+  Observable,
+  catchError,
+  defer,
+  distinctUntilChanged,
+  filter,
+  map,
+  repeat,
+  tap,
+  throwError,
+} from 'rxjs';
+import { AppError, ErrorCodes } from '@core/functions';
 import {
   AddManyToCachedList,
   CachedItem,
@@ -59,7 +69,7 @@ export class GraphqlService extends GraphqlClientService {
       return await this.settle<T>(answer, options.error);
     } catch (error) {
       // The network may come back while a page is loading: the client starts again, and the same server still answers.
-      if (stops === this.stops) throw error;
+      if (stops === this.stops) throw this.toReadFailure(error);
       await this.whenStarted();
       if (peerUrl !== this.transport.peerUrl) throw error;
       return this.query(options);
@@ -112,6 +122,7 @@ export class GraphqlService extends GraphqlClientService {
       }),
       filter(({ loading }) => !(loading && options?.newAnswerOnly)),
       map((result) => this.dataOf<T>(result, options?.error)),
+      catchError((error) => throwError(() => this.toReadFailure(error))),
       // A query that loads for the first time has nothing to tell.
       filter((data) => data !== undefined),
       // Nor has one that loads again: until the answer is there, it repeats the last one.
@@ -232,6 +243,14 @@ export class GraphqlService extends GraphqlClientService {
   ): Promise<T> {
     const result = await answer.catch((error) => ({ data: undefined, error }));
     return this.dataOf<T>(result, defaultError);
+  }
+
+  /** Without network, only the device can answer. */
+  private toReadFailure(error: unknown): unknown {
+    const isMissing = (error as AppError)?.code === ErrorCodes.UNKNOWN_NETWORK_ERROR;
+    return isMissing && this.network.offline
+      ? { ...(error as AppError), message: 'ERROR.NOT_ON_DEVICE' }
+      : error;
   }
 
   private dataOf<T>(result: { data?: unknown; error?: unknown }, defaultError?: AppError): T {

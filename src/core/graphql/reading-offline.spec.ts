@@ -179,7 +179,10 @@ describe('What was read from the server', () => {
     const trip = await load(12, newerQuery);
     expect(trip).toMatchObject({ comments: 'version 1', measurementValues: { 1: 'measured' } });
     expect(trip).not.toHaveProperty('weather');
-    await expect(load(13, newerQuery)).rejects.toMatchObject({ code: 5 });
+    await expect(load(13, newerQuery)).rejects.toMatchObject({
+      code: 5,
+      message: 'ERROR.NOT_ON_DEVICE',
+    });
   });
 
   it('keeps the date of what an edit would overwrite, when only a list has shown the change', async () => {
