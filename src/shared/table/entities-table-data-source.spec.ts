@@ -1,6 +1,6 @@
 import { FormArray, FormControl, FormGroup, Validators } from '@angular/forms';
 import { Subject } from 'rxjs';
-import { AppError, ErrorCodes } from '@core/functions';
+import { AppError, ErrorCodes, ServerErrorCodes } from '@core/functions';
 import { LoadResult } from '@core/functions/load-result';
 import { Referential } from '@core/model';
 import {
@@ -34,6 +34,8 @@ class GearService {
   readonly saved: Referential[][] = [];
   readonly deleted: Referential[][] = [];
   failure?: Error | AppError;
+  /** Identifiers of those that somebody else has changed: as the server does, it then saves none. */
+  changedByOthers: (number | undefined)[] = [];
   beforeSaved = Promise.resolve();
   private nextId = 100;
 
@@ -43,6 +45,9 @@ class GearService {
   async saveAll(entities: Referential[]) {
     await this.beforeSaved;
     if (this.failure) throw this.failure;
+    if (entities.some(({ id }) => this.changedByOthers.includes(id))) {
+      throw { code: ServerErrorCodes.BAD_UPDATE_DATE, message: 'ERROR.BAD_UPDATE_DATE' };
+    }
     this.saved.push(entities);
     entities.forEach((entity) => (entity.id ??= this.nextId++));
     return entities;
@@ -149,6 +154,29 @@ describe('EntitiesTableDataSource', () => {
     ]);
     expect(labels()).toEqual(['OTT', 'GNS', 'PTB', 'new']);
     expect(source.rows.some((row) => row.editing || row.validator!.dirty)).toBe(false);
+  });
+
+  it('saves the others when somebody else has changed one, which stays as it was typed', async () => {
+    const { service, source, labels, edit, add } = setUp({ saveOnlyDirtyRows: true });
+    service.publish(gear(1, 'OTB'), gear(2, 'GNS'), gear(3, 'PTB'));
+    service.changedByOthers = [2];
+    edit(0, 'OTT').confirmEditCreate();
+    edit(1, 'GTR').confirmEditCreate();
+    add('new').confirmEditCreate();
+    const error = { message: 'ERROR.ROWS_CHANGED', messageParams: { rows: '#2' } };
+    await expect(source.save()).rejects.toMatchObject(error);
+    expect(service.saved).toEqual([[gear(1, 'OTT')], [gear(100, 'new')]]);
+    expect(labels()).toEqual(['OTT', 'GTR', 'PTB', 'new']);
+    expect(source.rows.map(({ validator }) => validator!.dirty)).toEqual([
+      false,
+      true,
+      false,
+      false,
+    ]);
+
+    service.changedByOthers = [];
+    expect(await source.save()).toBe(true);
+    expect(service.saved.at(-1)).toEqual([gear(2, 'GTR')]);
   });
 
   it('does not send a row whose edits were taken back, but one whose record was edited elsewhere', async () => {

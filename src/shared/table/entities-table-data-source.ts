@@ -17,7 +17,15 @@ import {
   timeout,
 } from 'rxjs';
 import { AppFormUtils } from '@core/form/app-form-utils';
-import { AppError, appError, ErrorCodes, isAppError, isNotNil, sleep } from '@core/functions';
+import {
+  AppError,
+  appError,
+  ErrorCodes,
+  isAppError,
+  isNotNil,
+  ServerErrorCodes,
+  sleep,
+} from '@core/functions';
 import { ListArguments, LoadResult } from '@core/functions/load-result';
 import { Entity } from '@core/model';
 import { DataServiceOptions, TableDataService } from '@core/services/data-service';
@@ -338,15 +346,47 @@ export class EntitiesTableDataSource<T extends Entity, F = unknown> extends Tabl
     const entities = rows.map((row) => this.toEntity(row));
     const changed = entities.filter((_, index) => this.mustBeSaved(rows[index]));
     if (this.serviceOptions.saveOnlyDirtyRows && changed.length === 0) return false;
-    const kept = await this.dataService.saveAll(changed, this.serviceOptions);
-    this.rememberKept(changed, kept);
+    try {
+      await this.saveRecords(changed);
+    } catch (error) {
+      if (!this.serviceOptions.saveOnlyDirtyRows || !isConflict(error)) throw error;
+      await this.saveEach(
+        new Map(changed.map((record) => [record, rows[entities.indexOf(record)]])),
+      );
+    }
     // The owner of the list may have given another one meanwhile.
     if (this.rows === shown) this.showSaved(rows, entities);
     return true;
   }
 
+  /** Those that somebody else has changed meanwhile stay as they were typed, and are named. */
+  private async saveEach(rows: Map<T, TableElement<T>>): Promise<void> {
+    const refused: string[] = [];
+    for (const [record, row] of rows) {
+      try {
+        await this.saveRecords([record]);
+        this.keepAsSaved(row, record);
+      } catch (error) {
+        if (!isConflict(error)) throw error;
+        refused.push(`#${record.id}`);
+      }
+    }
+    if (refused.length === 0) return;
+    const messageParams = { rows: refused.join(', ') };
+    throw { code: ServerErrorCodes.BAD_UPDATE_DATE, message: 'ERROR.ROWS_CHANGED', messageParams };
+  }
+
+  private keepAsSaved(row: TableElement<T>, record: T): void {
+    row.currentData = record;
+    row.validator?.markAsPristine();
+    this.records.set(row, record);
+    this.storedRecords.set(row, record);
+    this.editedRows.delete(row);
+  }
+
   /** Services that store copies answer with them, in the same order. */
-  private rememberKept(sent: T[], kept?: T[]): void {
+  private async saveRecords(sent: T[]): Promise<void> {
+    const kept = await this.dataService.saveAll(sent, this.serviceOptions);
     sent.forEach((record, index) => {
       const copy = kept?.[index];
       if (copy && copy !== record && copy.id === record.id) this.keptRecords.set(record, copy);
@@ -486,4 +526,9 @@ export class EntitiesTableDataSource<T extends Entity, F = unknown> extends Tabl
     const busy = this.loading || this.saving || this.deletions > 0;
     if (busy !== this.$busy.value) this.$busy.next(busy);
   }
+}
+
+/** Somebody else has saved the record meanwhile. */
+function isConflict(error: unknown): boolean {
+  return (error as Partial<AppError> | null)?.code === ServerErrorCodes.BAD_UPDATE_DATE;
 }
