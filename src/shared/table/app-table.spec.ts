@@ -593,6 +593,22 @@ describe('AppTable', () => {
     expect(service.calls.at(-1)!.slice(0, 2)).toEqual([40, 20]);
   });
 
+  it('comes back to the row whose record was opened, once', async () => {
+    TestBed.overrideProvider(ActivatedRoute, { useValue: {} });
+    vi.spyOn(TestBed.inject(Router), 'navigate').mockResolvedValue(true);
+    const prepare = (table: GearsTable) => (table.inlineEdition = false);
+    const left = await show(prepare);
+    await left.click(left.rows()[1]);
+    left.fixture.destroy();
+
+    const { table, rows, stable } = await show(prepare);
+    expect(document.activeElement).toBe(rows()[1]);
+    rows()[1].blur();
+    table.onRefresh.emit();
+    await stable();
+    expect(document.activeElement).toBe(document.body);
+  });
+
   it('comes back to the page on which it was left, and begins anew with another filter', async () => {
     TestBed.overrideProvider(ActivatedRoute, { useValue: {} });
     const left = await show((table) => (table.filter = 'trawls'));

@@ -340,6 +340,7 @@ export abstract class AppTable<T extends Entity, F = unknown> extends PagedTable
   private async openClickedRow(row: TableElement<T>): Promise<void> {
     const id = row.currentData.id;
     if (id == null) console.warn('[table] Opening a row without id', row.currentData);
+    else this.leaveRow(id);
     await this.whileBusy(() => this.openRow(id, row));
   }
 

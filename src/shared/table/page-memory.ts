@@ -12,11 +12,13 @@ export interface TablePage {
 
 interface HistoryEntry {
   tablePages?: Record<string, TablePage>;
+  /** The record that was opened last. */
+  openedRow?: { tableId: string; id: number };
 }
 
 /**
- * Keeps the page that a list shows in its entry of the browser's history: the way back and a reload find it again,
- * another visit begins at the first page.
+ * Keeps the page that a list shows, and the row that was opened in it, in its entry of the browser's history: the way back
+ * and a reload find them again, another visit begins at the first page.
  */
 @Injectable({ providedIn: 'root' })
 export class PageMemory {
@@ -35,8 +37,20 @@ export class PageMemory {
     const { entry } = this;
     const kept = { ...page, filter: asKept(page.filter) };
     if (isSameValue(entry.tablePages?.[tableId], kept)) return;
-    const tablePages = { ...entry.tablePages, [tableId]: kept };
-    this.location.replaceState(this.location.path(true), '', { ...entry, tablePages });
+    this.write({ ...entry, tablePages: { ...entry.tablePages, [tableId]: kept } });
+  }
+
+  findOpenedId(tableId: string): number | undefined {
+    const { openedRow } = this.entry;
+    return openedRow?.tableId === tableId ? openedRow.id : undefined;
+  }
+
+  keepOpenedId(tableId: string, id: number): void {
+    this.write({ ...this.entry, openedRow: { tableId, id } });
+  }
+
+  private write(entry: HistoryEntry): void {
+    this.location.replaceState(this.location.path(true), '', entry);
   }
 
   private get entry(): HistoryEntry {

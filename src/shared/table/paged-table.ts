@@ -100,6 +100,8 @@ export abstract class PagedTable<T extends Entity, F = unknown>
   editedRow?: TableElement<T>;
   /** The new row that nobody has asked for: it was opened behind one that was added. */
   protected followingRow?: TableElement<T> | null;
+  /** The record of this row was opened before: the way back leads there. */
+  leftRow?: TableElement<T>;
   /** A text or a translation key. */
   error: string | null = null;
   errorParams?: MessageParams;
@@ -118,6 +120,7 @@ export abstract class PagedTable<T extends Entity, F = unknown>
   private unsavedChanges = false;
   private active = true;
   private pageIndex = 0;
+  private hasComeBack = false;
 
   constructor(
     columns: string[],
@@ -463,7 +466,10 @@ export abstract class PagedTable<T extends Entity, F = unknown>
       this.markAsPristine({ emitEvent: false });
       if (!this.visibleRowCount) this.leaveMissingPage();
     }
-    if (result) this.keepPage();
+    if (result) {
+      this.keepPage();
+      this.findLeftRow();
+    }
     this.markForCheck();
   }
 
@@ -505,6 +511,20 @@ export abstract class PagedTable<T extends Entity, F = unknown>
     if (!this.paginator || !this.hasAddress) return;
     const { pageIndex, pageSize, filter } = this;
     this.pageMemory.keep(this.settingsId, { pageIndex, pageSize, filter });
+  }
+
+  /** Called when the record of a row is opened. */
+  protected leaveRow(id: number): void {
+    if (this.hasAddress) this.pageMemory.keepOpenedId(this.settingsId, id);
+  }
+
+  /** Once: later, the user has gone on to other rows. */
+  private findLeftRow(): void {
+    if (this.hasComeBack || !this.hasAddress) return;
+    this.hasComeBack = true;
+    const id = this.pageMemory.findOpenedId(this.settingsId);
+    if (id !== undefined)
+      this.leftRow = this.dataSource?.rows.find((row) => row.currentData.id === id);
   }
 
   /** The last page goes with its last rows. */

@@ -46,6 +46,7 @@ export class TableRowDirective<T extends Entity, F> implements OnInit, DoCheck {
   private editing = false;
 
   ngOnInit(): void {
+    if (this.row() === this.table().leftRow) this.comeBack();
     if (this.row().id !== NEW_ROW_ID) return;
     this.focusField();
     this.ignoreOnlyChoices();
@@ -114,6 +115,16 @@ export class TableRowDirective<T extends Entity, F> implements OnInit, DoCheck {
     );
     element.addEventListener('focusout', () => {
       if (untyped?.id === NEW_ROW_ID) untyped.validator?.markAsPristine();
+    });
+  }
+
+  /** Whoever has gone elsewhere meanwhile stays there. */
+  private comeBack(): void {
+    this.table().leftRow = undefined;
+    this.afterRender(() => {
+      if (document.activeElement !== document.body) return;
+      this.element.scrollIntoView({ block: 'center', behavior: 'instant' });
+      this.element.focus({ preventScroll: true });
     });
   }
 
