@@ -94,7 +94,7 @@ test('a landing whose answer was lost leaves the corrections of a desk to the ju
   expect(await readNew()).toMatchObject([{ comments: 'Corrected at the desk' }]);
   await question.getByRole('button', { name: 'The same' }).click();
   await expect(page.getByRole('button', { name: 'Looks like one that is there' })).toHaveCount(0);
-  await expect.poll(readNew).toMatchObject([{ id: made.id }]);
+  await expect.poll(readNew).toMatchObject([{ id: made.id, comments: 'Corrected at the desk' }]);
 });
 
 test.describe('without network', () => {
