@@ -96,7 +96,8 @@ export function credentialsOf(header = ''): Credentials {
 export function authenticate(peer: Peer, { token, basic }: Credentials): Context | undefined {
   if (!token && !basic) return new Context(peer);
   if (token) {
-    const pubkey = peer.switches.values.refuseTokens ? undefined : peer.challenges.pubkeyOf(token);
+    const { refuseTokens, tokensSince } = peer.switches.values;
+    const pubkey = refuseTokens ? undefined : peer.challenges.pubkeyOf(token, tokensSince);
     if (pubkey) return new Context(peer, pubkey);
   }
   const context = basic ? new Context(peer, pubkeyOfBasic(basic)) : undefined;

@@ -87,17 +87,19 @@ export class Challenges {
   }
 
   create(): { challenge: string; pubkey: string; signature: string } {
-    const text = randomBytes(24).toString('hex');
+    const time = Date.now().toString(16).padStart(12, '0');
+    const text = time + randomBytes(18).toString('hex');
     const challenge = `${text}-${this.proof(text)}`;
     return { challenge, pubkey: this.keys.pubkey, signature: this.keys.sign(challenge) };
   }
 
-  /** The public key of whom the token belongs to, when the token is good. */
-  pubkeyOf(token: string): string | undefined {
+  /** The public key of whom the token belongs to, when the token is good, and made since the given time. */
+  pubkeyOf(token: string, since = 0): string | undefined {
     const [, pubkey, text, proof, signature] =
       /^([^:]+):([0-9a-f]{48})-([0-9a-f]{64})\|(.+)$/.exec(token) ?? [];
     if (!pubkey || !timingSafeEqual(Buffer.from(proof), Buffer.from(this.proof(text))))
       return undefined;
+    if (parseInt(text.slice(0, 12), 16) < since) return undefined;
     return isSignedBy(pubkey, `${text}-${proof}`, signature) ? pubkey : undefined;
   }
 

@@ -20,6 +20,8 @@ const OFF = {
   refusedTokens: 0,
   /** Every token is refused, also in the headers of other requests. */
   refuseTokens: false,
+  /** Tokens made before this time, in milliseconds, have expired. */
+  tokensSince: 0,
   badChallenge: false,
   /** The software version to report. */
   version: null as string | null,

@@ -45,7 +45,9 @@ export const accountOperations = {
 
   /** True for every well signed token, whether or not there is an account: a wrong password shows at `account`. */
   authenticate({ token }: { token?: string }, { peer }: Context): boolean {
-    return !peer.switches.refusesNextToken() && !!token && !!peer.challenges.pubkeyOf(token);
+    const { tokensSince } = peer.switches.values;
+    if (!token || peer.switches.refusesNextToken()) return false;
+    return !!peer.challenges.pubkeyOf(token, tokensSince);
   },
 
   account(_: unknown, context: Context): Person {

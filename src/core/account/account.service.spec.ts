@@ -54,6 +54,7 @@ class FakeServer {
 
   setAuthToken = (token: string | null) => (this.token = token);
   setAuthBasic = (basic: string | null) => (this.basic = basic);
+  setTokenRenewal = () => undefined;
   setUser = (user: string | null) => (this.user = user);
   clearCache = async () => undefined;
   subscribe = () => this.notifications;

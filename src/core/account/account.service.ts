@@ -99,6 +99,7 @@ export class AccountService extends AccountRights {
   /** The stored login could not be read. */
   private restoreLater = false;
   private nextCheck?: ReturnType<typeof setTimeout>;
+  private renewal?: Promise<void>;
   private setRestored: () => void = () => undefined;
   private readonly whenRestored = new Promise<void>((resolve) => (this.setRestored = resolve));
   /** Who was logged in here before another tab ended it. */
@@ -126,6 +127,7 @@ export class AccountService extends AccountRights {
     super();
     this.onAuthTokenChange.subscribe((token) => this.graphql.setAuthToken(token));
     this.onAuthBasicChange.subscribe((credentials) => this.graphql.setAuthBasic(credentials));
+    this.graphql.setTokenRenewal(() => this.renewToken());
     this.network.onStart.subscribe(({ url }) => this.onPeer(url));
     this.tabLogin.onOtherTab.subscribe(() => {
       this.followOtherTab().catch((error) => console.error('[account] Cannot follow', error));
@@ -226,7 +228,7 @@ export class AccountService extends AccountRights {
       this.reset();
       throw error;
     }
-    if (offline) this.workOffline({ untilAnswer: this.network.offline });
+    if (offline) this.workOffline({ untilAnswer: !auth.offline });
     return this.publishLogin();
   }
 
@@ -586,21 +588,44 @@ export class AccountService extends AccountRights {
       else await this.adoptAccount(data);
       return true;
     } catch (error) {
-      if (this.data !== data) return false;
-      console.error('[account] Authentication failed', error);
-      const hasOfflineData = this.settings.hasOfflineFeature();
-      if (error instanceof MissingCredentialsError || (isRefusedLogin(error) && !hasOfflineData)) {
-        await this.endByServer();
-        return false;
-      }
-      if (hasOfflineData) {
-        console.warn('[account] Unable to authenticate on pod: forcing offline mode');
-        this.workOffline({ untilAnswer: true });
-        return true;
-      }
-      this.goOnUnchecked(data);
-      return true;
+      return this.goOnWithoutCheck(data, error);
     }
+  }
+
+  /** Several requests may find that the token has expired. */
+  private renewToken(): Promise<void> {
+    this.renewal ??= this.replaceToken().finally(() => (this.renewal = undefined));
+    return this.renewal;
+  }
+
+  private async replaceToken(): Promise<void> {
+    const { data } = this;
+    if (!this.isLogin() || !data.authToken) throw new Error(NOT_LOGGED);
+    try {
+      await this.authenticateAs(data);
+    } catch (error) {
+      await this.goOnWithoutCheck(data, error);
+      throw error;
+    }
+    await this.saveLocally();
+  }
+
+  /** False when nobody is logged in any longer. */
+  private async goOnWithoutCheck(data: LoginState, error: unknown): Promise<boolean> {
+    if (this.data !== data) return false;
+    console.error('[account] Authentication failed', error);
+    const hasOfflineData = this.settings.hasOfflineFeature();
+    const isRefused = isRefusedLogin(error);
+    if (error instanceof MissingCredentialsError || (isRefused && !hasOfflineData)) {
+      await this.endByServer();
+      return false;
+    }
+    if (hasOfflineData) {
+      console.warn('[account] Unable to authenticate on pod: forcing offline mode');
+      // What the server has refused it would refuse again: the user decides when to ask.
+      this.workOffline({ untilAnswer: !isRefused });
+    } else this.goOnUnchecked(data);
+    return true;
   }
 
   /** The account may be that of another server, where the user has another number and other rights. */

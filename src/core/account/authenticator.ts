@@ -44,6 +44,7 @@ export class Authenticator {
       variables: { token },
       fetchPolicy: 'no-cache',
       timeout: ANSWER_TIMEOUT,
+      withoutToken: true,
       error: UNAUTHORIZED_ERROR,
     });
     return answer?.authenticate === true;
@@ -54,6 +55,7 @@ export class Authenticator {
       query: AUTH_CHALLENGE_QUERY,
       fetchPolicy: 'network-only',
       timeout: ANSWER_TIMEOUT,
+      withoutToken: true,
       error: CHALLENGE_ERROR,
     });
     const challenge = answer?.authChallenge;

@@ -4,7 +4,18 @@ import { ApolloLink } from '@apollo/client/link';
 import { Platform } from '@ionic/angular/platform';
 import { ToastController } from '@ionic/angular/toast-controller';
 import { TranslateService } from '@ngx-translate/core';
-import { Subject, firstValueFrom, merge, skip, throttleTime } from 'rxjs';
+import {
+  Observable,
+  Subject,
+  delay,
+  exhaustMap,
+  filter,
+  firstValueFrom,
+  merge,
+  skip,
+  throttleTime,
+  timer,
+} from 'rxjs';
 import { TabLogin } from '@core/account/tab-login';
 import { ENVIRONMENT } from '@core/config/environment';
 import { GRAPHQL_TYPE_POLICIES } from '@core/config/graphql-type-policies';
@@ -13,6 +24,7 @@ import { AppError, ErrorCodes } from '@core/functions';
 import { Toasts } from '@core/messages/toasts';
 import { ConnectionSequence } from '@core/network/connection-sequence';
 import { ConnectionType, NetworkService } from '@core/network/network.service';
+import { ANSWER_TIMEOUT } from '@core/network/node-info';
 import type { Peer } from '@core/network/peer';
 import { StorageService } from '@core/storage/storage.service';
 import { EarlierReadings } from './earlier-readings';
@@ -22,6 +34,10 @@ import { RefusedMutation } from './links/mutation-tracker-link';
 import { portionsLink } from './links/portions-link';
 import { ObservableCache } from './observable-cache';
 import { CachePersistence } from './persistent-cache';
+
+/** Pages that have lost an answer ask again after such a pause, and after twice as long each time that fails. */
+const FIRST_PAUSE_MS = 500;
+const LONGEST_PAUSE_MS = 60_000;
 
 /**
  * The life of the GraphQL client: built once, pointed at a server each time the connection is made anew, with the
@@ -47,6 +63,8 @@ export abstract class GraphqlClientService {
   /** How often the client was stopped, which ends all that is under way. */
   protected stops = 0;
   private pendingStart?: Promise<void>;
+  private pause = FIRST_PAUSE_MS;
+  private nextAttempt = 0;
   private readonly starts = new Subject<void>();
   private readonly failedStarts = new Subject<void>();
   protected readonly networkErrors = new Subject<AppError>();
@@ -68,7 +86,9 @@ export abstract class GraphqlClientService {
       'statusChanged',
       (type) => type === 'none' && this.onNetworkLost(),
     );
-    this.networkErrors.pipe(throttleTime(300)).subscribe(() => void this.checkPeer());
+    merge(this.lostAnswers(), this.lostNetwork()).subscribe(
+      () => void this.sequence.retryReading(),
+    );
     this.transport.tracker.onRestored.subscribe(() => this.sendWaitingMutations());
     this.transport.tracker.onRefused.subscribe((refused) => void this.showRefusal(refused));
   }
@@ -118,6 +138,11 @@ export abstract class GraphqlClientService {
 
   setAuthBasic(credentials: string | null | undefined): void {
     this.setCredential('authBasic', 'basic', credentials);
+  }
+
+  /** Asked when the server no longer accepts the token. Requests that were refused are then sent again. */
+  setTokenRenewal(renew: () => Promise<unknown>): void {
+    this.transport.renewToken = renew;
   }
 
   /**
@@ -220,9 +245,30 @@ export abstract class GraphqlClientService {
   }
 
   /** A failed request may be the server's end or only the request's: the server's own answer tells. */
-  private async checkPeer(): Promise<void> {
-    if (this.network.offline || (await this.network.checkPeerAlive())) return;
-    await this.network.setForceOffline(true, { showToast: true, untilAnswer: true });
+  private lostAnswers(): Observable<unknown> {
+    const isOnline = filter(() => this.network.online);
+    return this.networkErrors.pipe(
+      throttleTime(300),
+      isOnline,
+      exhaustMap(() => this.network.checkPeer()),
+      isOnline,
+      exhaustMap(() => timer(this.nextPause())),
+    );
+  }
+
+  /** The questions under way end first, so that their pages can ask the device. */
+  private lostNetwork(): Observable<unknown> {
+    return this.network.onNetworkStatusChanges.pipe(
+      filter((type) => type === 'none'),
+      delay(FIRST_PAUSE_MS),
+    );
+  }
+
+  private nextPause(): number {
+    const isNewFault = Date.now() > this.nextAttempt + ANSWER_TIMEOUT;
+    this.pause = isNewFault ? FIRST_PAUSE_MS : Math.min(2 * this.pause, LONGEST_PAUSE_MS);
+    this.nextAttempt = Date.now() + this.pause;
+    return this.pause;
   }
 
   private onNetworkLost(): void {

@@ -12,11 +12,13 @@ export interface GraphqlQueryOptions<V extends OperationVariables = OperationVar
   error?: AppError;
   /** Milliseconds after which a silent server counts as unreachable. */
   timeout?: number;
+  /** For a question about the login itself: one whose time is over must not keep its user from the next one. */
+  withoutToken?: boolean;
 }
 
 export type GraphqlSubscribeOptions<V extends OperationVariables = OperationVariables> = Omit<
   GraphqlQueryOptions<V>,
-  'fetchPolicy' | 'timeout'
+  'fetchPolicy' | 'timeout' | 'withoutToken'
 >;
 
 /** What a mutation tells the handlers on its way to the server. */

@@ -15,9 +15,11 @@ import { loggingLink } from './links/logging-link';
 import { MutationQueueLink } from './links/mutation-queue-link';
 import { MutationTrackerLink } from './links/mutation-tracker-link';
 import { ownerLink } from './links/owner-link';
+import { renewalLink } from './links/renewal-link';
 import { SerializerLink } from './links/serializer-link';
 import { SubscriptionLink } from './links/subscription-link';
 import { TrackedMutationStorage } from './tracked-mutation-storage';
+import { whileConnected } from './while-connected';
 
 const MAX_RETRY_WAIT = 30_000;
 
@@ -39,6 +41,7 @@ export class GraphqlTransport {
     this.owner,
   );
 
+  renewToken: () => Promise<unknown> = () => Promise.reject(new Error('Nobody is logged in'));
   user?: string;
   peerUrl = '';
   private credentials: Credentials = {};
@@ -96,10 +99,12 @@ export class GraphqlTransport {
   }
 
   private createLink(): ApolloLink {
+    const renewal = renewalLink(() => this.renewToken());
     const request = ApolloLink.from([
       ownerLink(this.owner),
+      renewal,
       authorizationLink(() => this.credentials),
-      httpLink(this.http, () => this.httpUri),
+      httpLink(this.http, () => this.httpUri, whileConnected(this.network)),
     ]);
     const heldMutation = ApolloLink.from([
       loggingLink(),
@@ -110,7 +115,7 @@ export class GraphqlTransport {
     ]);
     return ApolloLink.split(
       ({ operationType }) => operationType === OperationTypeNode.SUBSCRIPTION,
-      this.subscriptions,
+      ApolloLink.from([renewal, this.subscriptions]),
       ApolloLink.split(
         ({ operationType }) => this.isDesktop && operationType === OperationTypeNode.MUTATION,
         heldMutation,

@@ -54,7 +54,7 @@ export class GraphqlService extends GraphqlClientService {
       if (this.debug) console.debug('[graphql] Waiting for the service to start');
       await this.whenStarted();
     }
-    const { query, variables, timeout } = options;
+    const { query, variables, timeout, withoutToken } = options;
     const fetchPolicy = this.fetchPolicy(options);
     const { stops } = this;
     const { peerUrl } = this.transport;
@@ -63,7 +63,7 @@ export class GraphqlService extends GraphqlClientService {
       variables,
       // The client refuses two answers to one question.
       fetchPolicy: fetchPolicy === 'cache-and-network' ? 'network-only' : fetchPolicy,
-      context: { timeout },
+      context: { timeout, withoutToken },
     });
     try {
       return await this.settle<T>(answer, options.error);

@@ -64,8 +64,9 @@ export class FakeConnection {
   }
 
   private deviceProviders(): Provider[] {
-    vi.spyOn(Toasts, 'show').mockImplementation(async (_toasts, _translate, options) =>
-      this.showToast(options),
+    // Services of a test before may still have something to say.
+    vi.spyOn(Toasts, 'show').mockImplementation(async (toasts, _translate, options) =>
+      (toasts as unknown as FakeConnection).showToast(options),
     );
     const { stored, settings } = this;
     return [
@@ -99,7 +100,7 @@ export class FakeConnection {
       },
       { provide: Platform, useValue: { is: (name: string) => this.platforms.includes(name) } },
       { provide: TranslateService, useValue: { instant: (key: string) => key } },
-      { provide: ToastController, useValue: {} },
+      { provide: ToastController, useValue: this },
       { provide: ModalController, useValue: {} },
     ];
   }

@@ -1,6 +1,7 @@
-import { provideHttpClient } from '@angular/common/http';
+import { HttpErrorResponse, provideHttpClient } from '@angular/common/http';
 import { TestBed } from '@angular/core/testing';
 import { gql } from '@apollo/client/core';
+import { defer } from 'rxjs';
 import { GraphqlService } from '@core/graphql/graphql.service';
 import { FakeConnection } from './connection-fixture';
 import { ConnectionSequence } from './connection-sequence';
@@ -132,5 +133,60 @@ describe('Going offline and coming back', () => {
     await Promise.allSettled(queries);
     await vi.waitFor(() => expect(network.offline).toBe(true));
     expect(connection.toasts.map(({ message }) => message)).toEqual(['NETWORK.INFO.OFFLINE_HELP']);
+  });
+
+  describe('on a poor line, a page', () => {
+    const sizes: number[] = [];
+
+    /** As pages do. The device has one trip. */
+    async function openPage(platforms: string[] = []): Promise<void> {
+      vi.useFakeTimers();
+      sizes.length = 0;
+      await start(platforms);
+      const ofDevice = { data: trips.slice(0, 1) };
+      defer(async () =>
+        network.offline
+          ? ofDevice
+          : graphql.query<{ data: object[] }>({ query: TRIPS, fetchPolicy: 'network-only' }),
+      )
+        .pipe(TestBed.inject(ConnectionSequence).retryWhenReadable(() => undefined))
+        .subscribe(({ data }) => sizes.push(data.length));
+    }
+
+    beforeEach(() => (trips = [...trips, { ...trips[0], id: 2 }]));
+    afterEach(() => vi.useRealTimers());
+
+    it('asks again after lost answers, while the server is there', async () => {
+      const { answer } = connection;
+      let lost = 3;
+      connection.answer = (request) => {
+        if (request.operationName === 'Trips' && lost-- > 0) {
+          throw new HttpErrorResponse({ status: 0 });
+        }
+        return answer(request);
+      };
+      await openPage();
+      await vi.advanceTimersByTimeAsync(10_000);
+      expect([network.online, sizes]).toEqual([true, [2]]);
+    });
+
+    it('goes on with what the device has when the server falls silent, and what is being saved is not cut off', async () => {
+      const { answer } = connection;
+      let save = (): void => undefined;
+      connection.answer = (request) =>
+        request.operationName === 'SaveTrip'
+          ? new Promise((resolve) => (save = () => resolve(answer(request))))
+          : request.operationName === 'Trips'
+            ? new Promise(() => undefined)
+            : answer(request);
+      await openPage(['mobile']);
+      const saved = graphql.mutate({ mutation: SAVE_TRIP, variables: { trip: { id: 1 } } });
+      await vi.advanceTimersByTimeAsync(9000);
+      connection.servers.clear();
+      await vi.advanceTimersByTimeAsync(6000);
+      expect([network.offline, sizes]).toEqual([true, [1]]);
+      save();
+      expect(await saved).toMatchObject({ data: { updateDate: 'new' } });
+    });
   });
 });

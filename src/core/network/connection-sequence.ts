@@ -1,5 +1,14 @@
 import { Injectable } from '@angular/core';
-import { filter, MonoTypeOperatorFunction, Observable, pipe, retry, Subject, tap } from 'rxjs';
+import {
+  filter,
+  merge,
+  MonoTypeOperatorFunction,
+  Observable,
+  pipe,
+  retry,
+  Subject,
+  tap,
+} from 'rxjs';
 import type { Peer } from './peer';
 
 /** What each service does when the application comes to a server. Nothing happens for a step that nobody has joined. */
@@ -34,18 +43,28 @@ export class ConnectionSequence {
   private latest = 0;
   private following: Promise<void> = Promise.resolve();
   private readonly logins = new Subject<void>();
-  /** A server answers, and the user is authenticated there: what could not be read before can be now. */
-  readonly onReadable: Observable<void> = this.logins.asObservable();
-  /** As `onReadable`, but not at the first start: what was read before may be out of date. */
+  private readonly chances = new Subject<void>();
+  /**
+   * What could not be read before may be readable now: a server answers, and the user is authenticated there, or the
+   * application has gone offline and asks the device instead.
+   */
+  readonly onReadable: Observable<void> = merge(this.logins, this.chances);
+  /** The user is authenticated again, after the first start: what was read before may be out of date. */
   readonly onReturn: Observable<void> = this.logins.pipe(filter(() => this.latest > 1));
 
   join<S extends keyof ConnectionSteps>(step: S, action: ConnectionSteps[S]): void {
     this.steps[step] = action;
   }
 
-  /** Tells why a page can't be given what it needs, and asks again once a server answers. */
+  /** Tells why a page can't be given what it needs, and asks again with the next chance. */
   retryWhenReadable<T>(onError: (error: unknown) => void): MonoTypeOperatorFunction<T> {
     return pipe(tap({ error: onError }), retry({ delay: () => this.onReadable }));
+  }
+
+  /** For a chance that comes without a new connection. */
+  async retryReading(): Promise<void> {
+    await this.settled();
+    this.chances.next();
   }
 
   /** Settles when the peer is known; the steps that need it follow by themselves. */

@@ -216,10 +216,10 @@ describe('NetworkService', () => {
     connection.servers.set('http://node', '2.0.0');
     await vi.advanceTimersByTimeAsync(300_000);
     connection.servers.clear();
-    await vi.advanceTimersByTimeAsync(300_000);
+    await vi.advanceTimersByTimeAsync(302_000);
     expect(network.offline).toBe(true);
     connection.servers.set('http://node', '2.0.0');
-    await vi.advanceTimersByTimeAsync(300_000);
+    await vi.advanceTimersByTimeAsync(10_000);
     expect(network.online).toBe(true);
     expect(starts).toHaveLength(2);
   });
@@ -253,6 +253,40 @@ describe('NetworkService', () => {
     connection.servers.set('http://node', '2.1.0');
     await vi.advanceTimersByTimeAsync(600_000);
     expect(connection.probes).toBe(3);
+  });
+
+  it.each([
+    ['a failed check of the login', () => network.setForceOffline(true, { untilAnswer: true })],
+    [
+      'an old version, once that is upgraded',
+      async () => {
+        connection.servers.set('http://node', '1.0.0');
+        await vi.advanceTimersByTimeAsync(300_000);
+        connection.servers.set('http://node', '2.0.0');
+      },
+    ],
+  ])('comes back after %s, though the server has always answered', async (_fault, goOffline) => {
+    connection.environment = { peerMinVersion: '2.0.0' };
+    create();
+    await network.start();
+    await goOffline();
+    expect(network.offline).toBe(true);
+    await vi.advanceTimersByTimeAsync(300_000);
+    expect(network.online).toBe(true);
+  });
+
+  it('comes back with its Wi-Fi, when it has asked for the server before that was there', async () => {
+    create();
+    await network.start();
+    connection.servers.clear();
+    void network.checkPeer();
+    await vi.advanceTimersByTimeAsync(2000);
+    expect(network.offline).toBe(true);
+    connection.changeDevice('none');
+    connection.servers.set('http://node', '2.0.0');
+    connection.changeDevice('wifi');
+    await vi.advanceTimersByTimeAsync(100);
+    expect(network.online).toBe(true);
   });
 
   it('leaves a phone offline until its user asks', async () => {

@@ -1,5 +1,5 @@
 import { HttpClient } from '@angular/common/http';
-import { Injectable, inject } from '@angular/core';
+import { DestroyRef, Injectable, inject } from '@angular/core';
 import { Platform } from '@ionic/angular/platform';
 import { ToastController } from '@ionic/angular/toast-controller';
 import { TranslateService } from '@ngx-translate/core';
@@ -11,13 +11,17 @@ import {
   asapScheduler,
   distinctUntilChanged,
   filter,
+  firstValueFrom,
   interval,
   map,
+  merge,
   observeOn,
+  switchMap,
+  timer,
 } from 'rxjs';
 import { ENVIRONMENT } from '@core/config/environment';
 import { DeviceNetwork } from '@core/device/device-network';
-import { VersionUtils, isNotNilOrBlank, noTrailingSlash, sleep } from '@core/functions';
+import { VersionUtils, isNotNil, isNotNilOrBlank, noTrailingSlash, sleep } from '@core/functions';
 import { ShowToastOptions, ToastResult, Toasts } from '@core/messages/toasts';
 import { LocalSettingsService } from '@core/settings/local-settings.service';
 import { ResponseCache } from '@core/storage/response-cache';
@@ -50,6 +54,11 @@ export interface ShowOfflineToastOptions {
 
 type Hook = (arg: unknown) => unknown;
 
+/** Between the two questions that a server must leave without an answer before it counts as silent. */
+const SECOND_PROBE_MS = 2000;
+/** A server that fell silent is asked again after so long, then after twice as long each time. */
+const FIRST_RETURN_MS = 10_000;
+
 /** Knows which peer the application talks to and whether it can be reached. */
 @Injectable({ providedIn: 'root' })
 export class NetworkService {
@@ -62,6 +71,7 @@ export class NetworkService {
   private readonly responseCache = inject(ResponseCache);
   private readonly toastController = inject(ToastController);
   private readonly translate = inject(TranslateService);
+  private readonly lifetime = inject(DestroyRef);
   private readonly mobile = inject(Platform).is('mobile');
   private readonly debug = !this.environment.production;
   private readonly refreshPeriod = this.mobile ? 600_000 : 300_000;
@@ -74,8 +84,9 @@ export class NetworkService {
   private deviceType?: ConnectionType;
   private deviceChanges?: Subscription;
   private refreshTimer?: Subscription;
-  /** The last answer of a server: what the refresh timer compares with. */
-  private lastProbe?: { url: string; isAlive: boolean };
+  /** Servers that have answered a probe: the silence of others may only mean that they have nothing at its address. */
+  private readonly answering = new Set<string>();
+  private checking?: Promise<void>;
   /** Offers to try again, until the application is online. */
   private offlineToast?: HTMLIonToastElement;
   private readonly hooks = new Map<string, Hook[]>();
@@ -247,8 +258,16 @@ export class NetworkService {
       if (this.debug) console.debug('[network] Cannot get /api/node/info from peer');
       return undefined;
     });
-    this.lastProbe = { url, isAlive: !!nodeInfo };
+    if (nodeInfo) this.answering.add(url);
     return nodeInfo;
+  }
+
+  /** For who waits for an answer in vain: goes offline when the server gives none here, either. */
+  checkPeer(): Promise<void> {
+    this.checking ??= this.probe()
+      .then((nodeInfo) => this.follow(nodeInfo))
+      .finally(() => (this.checking = undefined));
+    return this.checking;
   }
 
   async checkPeerCompatible(
@@ -313,7 +332,10 @@ export class NetworkService {
     const newType = normalize(type);
     if (newType === this.deviceType) return;
     this.deviceType = newType;
-    if (this.forcedOffline) return;
+    if (this.forcedOffline) {
+      if (newType !== 'none') void this.refresh();
+      return;
+    }
     this.announceStatus(newType);
     if (newType === 'none') this.loseDeviceConnection();
     else if (this.currentPeer && !this.isStarted && !this.pendingStart) await this.restart();
@@ -355,7 +377,7 @@ export class NetworkService {
     this.startRefreshTimer();
     // The device may have lost or found its connection meanwhile.
     this.isStarted = this.isDeviceConnected;
-    const isNew = this.lastProbe?.url !== peer.url;
+    const isNew = !this.answering.has(peer.url);
     if (answer) void this.follow(answer);
     else if (isNew && this.environment.peerMinVersion) void this.refresh();
     return peer;
@@ -419,24 +441,47 @@ export class NetworkService {
     return isOnline;
   }
 
-  /** On a phone nothing is asked while offline. A peer that has never answered changes nothing. */
+  /** Whoever has chosen to work offline says when that ends, and so does the user of a phone. */
+  private get staysOffline(): boolean {
+    return this.isOfflineChosen || (this.mobile && this.offline);
+  }
+
   private async refresh(): Promise<void> {
-    if (this.isOfflineChosen || (this.mobile && this.offline)) return;
+    if (this.staysOffline) return;
     console.info('[network] Checking connection to pod...');
-    const before = this.lastProbe;
-    const nodeInfo = await this.checkPeerAlive();
-    const wasAlive = before?.url === this.lastProbe?.url && before?.isAlive;
-    if (!!nodeInfo !== !!wasAlive) await this.follow(nodeInfo);
+    const nodeInfo = await this.probe();
+    if (nodeInfo || this.answering.has(this.currentPeer?.url ?? '')) await this.follow(nodeInfo);
+  }
+
+  /** A lost answer says nothing: the server is asked once more. */
+  private probe(): Promise<NodeInfo | undefined> {
+    const second = timer(SECOND_PROBE_MS).pipe(switchMap(() => this.checkPeerAlive()));
+    const answers = merge(this.checkPeerAlive(), second).pipe(filter(isNotNil));
+    return firstValueFrom(answers, { defaultValue: undefined });
   }
 
   private async follow(nodeInfo: NodeInfo | undefined): Promise<void> {
-    const isUsable = !!nodeInfo && (await this.checkPeerCompatible(nodeInfo));
+    if (this.lifetime.destroyed) return;
+    // Who is offline has been told why.
+    const showToast = this.online;
+    const isUsable = !!nodeInfo && (await this.checkPeerCompatible(nodeInfo, { showToast }));
+    if (this.staysOffline) return;
     if (isUsable && this.offline) {
       this.applyForceOffline(false);
       await this.restart();
     } else if (!isUsable && this.online) {
       this.applyForceOffline(true, { untilAnswer: true });
       this.halt();
+      if (!nodeInfo) void this.awaitAnswer();
+    }
+  }
+
+  /** A line that was silent for a minute is back before the refresh timer asks. */
+  private async awaitAnswer(): Promise<void> {
+    for (let pause = FIRST_RETURN_MS; pause < this.refreshPeriod; pause *= 2) {
+      await sleep(pause);
+      if (this.online || this.staysOffline) return;
+      await this.refresh();
     }
   }
 

@@ -10,7 +10,8 @@ export type Credentials = {
 export function authorizationLink(credentials: () => Credentials): ApolloLink {
   return new ApolloLink((operation, forward) => {
     const { authToken, authBasic } = credentials();
-    const values = [authToken && `token ${authToken}`, authBasic && `Basic ${authBasic}`];
+    const token = operation.getContext()['withoutToken'] ? undefined : authToken;
+    const values = [token && `token ${token}`, authBasic && `Basic ${authBasic}`];
     const Authorization = values.filter((value) => !!value);
     operation.setContext({ headers: Authorization.length ? { Authorization } : {} });
     return forward(operation);

@@ -1,11 +1,14 @@
-import { HttpClient, HttpErrorResponse, HttpEventType } from '@angular/common/http';
+import { HttpClient, HttpErrorResponse, HttpEvent, HttpEventType } from '@angular/common/http';
 import { ApolloLink } from '@apollo/client/link';
 import { print } from '@apollo/client/utilities';
+import { OperationTypeNode } from 'graphql';
 import {
   catchError,
   defer,
-  filter,
+  first,
+  identity,
   map,
+  MonoTypeOperatorFunction,
   Observable,
   of,
   throwError,
@@ -17,9 +20,14 @@ const PATIENCE_MS = 120_000;
 /**
  * Posts operations through Angular's client, whose interceptors count them. The address is read at each request. An
  * operation whose context has a `timeout` fails when there is no answer after so many milliseconds. One that brings what an
- * `owner` has recorded is aborted when nothing of it moves for long, but takes its time on a slow line.
+ * `owner` has recorded is aborted when nothing of it moves for long, but takes its time on a slow line. Other
+ * questions end with the connection; what is being saved may have arrived.
  */
-export function httpLink(http: HttpClient, uri: () => string): ApolloLink {
+export function httpLink(
+  http: HttpClient,
+  uri: () => string,
+  whileConnected: MonoTypeOperatorFunction<HttpEvent<unknown>> = identity,
+): ApolloLink {
   return new ApolloLink((operation) => {
     const { operationName, variables, query } = operation;
     const { headers, timeout, owner } = operation.getContext();
@@ -29,9 +37,11 @@ export function httpLink(http: HttpClient, uri: () => string): ApolloLink {
       ...{ reportUploadProgress: true, reportDownloadProgress: true },
     };
     const events$ = defer(() => http.post<unknown>(uri(), body, options));
-    const isOwned = owner !== undefined;
-    return (isOwned ? events$.pipe(abortWhenSilent()) : events$).pipe(
-      filter((event) => event.type === HttpEventType.Response),
+    const isQuestion = operation.operationType === OperationTypeNode.QUERY;
+    const patience = owner !== undefined ? abortWhenSilent : isQuestion ? whileConnected : identity;
+    return events$.pipe(
+      patience,
+      first((event) => event.type === HttpEventType.Response),
       map(({ body: answer }) => {
         if (isAnswer(answer)) return answer;
         throw new HttpErrorResponse({ url: uri(), statusText: 'Not an answer of the server' });
@@ -43,10 +53,10 @@ export function httpLink(http: HttpClient, uri: () => string): ApolloLink {
 }
 
 /** Arriving after its sender has given it up, a record would be there twice. */
-function abortWhenSilent<T>() {
+function abortWhenSilent<T>(events$: Observable<T>): Observable<T> {
   const unanswered = () =>
     throwError(() => new HttpErrorResponse({ status: 0, statusText: 'No answer' }));
-  return silence<T, Observable<never>>({ each: PATIENCE_MS, with: unanswered });
+  return events$.pipe(silence({ each: PATIENCE_MS, with: unanswered }));
 }
 
 /** Portals and proxies answer in the place of the server, with something of their own. */

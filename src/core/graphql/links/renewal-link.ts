@@ -1,0 +1,34 @@
+import { HttpErrorResponse } from '@angular/common/http';
+import { ApolloLink } from '@apollo/client/link';
+import { CombinedGraphQLErrors } from '@apollo/client/errors';
+import { OperationTypeNode } from 'graphql';
+import { catchError, defer, Observable, retry, tap, throwError } from 'rxjs';
+import { AppError, ServerErrorCodes } from '@core/functions';
+import { toAppError } from '../error-mapping';
+
+/** An operation whose token the server no longer accepts is sent again with a new one, once. */
+export function renewalLink(renewToken: () => Promise<unknown>): ApolloLink {
+  return new ApolloLink((operation, forward) => {
+    if (operation.getContext()['withoutToken']) return forward(operation);
+    const isSubscription = operation.operationType === OperationTypeNode.SUBSCRIPTION;
+    const renewAfter = (failure: unknown): Observable<unknown> => {
+      const fail = () => throwError(() => failure);
+      return isExpired(failure) ? defer(renewToken).pipe(catchError(fail)) : fail();
+    };
+    return defer(() => forward(operation)).pipe(
+      isSubscription ? tap(failWhenRefused) : tap(),
+      retry({ count: 1, resetOnSuccess: true, delay: renewAfter }),
+    );
+  });
+}
+
+/** A socket stays open whatever its token: the subscription itself is refused. */
+function failWhenRefused({ errors }: ApolloLink.Result): void {
+  if (errors?.length) throw new CombinedGraphQLErrors({ errors });
+}
+
+function isExpired(failure: unknown): boolean {
+  if (failure instanceof HttpErrorResponse) return failure.status === ServerErrorCodes.UNAUTHORIZED;
+  const [error] = CombinedGraphQLErrors.is(failure) ? failure.errors : [];
+  return (toAppError(error) as Partial<AppError>)?.code === ServerErrorCodes.UNAUTHORIZED;
+}
