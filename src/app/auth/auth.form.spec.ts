@@ -1,7 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 import { ModalController } from '@ionic/angular';
 import { provideTranslateService } from '@ngx-translate/core';
-import { BehaviorSubject, of } from 'rxjs';
+import { BehaviorSubject } from 'rxjs';
 import { ConfigService } from '@core/config/config.service';
 import { Configuration } from '@core/config/configuration';
 import { CoreConfigOptions } from '@core/config/core-config-options';
@@ -15,7 +15,7 @@ describe('AuthForm', () => {
   const config = new BehaviorSubject(new Configuration());
 
   function create() {
-    const network = { offline: true, onNetworkStatusChanges: of('none') };
+    const network = { offline: true, onNetworkStatusChanges: new BehaviorSubject('none') };
     TestBed.configureTestingModule({
       providers: [
         provideTranslateService(),
@@ -29,7 +29,8 @@ describe('AuthForm', () => {
     });
     const fixture = TestBed.createComponent(AuthForm);
     fixture.detectChanges();
-    return { form: fixture.componentInstance, element: fixture.nativeElement as HTMLElement };
+    const element = fixture.nativeElement as HTMLElement;
+    return { form: fixture.componentInstance, element, network };
   }
 
   it('asks for an e-mail address unless the server knows its users by other names', () => {
@@ -56,17 +57,28 @@ describe('AuthForm', () => {
   });
 
   it('sends one login, with the state of the network, for one press of Enter', async () => {
-    const { form, element } = create();
-    const submitted = vi.fn();
-    form.onSubmit.subscribe(submitted);
+    const { form, element, network } = create();
+    const submitted: unknown[] = [];
+    form.onSubmit.subscribe((data) => submitted.push(data));
     form.form.patchValue({ username: 'jane@example.org', password: 'secret' });
     const group = element.querySelector('form')!;
-    group.dispatchEvent(new Event('submit'));
-    group.dispatchEvent(new KeyboardEvent('keyup', { key: 'Enter' }));
-    await new Promise((resolve) => setTimeout(resolve));
+    const submit = async () => {
+      group.dispatchEvent(new Event('submit'));
+      group.dispatchEvent(new KeyboardEvent('keyup', { key: 'Enter' }));
+      await new Promise((resolve) => setTimeout(resolve));
+    };
+    await submit();
+    expect(submitted).toEqual([
+      { username: 'jane@example.org', password: 'secret', offline: true },
+    ]);
 
-    expect(submitted.mock.calls).toEqual([
-      [{ username: 'jane@example.org', password: 'secret', offline: true }],
+    form.loading.set(false);
+    network.offline = false;
+    network.onNetworkStatusChanges.next('wifi');
+    await submit();
+    expect([submitted[1], form.value]).toEqual([
+      expect.objectContaining({ offline: false }),
+      expect.objectContaining({ offline: false }),
     ]);
   });
 });

@@ -49,7 +49,7 @@ export class AuthForm extends AppForm<AuthData, AuthData> {
       new FormGroup({
         username: new FormControl('', Validators.required),
         password: new FormControl('', Validators.required),
-        offline: new FormControl(inject(NetworkService).offline),
+        offline: new FormControl(false),
       }),
     );
     this.enable();
@@ -95,7 +95,8 @@ export class AuthForm extends AppForm<AuthData, AuthData> {
     const { username, password, offline } = this.value;
     this.showPwd.set(false);
     this.error = null;
-    setTimeout(() => this.onSubmit.emit({ username, password, offline }));
+    const isOffline = offline || this.network.offline;
+    setTimeout(() => this.onSubmit.emit({ username, password, offline: isOffline }));
   }
 
   /** Leaves the login for the registration. */
