@@ -6,6 +6,7 @@ import { FileService } from '@core/device/file.service';
 import { GraphqlQueryOptions } from '@core/graphql/graphql-options';
 import { GraphqlService } from '@core/graphql/graphql.service';
 import { UserProfileLabels } from '@core/model';
+import { ConnectionSequence } from '@core/network/connection-sequence';
 import { NetworkService } from '@core/network/network.service';
 import { KeyValueStorage } from '@core/storage/key-value-storage';
 import {
@@ -109,11 +110,17 @@ describe('ConfigService', () => {
     ['the name of the build when the copy is unreadable', '{', 'Brenthal'],
     ['the name of the build when the device fails to read', new Error('damaged'), 'Brenthal'],
     ['the name of the build when nothing is stored', null, 'Brenthal'],
-  ])('without an answer, publishes %s', async (_case, copy, label) => {
+  ])('without an answer, publishes %s, and asks again later', async (_case, copy, label) => {
     vi.spyOn(console, 'error').mockReturnValue();
     stored.set('configuration', copy);
     answers = [() => Promise.reject(new Error('Server down'))];
-    expect((await start()).published).toMatchObject([{ label }]);
+    const { published } = await start();
+    expect(published).toMatchObject([{ label }]);
+
+    answers = [() => ({ id: 1, label: 'node-1' })];
+    await TestBed.inject(ConnectionSequence).retryReading();
+    await vi.advanceTimersByTimeAsync(0);
+    expect(published.at(-1)).toMatchObject({ label: 'node-1' });
   });
 
   it('keeps the stored copy when something else than a configuration arrives', async () => {

@@ -4,12 +4,13 @@ import { ToastController } from '@ionic/angular/toast-controller';
 import { TranslateService } from '@ngx-translate/core';
 import type { OperationVariables } from '@apollo/client/core';
 import type { DocumentNode } from 'graphql';
-import { Observable, ReplaySubject } from 'rxjs';
+import { Observable, ReplaySubject, take, takeUntil } from 'rxjs';
 import { FileService } from '@core/device/file.service';
 import { appError, isNotNil, isString } from '@core/functions';
 import { FetchPolicy } from '@core/graphql/graphql-options';
 import { ShowToastOptions, ToastResult, Toasts } from '@core/messages/toasts';
 import { EntityUtils } from '@core/model';
+import { ConnectionSequence } from '@core/network/connection-sequence';
 import { NetworkService } from '@core/network/network.service';
 import { ANSWER_TIMEOUT } from '@core/network/node-info';
 import { KeyValueStorage } from '@core/storage/key-value-storage';
@@ -56,6 +57,7 @@ const SAVE_ERROR = appError('SAVE_CONFIG_ERROR');
 export class ConfigService extends SoftwareService<Configuration> {
   private readonly storage = inject(KeyValueStorage);
   private readonly network = inject(NetworkService);
+  private readonly sequence = inject(ConnectionSequence);
   private readonly platform = inject(Platform);
   private readonly files = inject(FileService);
   private readonly toastController = inject(ToastController);
@@ -214,6 +216,7 @@ export class ConfigService extends SoftwareService<Configuration> {
 
   private async loadOrRestoreLocally(): Promise<Configuration> {
     const loaded = this.graphql.started ? await this.loadFromServer() : undefined;
+    if (!loaded) this.loadOnceReadable();
     if (!loaded || !isComplete(loaded)) {
       return (await this.restoreLocally()) ?? loaded ?? this.defaults();
     }
@@ -228,6 +231,13 @@ export class ConfigService extends SoftwareService<Configuration> {
       console.error('[config] Unable to load the configuration', error);
       return undefined;
     }
+  }
+
+  /** Each new connection loads it anyway. */
+  private loadOnceReadable(): void {
+    this.sequence.onReadable
+      .pipe(take(1), takeUntil(this.graphql.onStart))
+      .subscribe(() => void this.restart());
   }
 
   private publish(config: Configuration): void {

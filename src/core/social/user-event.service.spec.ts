@@ -111,6 +111,14 @@ describe('UserEventService', () => {
     ]);
   });
 
+  it('says when that could not be sent', async () => {
+    vi.spyOn(console, 'error').mockReturnValue();
+    const failure = { code: 5, message: 'ERROR.UNKNOWN_NETWORK_ERROR' };
+    vi.spyOn(TestBed.inject(GraphqlService), 'mutate').mockRejectedValue(failure);
+    await service.showToastErrorWithContext({ error: 'ERROR.SAVE' });
+    expect(toasts.mock.lastCall![2]).toMatchObject({ type: 'error', message: failure.message });
+  });
+
   it.each([false, true])(
     'shows texts of the server as they are, offline: %s',
     async (isOffline) => {

@@ -10,6 +10,7 @@ import {
   isNilOrBlank,
   ListArguments,
   LoadResult,
+  messageOf,
   SortDirection,
 } from '@core/functions';
 import { BaseGraphqlService } from '@core/graphql/base-graphql.service';
@@ -233,6 +234,7 @@ export class UserEventService
       });
     } catch (error) {
       console.error('[user-event-service] Cannot send the data of the error', error);
+      await this.showToast({ type: 'error', message: messageOf(error), showCloseButton: true });
     }
   }
 
