@@ -15,13 +15,15 @@ import { ActivatedRoute, Router } from '@angular/router';
 import { AlertController, Platform, ToastController } from '@ionic/angular';
 import {
   BehaviorSubject,
-  catchError,
+  defer,
   distinctUntilChanged,
   EMPTY,
+  filter,
   map,
   merge,
   Observable,
   of,
+  retry,
   Subject,
   Subscription,
   switchMap,
@@ -35,6 +37,7 @@ import { LoadResult } from '@core/functions/load-result';
 import { MessageParams } from '@core/messages/message-params';
 import { ShowToastOptions, ToastResult, Toasts } from '@core/messages/toasts';
 import { Entity } from '@core/model';
+import { ConnectionSequence } from '@core/network/connection-sequence';
 import { MatAutocompleteFieldConfigHolder } from '@shared/fields/autocomplete-config-holder';
 import {
   MatAutocompleteFieldAddOptions,
@@ -107,6 +110,7 @@ export abstract class PagedTable<T extends Entity, F = unknown>
   errorParams?: MessageParams;
 
   private readonly pageMemory = inject(PageMemory);
+  private readonly connection = inject(ConnectionSequence);
   private readonly subscription = new Subscription();
   private readonly autocomplete = new MatAutocompleteFieldConfigHolder({
     getUserAttributes: (field, attributes) =>
@@ -442,20 +446,28 @@ export abstract class PagedTable<T extends Entity, F = unknown>
   }
 
   private load(): Observable<LoadResult<T> | null> {
+    const isFree = () => !this.hasUnsavedRows && !this.dataSource?.hasUnsavedRows;
+    return defer(() => this.loadOnce()).pipe(
+      tap({ error: (error) => this.onLoadFailed(error) }),
+      // What could not be read may be readable with the network.
+      retry({ delay: () => this.connection.onReadable.pipe(filter(isFree)) }),
+    );
+  }
+
+  private loadOnce(): Observable<LoadResult<T> | null> {
     if (!this.canLoad) return of(null);
     this.error = null;
     this.unsavedChanges = false;
     this.selection.clear();
     this.editedRow = undefined;
     if (!this.dataSource) return of(null);
-    return this.dataSource
-      .watchAll(this.pageOffset, this.pageSize, this.sortActive, this.sortDirection, this.filter)
-      .pipe(
-        catchError((error) => {
-          this.setError(error);
-          return of(null);
-        }),
-      );
+    const { pageOffset, pageSize, sortActive, sortDirection } = this;
+    return this.dataSource.watchAll(pageOffset, pageSize, sortActive, sortDirection, this.filter);
+  }
+
+  private onLoadFailed(error: unknown): void {
+    this.setError(error);
+    this.onLoaded(null);
   }
 
   private onLoaded(result: LoadResult<T> | null): void {
