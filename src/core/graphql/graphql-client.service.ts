@@ -20,7 +20,7 @@ import { TabLogin } from '@core/account/tab-login';
 import { ENVIRONMENT } from '@core/config/environment';
 import { GRAPHQL_TYPE_POLICIES } from '@core/config/graphql-type-policies';
 import { pageHidden } from '@core/device/page-hidden';
-import { AppError, ErrorCodes } from '@core/functions';
+import { AppError, appError } from '@core/functions';
 import { Toasts } from '@core/messages/toasts';
 import { ConnectionSequence } from '@core/network/connection-sequence';
 import { ConnectionType, NetworkService } from '@core/network/network.service';
@@ -28,7 +28,7 @@ import { ANSWER_TIMEOUT } from '@core/network/node-info';
 import type { Peer } from '@core/network/peer';
 import { StorageService } from '@core/storage/storage.service';
 import { EarlierReadings } from './earlier-readings';
-import { createAppErrorByCode, mapFailure } from './error-mapping';
+import { mapFailure } from './error-mapping';
 import { GraphqlTransport } from './graphql-transport';
 import { RefusedMutation } from './links/mutation-tracker-link';
 import { portionsLink } from './links/portions-link';
@@ -172,7 +172,7 @@ export abstract class GraphqlClientService {
   protected async whenStarted(): Promise<void> {
     while (!this.isStarted) {
       if (this.network.offline && !this.pendingStart) {
-        throw createAppErrorByCode(ErrorCodes.UNKNOWN_NETWORK_ERROR);
+        throw appError('UNKNOWN_NETWORK_ERROR', 'ERROR.NOT_ON_DEVICE');
       }
       const statusChanges = this.network.onNetworkStatusChanges.pipe(skip(1));
       await firstValueFrom(merge(this.starts, this.failedStarts, statusChanges));

@@ -16,7 +16,7 @@ import {
   tap,
   throwError,
 } from 'rxjs';
-import { AppError, ErrorCodes } from '@core/functions';
+import { AppError, appError, ErrorCodes, ServerErrorCodes } from '@core/functions';
 import {
   AddManyToCachedList,
   CachedItem,
@@ -43,6 +43,9 @@ import {
   GraphqlSubscribeOptions,
   MutationContext,
 } from './graphql-options';
+
+/** The login may have ended in another tab, while something was typed in this one. */
+const LOGIN_REQUIRED = appError('UNAUTHORIZED', 'ERROR.LOGIN_REQUIRED');
 
 /** What data services ask of the server, and of the lists that the client keeps. */
 @Injectable({ providedIn: 'root' })
@@ -139,10 +142,14 @@ export class GraphqlService extends GraphqlClientService {
     if (this.network.offline && offlineResponse !== undefined) {
       request.optimisticResponse = await this.answerOffline(offlineResponse, context);
     }
-    return this.settle<T>(
-      this.requiredClient.mutate({ ...request, context } as ApolloClient.MutateOptions),
-      error,
-    );
+    const answer = this.requiredClient.mutate({
+      ...request,
+      context,
+    } as ApolloClient.MutateOptions);
+    return this.settle<T>(answer, error).catch((failure) => {
+      const isRefused = failure?.code === ServerErrorCodes.UNAUTHORIZED;
+      throw isRefused && !this.transport.user ? LOGIN_REQUIRED : failure;
+    });
   }
 
   subscribe<T, V extends OperationVariables = OperationVariables>(
@@ -259,12 +266,21 @@ export class GraphqlService extends GraphqlClientService {
   }
 
   private toFailure(failure: unknown, defaultError?: AppError): unknown {
-    const error = mapFailure(failure, defaultError);
+    const error = this.mapFailure(failure, defaultError);
     if (isNetworkFailure(failure)) {
       console.error(`[graphql] original error: ${failure.message}`);
       this.networkErrors.next(error as AppError);
     }
     return error;
+  }
+
+  /** Without network there is often no login either, but that isn't what the user can mend. */
+  private mapFailure(failure: unknown, defaultError?: AppError): unknown {
+    const error = mapFailure(failure, defaultError);
+    const isRefused = (error as Partial<AppError> | null)?.code === ServerErrorCodes.UNAUTHORIZED;
+    return isRefused && this.network.offline
+      ? createAppErrorByCode(ErrorCodes.UNKNOWN_NETWORK_ERROR)
+      : error;
   }
 
   /** A list that can't be patched is at worst out of date: its readers never see the failure. */

@@ -1,22 +1,24 @@
 import { HttpErrorResponse } from '@angular/common/http';
 import {
   defer,
+  filter,
   ignoreElements,
   interval,
   merge,
   MonoTypeOperatorFunction,
   Observable,
+  skip,
   startWith,
   Subject,
   switchMap,
   tap,
 } from 'rxjs';
-import { ConnectionType, NetworkService } from '@core/network/network.service';
+import { NetworkService } from '@core/network/network.service';
 import { ANSWER_TIMEOUT } from '@core/network/node-info';
 
 /**
- * For questions: a long silence has the server looked for, and without network nobody waits any longer. A line that
- * brings anything, be it for another question, isn't silent.
+ * For questions: a long silence has the server looked for, and nobody waits any longer once the application is offline.
+ * A line that brings anything, be it for another question, isn't silent.
  */
 export function whileConnected<T>(network: NetworkService): MonoTypeOperatorFunction<T> {
   const arrivals = new Subject<void>();
@@ -25,11 +27,13 @@ export function whileConnected<T>(network: NetworkService): MonoTypeOperatorFunc
     switchMap(() => interval(ANSWER_TIMEOUT)),
     tap(() => void network.checkPeer()),
   );
-  const offline$ = defer(() => network.onNetworkStatusChanges).pipe(tap(failWithoutNetwork));
-  const watch$: Observable<never> = merge(offline$, silence$).pipe(ignoreElements());
+  const changes$ = defer(() => network.onNetworkStatusChanges).pipe(skip(1));
+  const end$ = merge(changes$, silence$).pipe(
+    filter(() => network.offline),
+    tap(() => {
+      throw new HttpErrorResponse({ status: 0, statusText: 'No network' });
+    }),
+  );
+  const watch$: Observable<never> = end$.pipe(ignoreElements());
   return (events$) => merge(watch$, events$.pipe(tap(() => arrivals.next())));
-}
-
-function failWithoutNetwork(type: ConnectionType | null): void {
-  if (type === 'none') throw new HttpErrorResponse({ status: 0, statusText: 'No network' });
 }

@@ -63,6 +63,12 @@ export type RowsDataService<T, F = unknown> = TableDataService<T, F> & {
 /** What the service has to publish its list without the deleted record, before the row is taken out here. */
 const DELETED_ROW_DELAY_MS = 300;
 const MAX_LOAD_WAIT_MS = 10_000;
+/** Their messages tell the user what to do. */
+const EXPLAINED_ERRORS: unknown[] = [
+  ErrorCodes.ENTITY_STORAGE_UNAVAILABLE,
+  ErrorCodes.UNREACHABLE_NETWORK_ERROR,
+  ErrorCodes.UNKNOWN_NETWORK_ERROR,
+];
 
 /**
  * Loads, saves and deletes the rows of a table through a data service. What the service publishes by itself never
@@ -148,7 +154,7 @@ export class EntitiesTableDataSource<T extends Entity, F = unknown> extends Tabl
       catchError((error) => {
         if (this.loading) this.removeFormerRows();
         else this.rowsReplaced = false;
-        const isExplained = error?.code === ErrorCodes.ENTITY_STORAGE_UNAVAILABLE;
+        const isExplained = EXPLAINED_ERRORS.includes(error?.code);
         return this.handleError(error, isExplained ? undefined : 'ERROR.LOAD_DATA_ERROR');
       }),
       takeUntil(this.stop$),

@@ -110,7 +110,7 @@ export abstract class PagedTable<T extends Entity, F = unknown>
   errorParams?: MessageParams;
 
   private readonly pageMemory = inject(PageMemory);
-  private readonly connection = inject(ConnectionSequence);
+  protected readonly connection = inject(ConnectionSequence);
   private readonly subscription = new Subscription();
   private readonly autocomplete = new MatAutocompleteFieldConfigHolder({
     getUserAttributes: (field, attributes) =>

@@ -3,6 +3,7 @@ import { MatIcon } from '@angular/material/icon';
 import { Entity } from '@core/model';
 import { TranslateHtmlPipe } from '@core/pipes/translate.pipes';
 import { IconButtonComponent } from '@shared/toolbar/icon-button.component';
+import { ReconnectButtonComponent } from '@shared/toolbar/reconnect-button.component';
 import { AppTable } from './app-table';
 
 /**
@@ -40,6 +41,7 @@ import { AppTable } from './app-table';
         <div class="error-line">
           <mat-icon aria-hidden="true">error_outline</mat-icon>
           <span [innerHTML]="error | translateHtml: table().errorParams"></span>
+          <app-reconnect-button [error]="error" />
         </div>
       }
     </div>
@@ -53,7 +55,7 @@ import { AppTable } from './app-table';
     }
   `,
   host: { role: 'toolbar' },
-  imports: [IconButtonComponent, MatIcon, TranslateHtmlPipe],
+  imports: [IconButtonComponent, MatIcon, ReconnectButtonComponent, TranslateHtmlPipe],
   // Shows the state of its table, and so is checked with it.
   // eslint-disable-next-line @angular-eslint/prefer-on-push-component-change-detection
   changeDetection: ChangeDetectionStrategy.Eager,

@@ -3,16 +3,18 @@ import { IonIcon } from '@ionic/angular';
 import { addIcons } from 'ionicons';
 import { alertCircle } from 'ionicons/icons';
 import { TranslateHtmlPipe } from '@core/pipes/translate.pipes';
+import { ReconnectButtonComponent } from './reconnect-button.component';
 
 /** Tells what went wrong with the form or page around it; takes no room while nothing did. */
 @Component({
   selector: 'app-error-line',
-  imports: [IonIcon, TranslateHtmlPipe],
+  imports: [IonIcon, ReconnectButtonComponent, TranslateHtmlPipe],
   template: `
     @if (error(); as error) {
       <div class="error-line" role="alert">
         <ion-icon name="alert-circle" aria-hidden="true" />
         <span [innerHTML]="error | translateHtml"></span>
+        <app-reconnect-button [error]="error" />
       </div>
     }
   `,

@@ -181,6 +181,7 @@ export class ReferentialPage
     super.ngOnInit();
     this.registerSubscription(this.filterPanel.start());
     this.follow(this.onRefresh, () => this.onReload());
+    this.follow(this.connection.onReadable, () => this.retryChoice());
     if (this.canSelectEntity) {
       this.follow(this.route.queryParamMap, (params) => this.followAddress(params));
     } else if (this.choice) void this.tryToApply(this.choice);
@@ -289,20 +290,21 @@ export class ReferentialPage
   }
 
   /** Ends when the menu is there. After a failure, the next call asks again. */
-  private loadEntities(): Promise<void> {
-    return (this.entitiesLoad ??= new Promise((resolve, reject) => {
+  private async loadEntities(): Promise<void> {
+    this.entitiesLoad ??= new Promise((resolve, reject) => {
       const types = this.referentialService.loadTypes().subscribe({
         next: (types) => {
           this.$entities.next(this.toMenu(types));
           resolve();
         },
-        error: (error) => {
-          this.entitiesLoad = undefined;
-          reject(error);
-        },
+        error: reject,
       });
       this.registerSubscription(types);
-    }));
+    });
+    await this.entitiesLoad.catch((error) => {
+      this.entitiesLoad = undefined;
+      throw error;
+    });
   }
 
   private toMenu(types: ReferentialType[]): EntityItem[] {
@@ -348,7 +350,11 @@ export class ReferentialPage
     this.filterIsEmpty = ReferentialFilter.isEmpty({ ...this.filter, entityName: undefined });
     this.filterForm.markAsPristine();
     this.filterForm.markAsUntouched();
-    // Nothing could be shown so far.
+    this.retryChoice();
+  }
+
+  /** Nothing could be shown so far. */
+  private retryChoice(): void {
     if (!this.appliedEntityName && this.choice && !this.choosing) void this.tryToApply(this.choice);
   }
 
