@@ -1,5 +1,6 @@
 import { HttpClient } from '@angular/common/http';
 import { DestroyRef, Injectable, inject } from '@angular/core';
+import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { Platform } from '@ionic/angular/platform';
 import { ToastController } from '@ionic/angular/toast-controller';
 import { TranslateService } from '@ngx-translate/core';
@@ -455,7 +456,10 @@ export class NetworkService {
 
   /** A lost answer says nothing: the server is asked once more. */
   private probe(): Promise<NodeInfo | undefined> {
-    const second = timer(SECOND_PROBE_MS).pipe(switchMap(() => this.checkPeerAlive()));
+    const second = timer(SECOND_PROBE_MS).pipe(
+      takeUntilDestroyed(this.lifetime),
+      switchMap(() => this.checkPeerAlive()),
+    );
     const answers = merge(this.checkPeerAlive(), second).pipe(filter(isNotNil));
     return firstValueFrom(answers, { defaultValue: undefined });
   }
