@@ -44,14 +44,17 @@ describe('The table of samples', () => {
   const rows = () => table.dataSource!.rows;
 
   beforeEach(() => {
-    const create = async ({ componentProps }: { componentProps: SampleModal }) => ({
-      present: () => undefined,
-      onDidDismiss: async () => {
-        const data = await inModal(componentProps);
-        if (data) await componentProps.onSave!(data);
-        return { data };
-      },
-    });
+    const work = async (props: SampleModal) => {
+      const data = await inModal(props);
+      if (data) await props.onSave!(data);
+      return { data };
+    };
+    const create = async ({ componentProps }: { componentProps: SampleModal }) => {
+      let closed: ReturnType<typeof work> | undefined;
+      // Several may wait for its end.
+      const onDidDismiss = () => (closed ??= work(componentProps));
+      return { present: () => undefined, onDidDismiss };
+    };
     TestBed.configureTestingModule({
       providers: [
         provideRouter([]),
