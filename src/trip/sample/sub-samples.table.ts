@@ -143,7 +143,6 @@ export class SubSamplesTable extends InMemoryMeasurementsTable<Sample> implement
 
   protected async deleteRow(event: Event, row: TableElement<Sample>): Promise<void> {
     event.stopPropagation();
-    if (row === this.editedRow) this.editedRow = undefined;
     await this.deleteRows([row]);
   }
 
@@ -206,8 +205,8 @@ export class SubSamplesTable extends InMemoryMeasurementsTable<Sample> implement
       if (!(parent instanceof Object)) continue;
       const current = this.findParent(parent);
       const isGone = !current && former.some((other) => Sample.equals(other, parent));
-      if (isGone && !row.editing) orphans.push(row);
-      else if (isGone || current) control.setValue(current ?? null, { emitEvent: false });
+      if (isGone) orphans.push(row);
+      else if (current) control.setValue(current, { emitEvent: false });
     }
     // The tag of a sample may have been corrected.
     this.markForCheck();
@@ -215,6 +214,7 @@ export class SubSamplesTable extends InMemoryMeasurementsTable<Sample> implement
   }
 
   private async deleteRows(rows: TableElement<Sample>[]): Promise<void> {
+    if (this.editedRow && rows.includes(this.editedRow)) this.editedRow = undefined;
     const deletion = this.dataSource!.deleteAll(rows);
     // At once: the page may give another list next, which has no changes.
     this.markAsDirty({ emitEvent: false });

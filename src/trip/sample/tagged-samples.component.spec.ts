@@ -48,22 +48,33 @@ beforeEach(() => {
   fixture.componentRef.setInput('programLabel', 'SEA');
 });
 
-it('takes the releases of a survival test off the screen when that is deleted', async () => {
-  const [first, second] = [1, 2].map((rankOrder) => {
-    const measurementValues = { [PmfmIds.TAG_ID]: `AB1${rankOrder}` };
-    const release = { label: `INDIVIDUAL_RELEASE#${rankOrder}`, rankOrder, measurementValues };
-    const test = { label: `SURVIVAL_TEST#${rankOrder}`, rankOrder, measurementValues };
-    return Sample.fromObject({ ...test, children: [release] } as Sample);
-  });
-  const { samplesTable, individualReleaseTable } = fixture.componentInstance;
-  const releases = () => individualReleaseTable.dataSource!.rows;
-  fixture.componentInstance.value = [first, second];
-  await vi.waitFor(() => expect(releases()).toHaveLength(2));
-  await vi.waitFor(() => expect(samplesTable.loading).toBe(false));
+it.each([
+  ['closed', false],
+  ['open', true],
+])(
+  'takes a release off the screen with its survival test, when its row is %s',
+  async (_, isOpen) => {
+    const [first, second] = [1, 2].map((rankOrder) => {
+      const measurementValues = { [PmfmIds.TAG_ID]: `AB1${rankOrder}` };
+      const release = { label: `INDIVIDUAL_RELEASE#${rankOrder}`, rankOrder, measurementValues };
+      const test = { label: `SURVIVAL_TEST#${rankOrder}`, rankOrder, measurementValues };
+      return Sample.fromObject({ ...test, children: [release] } as Sample);
+    });
+    const { samplesTable, individualReleaseTable } = fixture.componentInstance;
+    const releases = () => individualReleaseTable.dataSource!.rows;
+    fixture.componentInstance.value = [first, second];
+    await vi.waitFor(() => expect(releases()).toHaveLength(2));
+    await vi.waitFor(() => expect(samplesTable.loading).toBe(false));
+    if (isOpen) {
+      await vi.waitFor(() => expect(individualReleaseTable.loading).toBe(false));
+      individualReleaseTable.clickRow(undefined, releases()[0]);
+      expect(individualReleaseTable.editedRow).toBeDefined();
+    }
 
-  await samplesTable.cancelOrDelete(undefined, samplesTable.dataSource!.rows[0], true);
-  await vi.waitFor(() => expect(releases()).toHaveLength(1), { timeout: 5000 });
-});
+    await samplesTable.cancelOrDelete(undefined, samplesTable.dataSource!.rows[0], true);
+    await vi.waitFor(() => expect(releases()).toHaveLength(1), { timeout: 5000 });
+  },
+);
 
 it('offers a test at once to the tab that is opened next', async () => {
   const { samplesTable, individualReleaseTable } = fixture.componentInstance;
