@@ -98,6 +98,18 @@ describe('The table of sampled individuals', () => {
     expect(sample.label).toBe('BAG 8');
   });
 
+  it('keeps the label that was typed, whichever was proposed before', async () => {
+    // The first one replaces a proposal, which then stands on the bag of the second one.
+    const typed = [9, 7, 8].map((number) => `ABC050321SOLESOL000${number}`);
+    for (const label of typed) {
+      const sample = Sample.fromObject({ measurementValues: { [LENGTH]: '30' } } as never);
+      await table.onNewEntity(sample);
+      await table.addEntityToTable(Object.assign(sample, { label }));
+    }
+    await table.save();
+    expect(table.value!.slice(1).map(({ label }) => label)).toEqual(typed);
+  });
+
   it('goes on with the numbers of another vessel that was sampled in this port on this day', async () => {
     const labels = ['ABC050321SOLESOL0011', 'ABC040321SOLESOL0020', 'BAG 30'];
     table.otherSamples = labels.map((label) => Sample.fromObject({ label } as never));

@@ -51,8 +51,8 @@ export class SamplingSamplesTable extends SamplesTable {
   };
   private readonly pmfmService = inject(PmfmService);
   private readonly pmfmNames = inject(PmfmNamePipe);
-  /** All others were typed, and may stand on a bag already. */
-  private readonly generatedLabels = new Set<string>();
+  /** Any other was typed, and may stand on a bag already: also one that was proposed for an earlier sample. */
+  private proposedLabel?: string;
 
   constructor() {
     super({
@@ -98,10 +98,10 @@ export class SamplingSamplesTable extends SamplesTable {
   }
 
   computeSampleLabel(sample: Sample): void {
-    const isTyped = this.showLabelColumn && sample.label && !this.generatedLabels.has(sample.label);
+    const isTyped = this.showLabelColumn && sample.label && sample.label !== this.proposedLabel;
     const label = isTyped ? undefined : this.generateLabel(sample);
     if (!label) return;
-    this.generatedLabels.add(label);
+    this.proposedLabel = label;
     sample.label = label;
   }
 
