@@ -7,15 +7,9 @@ import { NetworkService } from '@core/network/network.service';
 import { requireOnline } from '@core/network/require-online';
 import { tripError } from '@trip/model/trip-error-codes';
 import { AggregatedLandingMutations, AggregatedLandingQueries } from './aggregated-landing.queries';
-import { ChangedDay, toCalendarRecord, withChanges } from './calendar-changes';
+import { toCalendarRecord } from './calendar-changes';
 import { AggregatedLanding } from './model/aggregated-landing';
 import { AggregatedLandingFilter } from './model/aggregated-landing-filter';
-
-export interface CalendarSaveOptions {
-  /** Of the calendar that the server has shown before: it deletes whatever lies in it and is not sent. */
-  filter: AggregatedLandingFilter | undefined;
-  changed: ChangedDay[];
-}
 
 type AggregatedLandingSource = EntitySource<AggregatedLanding>;
 
@@ -44,14 +38,18 @@ export class AggregatedLandingService extends BaseGraphqlService {
     );
   }
 
-  /** Saves the days changed here. What others have changed since the rows were read stays. */
-  async saveAll(
-    rows: AggregatedLanding[],
-    { filter, changed }: CalendarSaveOptions,
-  ): Promise<AggregatedLanding[]> {
+  /** As others have left it, for a save. */
+  async loadLatest(filter: AggregatedLandingFilter | undefined): Promise<AggregatedLanding[]> {
     if (isNil(filter?.observedLocationId)) throw LOAD_ERROR;
     await requireOnline(this.network);
-    const vessels = withChanges(await this.loadAll(filter), rows, changed);
+    return this.loadAll(filter);
+  }
+
+  /** The server deletes whatever lies in the calendar of this filter and is not sent. */
+  async saveAll(
+    vessels: AggregatedLanding[],
+    filter: AggregatedLandingFilter | undefined,
+  ): Promise<AggregatedLanding[]> {
     const { saveAggregatedLandings } = await this.graphql.mutate<{
       saveAggregatedLandings?: AggregatedLandingSource[] | null;
     }>({

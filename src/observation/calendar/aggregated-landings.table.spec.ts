@@ -3,7 +3,7 @@ import { provideRouter } from '@angular/router';
 import { AlertController, ModalController, ToastController } from '@ionic/angular';
 import { provideTranslateService } from '@ngx-translate/core';
 import dayjs from 'dayjs';
-import { of } from 'rxjs';
+import { firstValueFrom, of, Subject } from 'rxjs';
 import { AccountService } from '@core/account/account.service';
 import { ENVIRONMENT } from '@core/config/environment';
 import { GraphqlService } from '@core/graphql/graphql.service';
@@ -20,10 +20,11 @@ import { VesselActivity } from './model/vessel-activity';
 const MONDAY = dayjs('2026-03-23');
 
 describe('The calendar of a port', () => {
-  const activity = (day: number, comments: string) => ({
+  const activity = (day: number, comments: string, landingId?: number) => ({
     date: MONDAY.add(day, 'day').toISOString(),
     rankOrder: 1,
     comments,
+    landingId,
   });
   const vessel = (id: number, ...vesselActivities: object[]) => ({
     vesselSnapshot: { id, exteriorMarking: `GV ${id}` },
@@ -111,6 +112,73 @@ describe('The calendar of a port', () => {
       { vesselSnapshot: { id: 2 }, vesselActivities: [activity(1, 'c')] },
     ]);
     await vi.waitFor(() => expect(shown(table)).toEqual([1, 2]));
+  });
+
+  /** Opens the first vessel on Monday, and gives back other comments, or a new activity. */
+  async function type(table: AggregatedLandingsTable, comments: string, isNew = false) {
+    const [row] = table.dataSource!.rows;
+    const edited = row.currentData.clone();
+    if (isNew) edited.vesselActivities.push(VesselActivity.fromObject(activity(0, '') as never));
+    edited.vesselActivities.at(isNew ? -1 : 0)!.comments = comments;
+    onDidDismiss.mockResolvedValue({ data: { aggregatedLanding: edited } });
+    await table.openModal(undefined, row, MONDAY);
+  }
+  const colleagueSaves = (...activities: object[]) =>
+    query.mockResolvedValue({ aggregatedLandings: [vessel(1, ...activities)] });
+
+  it('keeps what a colleague has entered for the same vessel and day', async () => {
+    const table = await open();
+    await type(table, 'mine', true);
+    colleagueSaves(activity(0, 'a'), activity(2, 'b'), activity(0, 'theirs', 77));
+    await table.save();
+    const numbers = { a: 1, b: 1, theirs: 1, mine: 2 };
+    expect(sent()).toMatchObject([
+      {
+        vesselActivities: Object.entries(numbers).map(([comments, rankOrder]) => ({
+          comments,
+          rankOrder,
+        })),
+      },
+    ]);
+  });
+
+  it.each([
+    ['corrected', [activity(0, 'theirs', 70)], ['theirs', 'mine']],
+    ['deleted', [], ['mine']],
+  ])('tells that a colleague has %s the same activity, before it is saved', async (...row) => {
+    const [, theirs, shownAfter] = row;
+    colleagueSaves(activity(0, 'a', 70));
+    const table = await open();
+    await type(table, 'mine');
+    colleagueSaves(...theirs);
+    await expect(table.save()).rejects.toMatchObject({ messageParams: { vessels: 'GV 1' } });
+    expect(mutate).not.toHaveBeenCalled();
+    const comments = () =>
+      table.dataSource!.rows[0].currentData.vesselActivities.map((each) => each.comments);
+    expect(comments()).toEqual(shownAfter);
+    await table.save();
+    expect(sent()).toMatchObject([
+      { vesselActivities: shownAfter.map((text) => ({ comments: text })) },
+    ]);
+  });
+
+  it('takes what was typed in a window while it is read again', async () => {
+    const table = await open();
+    const answer = new Subject<object>();
+    const [row] = table.dataSource!.rows;
+    const edited = row.currentData.clone();
+    edited.vesselActivities[0].comments = 'mine';
+    onDidDismiss.mockImplementation(async () => {
+      query.mockReturnValue(firstValueFrom(answer));
+      table.cancel();
+      setTimeout(() =>
+        answer.next({ aggregatedLandings: [vessel(1, activity(0, 'a'), activity(2, 'b'))] }),
+      );
+      return { data: { aggregatedLanding: edited } };
+    });
+    await table.openModal(undefined, row, MONDAY);
+    const shown = table.dataSource!.rows[0].currentData.vesselActivities;
+    expect(shown).toMatchObject([{ comments: 'b' }, { comments: 'mine' }]);
   });
 
   it('gives each new vessel a row of its own, and keeps it while its days are filled in', async () => {

@@ -1,6 +1,6 @@
 import { Component, inject, Input, OnInit } from '@angular/core';
 import dayjs, { Dayjs } from 'dayjs';
-import { BehaviorSubject } from 'rxjs';
+import { BehaviorSubject, first, firstValueFrom } from 'rxjs';
 import { getFromModal } from '@app/open-modal';
 import { AccountService } from '@core/account/account.service';
 import { ENVIRONMENT } from '@core/config/environment';
@@ -21,8 +21,13 @@ import { TABLE_IMPORTS } from '@shared/table/table.imports';
 import { TableElement } from '@shared/table/table-element';
 import { ObservedLocation } from '@trip/model/observed-location';
 import { AggregatedLandingService } from './aggregated-landing.service';
-import { changedDays, daysOf, withChanges } from './calendar-changes';
-import { CalendarRows } from './calendar-rows';
+import { changesOf, daysOf, withChanges } from './calendar-changes';
+import {
+  CalendarConflict,
+  calendarConflict,
+  CalendarRows,
+  VESSEL_ATTRIBUTES,
+} from './calendar-rows';
 import { AggregatedLanding } from './model/aggregated-landing';
 import { AggregatedLandingFilter } from './model/aggregated-landing-filter';
 import { calendarDays, isOnDay } from './model/calendar-days';
@@ -45,7 +50,7 @@ export class AggregatedLandingsTable
   canEdit = false;
   canDelete = false;
 
-  protected readonly vesselAttributes = ['exteriorMarking', 'name'];
+  protected readonly vesselAttributes = VESSEL_ATTRIBUTES;
   private readonly calendar: CalendarRows;
   private readonly pmfmsSource = new PmfmsSource();
   private readonly account = inject(AccountService);
@@ -168,9 +173,17 @@ export class AggregatedLandingsTable
 
   /** What was saved is read again, with what others have saved meanwhile. */
   override async save(): Promise<boolean> {
-    const isSaved = await super.save();
-    if (isSaved) this.onRefresh.emit();
-    return isSaved;
+    try {
+      const isSaved = await super.save();
+      if (isSaved) this.onRefresh.emit();
+      return isSaved;
+    } catch (error) {
+      const { contested = [] } = (error ?? {}) as Partial<CalendarConflict>;
+      for (const vessel of contested) {
+        this.dataSource!.setRecord(this.findRow(vessel.vesselSnapshot!)!, vessel);
+      }
+      throw error;
+    }
   }
 
   /** Without columns for its days, a vessel opens at the present one, or at the first if the calendar is of another time. */
@@ -275,19 +288,20 @@ export class AggregatedLandingsTable
     return data ?? {};
   }
 
-  /** The calendar may have been read again while the vessel was edited: its other days stay as they are now. */
+  /** The calendar may have been read again while the vessel was edited, or still be on its way. */
   private async takeActivities(
     before: AggregatedLanding,
     edited: AggregatedLanding,
   ): Promise<void> {
-    const days = changedDays(before, edited);
-    if (!days.length) return;
+    const changes = changesOf(before.vesselActivities, edited.vesselActivities);
+    if (!changes.removed.length && !changes.added.length) return;
+    await firstValueFrom(this.dataSource!.$busy.pipe(first((busy) => !busy)));
     const row =
       this.findRow(before.vesselSnapshot!) ?? (await this.addAggregatedRow(before.vesselSnapshot!));
-    const [vessel] = withChanges([row.currentData], [edited], days);
-    this.calendar.changed.push(...days);
+    const { vessel, isContested } = withChanges(row.currentData, changes);
     this.dataSource!.setRecord(row, vessel);
     this.markAsDirty();
+    if (isContested) throw calendarConflict([vessel]);
   }
 
   private findRow({ id }: VesselSnapshot): TableElement<AggregatedLanding> | undefined {

@@ -2,15 +2,22 @@ import { Dayjs } from 'dayjs';
 import { isNil, isNotNil } from '@core/functions';
 import { PlainObject } from '@core/model';
 import { toServer } from '@data/model/to-server';
+import { getMaxRankOrder } from '@data/model/rank-order';
 import { isSameValue } from '@shared/table/same-value';
 import { AggregatedLanding } from './model/aggregated-landing';
 import { isOnDay } from './model/calendar-days';
 import { VesselActivity } from './model/vessel-activity';
 
-/** A day on which what a vessel did was changed here. */
-export interface ChangedDay {
-  vesselId: number;
-  day: Dayjs;
+/** What was changed here in the activities of a vessel. A corrected one is in both lists, as it was and as it is. */
+export interface ActivityChanges {
+  removed: VesselActivity[];
+  added: VesselActivity[];
+}
+
+export interface MergedVessel {
+  vessel: AggregatedLanding;
+  /** Others have changed the same activity. Theirs and the one of this device stand beside each other. */
+  isContested: boolean;
 }
 
 /** A vessel as the server takes it. */
@@ -26,13 +33,8 @@ export function toCalendarRecord({
   };
 }
 
-/** The days on which the activities of two states of a vessel differ. */
-export function changedDays(before: AggregatedLanding, after: AggregatedLanding): ChangedDay[] {
-  const recordsOn = ({ vesselActivities }: AggregatedLanding, day: Dayjs) =>
-    vesselActivities.filter((activity) => isOnDay(activity, day)).map(toActivityRecord);
-  return daysOf([before, after])
-    .filter((day) => !isSameValue(recordsOn(before, day), recordsOn(after, day)))
-    .map((day) => ({ vesselId: before.vesselSnapshot!.id!, day }));
+export function changesOf(before: VesselActivity[], after: VesselActivity[]): ActivityChanges {
+  return { removed: without(before, after), added: without(after, before) };
 }
 
 /** All days on which one of the vessels did something, in their order. */
@@ -46,31 +48,62 @@ export function daysOf(vessels: AggregatedLanding[]): Dayjs[] {
   );
 }
 
-/**
- * The vessels that the server has, with the days changed here and the vessels added here. All else stays as others have
- * left it.
- */
+/** The vessel as it is now, with what was changed here. All else stays as others have left it. */
 export function withChanges(
-  stored: AggregatedLanding[],
-  rows: AggregatedLanding[],
-  changed: ChangedDay[],
-): AggregatedLanding[] {
-  const vessels = new Map(stored.map((vessel) => [vessel.vesselSnapshot!.id!, vessel]));
-  for (const row of rows) {
-    const { vesselSnapshot, vesselActivities } = row;
-    const id = vesselSnapshot!.id!;
-    const days = changed.filter(({ vesselId }) => vesselId === id).map(({ day }) => day);
-    if (isNil(row.id) || days.length) {
-      const isChanged = (activity: VesselActivity) => days.some((day) => isOnDay(activity, day));
-      const others = vessels.get(id)?.vesselActivities.filter((activity) => !isChanged(activity));
-      const vessel = new AggregatedLanding();
-      vessel.id = vessels.get(id)?.id;
-      vessel.vesselSnapshot = vesselSnapshot;
-      vessel.vesselActivities = [...(others ?? []), ...vesselActivities.filter(isChanged)];
-      vessels.set(id, vessel);
-    }
+  now: AggregatedLanding,
+  { removed, added }: ActivityChanges,
+): MergedVessel {
+  const current = now.vesselActivities;
+  const contested = removed.filter((former) => {
+    const theirs = findSame(current, former);
+    return !isSame(theirs, former) && !isSame(theirs, findSame(added, former));
+  });
+  const vessel = new AggregatedLanding();
+  vessel.id = now.id;
+  vessel.vesselSnapshot = now.vesselSnapshot;
+  vessel.vesselActivities = without(current, removed);
+  for (const activity of without(added, current)) {
+    const others = vessel.vesselActivities;
+    const theirs = findSame(contested, activity) ? undefined : findSame(current, activity);
+    others.push(place(activity, theirs, others));
   }
-  return [...vessels.values()];
+  return { vessel, isContested: contested.length > 0 };
+}
+
+/** In the place of the landing that the server has, or as a new one, with a number that is free on its day. */
+function place(
+  activity: VesselActivity,
+  stored: VesselActivity | undefined,
+  others: VesselActivity[],
+): VesselActivity {
+  const placed = activity.clone();
+  placed.landingId = stored?.landingId;
+  placed.tripId = stored?.tripId;
+  const sameDay = others.filter((other) => activity.date && isOnDay(other, activity.date));
+  if (sameDay.some(({ rankOrder }) => rankOrder === activity.rankOrder)) {
+    placed.rankOrder = getMaxRankOrder(sameDay) + 1;
+  }
+  return placed;
+}
+
+function without(activities: VesselActivity[], others: VesselActivity[]): VesselActivity[] {
+  return activities.filter((activity) => !others.some((other) => isSame(activity, other)));
+}
+
+/** The same landing, whatever it says by now. */
+function findSame(
+  activities: VesselActivity[],
+  { landingId }: VesselActivity,
+): VesselActivity | undefined {
+  return isNil(landingId) ? undefined : activities.find((other) => other.landingId === landingId);
+}
+
+/** Whether a trip was recorded for it meanwhile is nothing that the calendar changes. */
+function isSame(a: VesselActivity | undefined, b: VesselActivity | undefined): boolean {
+  const [one, other] = [a, b].map(
+    (activity) => activity && { ...toActivityRecord(activity), tripId: undefined },
+  );
+  return isSameValue(one, other);
 }
 
 /** Without the metiers that were not chosen. */

@@ -1,16 +1,23 @@
 import { map, Observable, tap } from 'rxjs';
-import { ListArguments, LoadResult } from '@core/functions';
+import { AppError, isNil, ListArguments, LoadResult } from '@core/functions';
+import { referentialToString } from '@core/model';
 import { TableDataService } from '@core/services/data-service';
 import { AggregatedLandingService } from './aggregated-landing.service';
-import { ChangedDay } from './calendar-changes';
+import { changesOf, MergedVessel, withChanges } from './calendar-changes';
 import { AggregatedLanding } from './model/aggregated-landing';
 import { AggregatedLandingFilter } from './model/aggregated-landing-filter';
 
-/** The vessels of one table: knows which calendar the server has shown there, and what was changed in it since. */
+export const VESSEL_ATTRIBUTES = ['exteriorMarking', 'name'];
+
+/** Others have changed the same activities. These vessels hold theirs beside those of the user. */
+export type CalendarConflict = AppError & { contested: AggregatedLanding[] };
+
+/** The vessels of one table: knows what the server has shown there, so that only what was changed since is saved. */
 export class CalendarRows implements TableDataService<AggregatedLanding, AggregatedLandingFilter> {
   /** Of the calendar that is shown. Nothing after a failed load. */
   shown?: AggregatedLandingFilter;
-  changed: ChangedDay[] = [];
+  /** The vessels as the server had them when they were shown. */
+  private known = new Map<number, AggregatedLanding>();
   /** Vessels saved without activity: the server does not list them, but their days are still to be filled in. */
   private idle: AggregatedLanding[] = [];
 
@@ -21,17 +28,33 @@ export class CalendarRows implements TableDataService<AggregatedLanding, Aggrega
   ): Observable<LoadResult<AggregatedLanding>> {
     if (filter?.observedLocationId !== this.shown?.observedLocationId) this.idle = [];
     this.shown = undefined;
-    this.changed = [];
     return this.service.watchAll(offset, size, sortBy, sortDirection, filter).pipe(
-      tap(() => (this.shown = filter ?? undefined)),
+      tap(({ data }) => {
+        this.shown = filter ?? undefined;
+        this.known = byVessel(data ?? []);
+      }),
       map(({ data }) => ({ data: this.withIdle(data ?? []) })),
     );
   }
 
+  /** What others have changed since the rows were read stays. Nothing is saved while one activity is contested. */
   async saveAll(rows: AggregatedLanding[]): Promise<AggregatedLanding[]> {
-    const { shown: filter, changed } = this;
-    const saved = await this.service.saveAll(rows, { filter, changed });
-    this.changed = [];
+    const filter = this.shown;
+    const latest = byVessel(await this.service.loadLatest(filter));
+    const vessels = new Map(latest);
+    const contested: AggregatedLanding[] = [];
+    for (const row of rows) {
+      const merged = this.merge(row, vessels);
+      if (merged) vessels.set(vesselIdOf(row), merged.vessel);
+      if (merged?.isContested) contested.push(merged.vessel);
+    }
+    if (contested.length) {
+      for (const id of contested.map(vesselIdOf)) {
+        this.known.set(id, latest.get(id) ?? new AggregatedLanding());
+      }
+      throw calendarConflict(contested);
+    }
+    const saved = await this.service.saveAll([...vessels.values()], filter);
     this.idle = rows.filter(({ vesselActivities }) => vesselActivities.length === 0);
     return saved;
   }
@@ -40,8 +63,39 @@ export class CalendarRows implements TableDataService<AggregatedLanding, Aggrega
     return this.service.deleteAll();
   }
 
+  /** Nothing for a vessel that was not changed here. One that was added here may have been added by others, too. */
+  private merge(
+    row: AggregatedLanding,
+    latest: Map<number, AggregatedLanding>,
+  ): MergedVessel | undefined {
+    const id = vesselIdOf(row);
+    const isNew = isNil(row.id);
+    const before = isNew ? [] : (this.known.get(id)?.vesselActivities ?? []);
+    const changes = changesOf(before, row.vesselActivities);
+    if (!isNew && !changes.removed.length && !changes.added.length) return undefined;
+    const { vesselSnapshot } = row;
+    const now = latest.get(id) ?? Object.assign(new AggregatedLanding(), { vesselSnapshot });
+    return withChanges(now, changes);
+  }
+
   private withIdle(vessels: AggregatedLanding[]): AggregatedLanding[] {
     const ids = new Set(vessels.map(({ id }) => id));
     return [...vessels, ...this.idle.filter(({ vesselSnapshot }) => !ids.has(vesselSnapshot?.id))];
   }
+}
+
+export function calendarConflict(contested: AggregatedLanding[]): CalendarConflict {
+  const names = contested.map(({ vesselSnapshot }) =>
+    referentialToString(vesselSnapshot, VESSEL_ATTRIBUTES),
+  );
+  const message = 'AGGREGATED_LANDING.ERROR.CHANGED_BY_OTHERS';
+  return { code: 0, message, messageParams: { vessels: names.join(', ') }, contested };
+}
+
+function byVessel(vessels: AggregatedLanding[]): Map<number, AggregatedLanding> {
+  return new Map(vessels.map((vessel) => [vesselIdOf(vessel), vessel]));
+}
+
+function vesselIdOf({ vesselSnapshot }: AggregatedLanding): number {
+  return vesselSnapshot!.id!;
 }

@@ -32,7 +32,7 @@ export class VesselActivity extends Entity {
   }
 
   override __typename?: string = VesselActivity.TYPENAME;
-  /** Midnight of the device: see `isOnDay`. */
+  /** Says the day alone: see `instantOf`. */
   date?: Dayjs;
   /** Among those of the vessel on that day, from 1. */
   rankOrder?: number;

@@ -20,7 +20,7 @@ import { getMaxRankOrder } from '@data/model/rank-order';
 import { SharedModule } from '@shared/shared.module';
 import { VesselActivityForm } from '../activity/vessel-activity.form';
 import { AggregatedLanding } from '../model/aggregated-landing';
-import { isOnDay } from '../model/calendar-days';
+import { instantOf, isOnDay } from '../model/calendar-days';
 import { VesselActivity } from '../model/vessel-activity';
 
 const DAY_PATTERN = 'dddd L';
@@ -115,7 +115,7 @@ export class AggregatedLandingForm implements OnInit {
 
   newActivity(): VesselActivity {
     const activity = new VesselActivity();
-    activity.date = this.activeDate;
+    activity.date = this.activeDate && instantOf(this.activeDate);
     activity.rankOrder = getMaxRankOrder([...this.activities()]) + 1;
     return activity;
   }

@@ -10,7 +10,7 @@ import { MetierRefService } from '@referential/services/metier-ref.service';
 import { ProgramRefService } from '@referential/services/program-ref.service';
 import { VesselActivityForm } from '../activity/vessel-activity.form';
 import { AggregatedLanding } from '../model/aggregated-landing';
-import { calendarDays } from '../model/calendar-days';
+import { calendarDays, isOnDay } from '../model/calendar-days';
 import { AggregatedLandingForm } from './aggregated-landing.form';
 import { AggregatedLandingModal, AggregatedLandingModalResult } from './aggregated-landing.modal';
 
@@ -111,8 +111,8 @@ describe('The days of a vessel', () => {
     cards()[2].markAsDirty();
     await show(1);
     await modal.onSave();
-    const onFirstDay = result().aggregatedLanding!.vesselActivities.filter(({ date }) =>
-      date!.isSame(DAYS[0]),
+    const onFirstDay = result().aggregatedLanding!.vesselActivities.filter((activity) =>
+      isOnDay(activity, DAYS[0]),
     );
     expect(onFirstDay).toMatchObject([
       { comments: 'changed', measurementValues: { [REQUIRED]: '4', [OPTIONAL]: '5' } },
@@ -137,7 +137,7 @@ describe('The days of a vessel', () => {
       pending.mockReturnValue(false);
       await checked;
       await modal.onSave();
-      expect(form().newActivity().date).toBe(form().date.value);
+      expect(isOnDay(form().newActivity(), form().date.value!)).toBe(true);
       const comments = result().aggregatedLanding!.vesselActivities.map(
         (activity) => activity.comments,
       );
