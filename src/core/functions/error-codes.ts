@@ -33,6 +33,8 @@ export const ServerErrorCodes = {
   UNAUTHORIZED: 401,
   FORBIDDEN: 403,
   NOT_FOUND: 404,
+  /** Of what stands before the server. */
+  TOO_LARGE: 413,
   INTERNAL_SERVER_ERROR: 500,
   DATA_LOCKED: 520,
   BAD_UPDATE_DATE: 521,

@@ -2,8 +2,6 @@ import { HttpErrorResponse } from '@angular/common/http';
 import { CombinedGraphQLErrors } from '@apollo/client/errors';
 import { AppError, ErrorCodes, ServerErrorCodes } from '@core/functions';
 
-const TOO_LARGE = 413;
-
 const MESSAGES: Record<number, string> = {
   [ServerErrorCodes.UNAUTHORIZED]: 'ERROR.UNAUTHORIZED',
   [ServerErrorCodes.FORBIDDEN]: 'ERROR.FORBIDDEN',
@@ -11,7 +9,7 @@ const MESSAGES: Record<number, string> = {
   [ServerErrorCodes.BAD_UPDATE_DATE]: 'ERROR.BAD_UPDATE_DATE',
   [ServerErrorCodes.DATA_LOCKED]: 'ERROR.DATA_LOCKED',
   [ServerErrorCodes.BAD_APP_VERSION]: 'ERROR.BAD_APP_VERSION',
-  [TOO_LARGE]: 'ERROR.TOO_LARGE',
+  [ServerErrorCodes.TOO_LARGE]: 'ERROR.TOO_LARGE',
 };
 
 export function getI18nErrorMessageByCode(code: number): string | undefined {
@@ -57,7 +55,7 @@ export function mapFailure(failure: unknown, defaultError?: AppError): unknown {
 }
 
 function findError(failure: unknown): unknown {
-  if (isTooLarge(failure)) return createAppErrorByCode(TOO_LARGE);
+  if (isTooLarge(failure)) return createAppErrorByCode(ServerErrorCodes.TOO_LARGE);
   if (isNetworkFailure(failure)) {
     const { status } = failure;
     const error = createAppErrorByCode(ErrorCodes.UNKNOWN_NETWORK_ERROR);
@@ -70,7 +68,7 @@ function findError(failure: unknown): unknown {
 }
 
 function isTooLarge(failure: unknown): boolean {
-  return failure instanceof HttpErrorResponse && failure.status === TOO_LARGE;
+  return failure instanceof HttpErrorResponse && failure.status === ServerErrorCodes.TOO_LARGE;
 }
 
 /** The part of a failure that the server wrote, else the failure. */

@@ -100,7 +100,6 @@ export class EntitiesStorage {
   private readonly urgent = new Set<EntityStore<object>>();
   private lastWrite: Promise<void> = Promise.resolve();
   private nextWrite: Promise<void> | null = null;
-  /** The last write failed, and the user has been told. */
   private failing = false;
   private readonly saved = new Subject<void>();
   private readonly startEvents = new Subject<void>();
@@ -120,6 +119,11 @@ export class EntitiesStorage {
 
   get dirty(): boolean {
     return this.stores.dirty;
+  }
+
+  /** The last write failed, and the user has been told. */
+  get isFull(): boolean {
+    return this.failing;
   }
 
   ready(): Promise<void> {

@@ -23,6 +23,13 @@ export function dataError(name: keyof typeof DataErrorCodes): AppError {
 /** Nobody knows whether the server has the record. The outbox looks for it, and sends it again when it is not there. */
 export const FOLLOWS_BY_ITSELF: AppError = { code: 0, message: 'NETWORK.INFO.FOLLOWS_BY_ITSELF' };
 
+/** A full device can't note that a record leaves: it would send it twice. */
+export const FOLLOWS_WITH_SPACE: AppError = { code: 0, message: 'NETWORK.INFO.FOLLOWS_WITH_SPACE' };
+
+export function isFollowing(error: unknown): error is AppError {
+  return error === FOLLOWS_BY_ITSELF || error === FOLLOWS_WITH_SPACE;
+}
+
 /** Its user has sent the record as complete. */
 export const CHANGED_SINCE_SENT: AppError = {
   code: 0,

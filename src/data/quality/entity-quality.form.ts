@@ -24,7 +24,7 @@ import { goOnline } from '@core/network/require-online';
 import { UsageMode } from '@core/settings/local-settings';
 import { LocalSettingsService } from '@core/settings/local-settings.service';
 import { UserEventService } from '@core/social/user-event.service';
-import { FOLLOWS_BY_ITSELF } from '@data/model/data-error-codes';
+import { isFollowing } from '@data/model/data-error-codes';
 import { qualityFlagToColor, QualityFlags } from '@data/model/quality-flag';
 import { RootDataEntity } from '@data/model/root-data-entity';
 import { SynchronizationStatusEnum } from '@data/model/synchronization-status';
@@ -32,6 +32,7 @@ import {
   DataSynchroService,
   isRootDataSynchroService,
 } from '@data/services/root-data-synchro.service';
+import { isTooLarge } from '@data/services/refusal';
 import { ReferentialRefService } from '@referential/services/referential-ref.service';
 import { SharedModule } from '@shared/shared.module';
 import { DataQualityService, isDataQualityService } from './data-quality-service';
@@ -282,9 +283,7 @@ export class EntityQualityForm<T extends RootDataEntity> implements OnInit {
 
   /** On a phone, it stands above the form, and the card below. */
   private showError(error: unknown): void {
-    if (error === FOLLOWS_BY_ITSELF) {
-      return this.showToast({ type: 'info', message: FOLLOWS_BY_ITSELF.message });
-    }
+    if (isFollowing(error)) return this.showToast({ type: 'info', message: error.message });
     this.editor.setError(error);
     void this.editor.scrollToTop();
   }
@@ -306,7 +305,7 @@ export class EntityQualityForm<T extends RootDataEntity> implements OnInit {
     try {
       return (await this.synchroService!.synchronize(data!)) as T;
     } catch (error) {
-      if (error === FOLLOWS_BY_ITSELF) throw error;
+      if (isFollowing(error) || isTooLarge(error)) throw error;
       const context = () =>
         (error as { context?: unknown }).context ?? data!.asObject(SAVE_LOCALLY_AS_OBJECT_OPTIONS);
       void this.userEvents.showToastErrorWithContext({ error: error as AppError, context });

@@ -16,7 +16,7 @@ import {
   EntitySaveOptions,
 } from '@core/services/base-entity.service';
 import { EntitiesStorage, StoreChange } from '@core/storage/entities-storage';
-import { FOLLOWS_BY_ITSELF } from '@data/model/data-error-codes';
+import { FOLLOWS_BY_ITSELF, FOLLOWS_WITH_SPACE } from '@data/model/data-error-codes';
 import { DataRootEntityUtils } from '@data/model/data-root-entity-utils';
 import { RootDataEntity } from '@data/model/root-data-entity';
 import { RootFilter } from '@data/model/root-filter';
@@ -127,7 +127,7 @@ export abstract class ParentDataService<
 
   /**
    * Sends a record of the device with its children, once, and removes them there. The result carries no children. Fails
-   * with `FOLLOWS_BY_ITSELF` when no answer came.
+   * with an error that `isFollowing` when no answer came.
    */
   async synchronize(entity: T): Promise<T> {
     const { id } = entity;
@@ -245,9 +245,9 @@ export abstract class ParentDataService<
   /** Why no answer came. */
   private async findDelay(id: number): Promise<AppError> {
     const entry = await this.outbox.load(this.typeName, id);
-    return entry && isStoppedBefore(entry)
-      ? { code: 0, message: 'QUALITY.ERROR.STOPPED_BEFORE', messageParams: entry.failures }
-      : FOLLOWS_BY_ITSELF;
+    if (entry && isStoppedBefore(entry))
+      return { code: 0, message: 'QUALITY.ERROR.STOPPED_BEFORE', messageParams: entry.failures };
+    return this.entities.isFull ? FOLLOWS_WITH_SPACE : FOLLOWS_BY_ITSELF;
   }
 
   /** Carries the record with its children, which an administrator can bring back to the device. */
@@ -255,6 +255,7 @@ export abstract class ParentDataService<
     return {
       ...error,
       ...this.sendingFailure,
+      serverCode: error.serverCode ?? error.code,
       details: error.details ?? error.message,
       context: await this.loadLocally(id, { withChildren: true, toEntity: false }),
     };

@@ -25,6 +25,12 @@ export function hasFailed({ code, serverCode = code }: AppError): boolean {
   return serverCode === ServerErrorCodes.INTERNAL_SERVER_ERROR;
 }
 
+/** No message with the record gets through to the server, a request for help neither. */
+export function isTooLarge(error: unknown): boolean {
+  const { code, serverCode = code } = (error ?? {}) as Partial<AppError>;
+  return serverCode === ServerErrorCodes.TOO_LARGE;
+}
+
 /** The server no longer has the record. */
 export function isGone({ code, serverCode = code }: AppError): boolean {
   return serverCode === ServerErrorCodes.NOT_FOUND;

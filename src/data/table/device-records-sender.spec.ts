@@ -45,6 +45,13 @@ describe('DeviceRecordsSender', () => {
     ]);
   });
 
+  it('offers no help with a record that is too large for any message', async () => {
+    const sendingFailure = { code: 210, serverCode: 413, message: 'Not sent' };
+    await send(sendingFailure);
+    expect(askForHelp).not.toHaveBeenCalled();
+    expect(show.mock.calls[0][2]).toMatchObject({ message: 'QUALITY.ERROR.SENT_IN_PART' });
+  });
+
   it.each([
     ['a refused one', { code: 400, message: 'Too late' }, [-1, -2, -3], 2, [-2]],
     ['a lost connection', appError('UNREACHABLE_NETWORK_ERROR'), [-1, -2], 1, [-2, -3]],

@@ -7,13 +7,14 @@ import { ShowToastOptions, Toasts } from '@core/messages/toasts';
 import { LocalSettingsService } from '@core/settings/local-settings.service';
 import { ErrorWithContext, UserEventService } from '@core/social/user-event.service';
 import { FieldErrorList } from '@data/editor/field-error-list';
-import { FOLLOWS_BY_ITSELF } from '@data/model/data-error-codes';
+import { FOLLOWS_BY_ITSELF, isFollowing } from '@data/model/data-error-codes';
 import { RootDataEntity } from '@data/model/root-data-entity';
 import { DataQualityService } from '@data/quality/data-quality-service';
 import {
   DataSynchroService,
   RootDataSynchroService,
 } from '@data/services/root-data-synchro.service';
+import { isTooLarge } from '@data/services/refusal';
 import { ProgramRefService } from '@referential/services/program-ref.service';
 
 type SynchroService<T extends RootDataEntity> = Pick<
@@ -66,26 +67,33 @@ export class DeviceRecordsSender<T extends RootDataEntity> {
   async synchronize(ids: number[]): Promise<void> {
     const sent: (T | undefined)[] = [];
     const remaining = new Set(ids);
-    const errors: unknown[] = [];
+    const failures = new Map<number, unknown>();
+    let delay = FOLLOWS_BY_ITSELF;
     for (const id of ids) {
       try {
         sent.push(await this.service.synchronizeById(id));
         remaining.delete(id);
       } catch (error) {
-        if (error === FOLLOWS_BY_ITSELF) remaining.delete(id);
-        else errors.push(error);
+        if (isFollowing(error)) {
+          remaining.delete(id);
+          delay = error;
+        } else failures.set(id, error);
         if (DISCONNECTED.includes((error as Partial<AppError>).code)) break;
       }
     }
     const following = ids.length - sent.length - remaining.size;
-    if (errors.length) {
+    if (failures.size) {
+      const errors = [...failures.values()];
       const reasons = new Set(errors.map((error) => plainReasonOf(error, this.translate)));
-      this.tellFailure(errors[0], [...remaining], {
+      const message = {
         message: 'QUALITY.ERROR.SENT_IN_PART',
         messageParams: { sent: sent.length, count: ids.length, reason: [...reasons].join(' ') },
-      });
+      };
+      const sendable = [...remaining].filter((id) => !isTooLarge(failures.get(id)));
+      if (sendable.length) this.tellFailure(errors[0], sendable, message);
+      else this.showToast({ type: 'error', ...message, showCloseButton: true });
     }
-    if (following) this.tellFollowing(sent.length, following);
+    if (following) this.tellFollowing(sent.length, following, delay);
     if (!sent.length) return;
     // The home page still leads to the records that have left.
     void this.settings.clearPageHistory();
@@ -131,9 +139,10 @@ export class DeviceRecordsSender<T extends RootDataEntity> {
     return records.length === 1 ? records[0] : records;
   }
 
-  private tellFollowing(sent: number, count: number): void {
+  private tellFollowing(sent: number, count: number, delay: AppError): void {
     const messageParams = { sent, count };
-    const message = sent ? 'QUALITY.SENT_AND_FOLLOWING' : FOLLOWS_BY_ITSELF.message;
+    const isUnanswered = delay === FOLLOWS_BY_ITSELF;
+    const message = sent && isUnanswered ? 'QUALITY.SENT_AND_FOLLOWING' : delay.message;
     this.showToast({ type: 'info', message, messageParams, showCloseButton: true });
   }
 

@@ -18,7 +18,12 @@ import { EntitiesStorage } from '@core/storage/entities-storage';
 import { LOCAL_STORAGE_TYPE_POLICIES } from '@core/storage/entity-store-policy';
 import { FakeStorage } from '@core/storage/fake-storage';
 import { DeviceTrash } from '@data/services/device-trash';
-import { CHANGED_SINCE_SENT, dataError, FOLLOWS_BY_ITSELF } from '@data/model/data-error-codes';
+import {
+  CHANGED_SINCE_SENT,
+  dataError,
+  FOLLOWS_BY_ITSELF,
+  FOLLOWS_WITH_SPACE,
+} from '@data/model/data-error-codes';
 import { Outbox } from '@data/services/outbox';
 import { OutboxMessages } from '@data/services/outbox-messages';
 import { BUSY_MS } from '@data/services/sending-journal';
@@ -95,6 +100,15 @@ describe('TripService', () => {
       },
       samples: [{ label: 'SURVIVAL_TEST#1', rankOrder: 1, children: [{ label: 'RELEASE#1' }] }],
     } as unknown as EntitySource<Operation>);
+
+  it('asks for space when a full device cannot note that a trip leaves', async () => {
+    await setOffline(true);
+    const trip = await trips.save(newTrip('2026-09-01'));
+    await setOffline(false);
+    storage.refuses = () => true;
+    await expect(trips.synchronize(trip)).rejects.toBe(FOLLOWS_WITH_SPACE);
+    expect(await onServer('2026-09-01')).toEqual([]);
+  });
 
   it('sends a trip of the device with its operations once, though the answer is lost', async () => {
     await setOffline(true);
