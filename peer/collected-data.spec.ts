@@ -181,6 +181,30 @@ describe('an observer', () => {
     return { trip, stored };
   }
 
+  it('may write what a supervisor of another department has added beneath his records', async () => {
+    const trip = await user.read<Item>(SAVE_TRIP, { trip: newTrip });
+    const added = [{ ...operation(1), tripId: trip.id }];
+    const [{ id, updateDate }] = await supervisor.read<Item[]>(
+      SAVE_OPERATION.replace('{ id }', '{ id updateDate }'),
+      { operations: added },
+    );
+    const operations = [{ ...added[0], id, updateDate }];
+    expect(await codeOf(user, SAVE_OPERATION, { operations })).toBe(0);
+
+    const visit = await user.read<Item>(
+      `mutation ($visit: ObservedLocationVOInput!) {
+        saveObservedLocation(observedLocation: $visit) { id }
+      }`,
+      { visit: { program: { id: 1 }, location: { id: 30 }, startDateTime: '2026-09-03T04:00Z' } },
+    );
+    const beneath = { vesselSnapshot: { id: 2 }, observedLocationId: visit.id };
+    const landing = await supervisor.read<Item>(SAVE_LANDING, { landing: beneath });
+    const landed = { ...newTrip, observedLocationId: visit.id, landing: { id: landing.id } };
+    expect(await codeOf(user, ...saveTrip(landed))).toBe(0);
+    const deletion = 'mutation ($ids: [Int]!) { deleteLandings(ids: $ids) }';
+    expect(await codeOf(user, deletion, { ids: [landing.id] })).toBe(0);
+  });
+
   it.each<[string, number, () => Promise<readonly [string, object]>]>([
     [
       'moves an operation out of a validated trip',

@@ -20,7 +20,7 @@ const NOT_QUALIFIED = { qualificationDate: null, qualificationComments: null, qu
 const NOT_CHECKED = { controlDate: null, validationDate: null, ...NOT_QUALIFIED };
 
 /** Refuses who is neither the recorder, nor of the recorder's department, nor a supervisor. */
-export function requireWriter(context: Context, record: RootDoc): void {
+export function requireWriter(context: Context, record: Partial<RootDoc>): void {
   const { id, department } = context.requireAccount();
   const isOwn = record.recorderPerson?.id === id;
   const isOfDepartment = !!department && record.recorderDepartment?.id === department.id;
@@ -49,9 +49,20 @@ export function saveRoot<T extends RootDoc>(
   input: Input & Partial<RootDoc>,
   kept: readonly (keyof T & string)[] = [],
 ): T {
-  refuseLocalNumbers(input);
   const stored = context.store.get<T>(kind, input.id);
   if (stored) requireWriter(context, stored);
+  return saveBeneath(context, kind, input, kept);
+}
+
+/** The same for what lies beneath another record: whoever may write that one, which is asked before, may write this one. */
+export function saveBeneath<T extends RootDoc>(
+  context: Context,
+  kind: string,
+  input: Input & Partial<RootDoc>,
+  kept: readonly (keyof T & string)[] = [],
+): T {
+  refuseLocalNumbers(input);
+  const stored = context.store.get<T>(kind, input.id);
   const { id, department } = context.requireAccount();
   const emptied = Object.keys(stored ?? {}).filter(
     (field) => !(kept as readonly string[]).includes(field),

@@ -8,7 +8,7 @@ import {
   refuseLocalNumbers,
   requireOpen,
   requireWriter,
-  saveRoot,
+  saveBeneath,
   type RootDoc,
 } from '../root-data';
 import type { Reference } from '../store';
@@ -77,7 +77,7 @@ export function saveOperation(input: Input, context: Context): Operation {
   const now = store.now(stored?.updateDate);
   const isOfGear = ({ entityName }: Child) => String(entityName).startsWith('Gear');
   const measurements = numberChildren(store, 'Measurement', operation.measurements, now);
-  const { id } = saveRoot<Operation>(context, 'Operation', {
+  const { id } = saveBeneath<Operation>(context, 'Operation', {
     ...operation,
     physicalGearId: gearOf(trip, input as OperationInput)?.id,
     positions: numberChildren(store, 'VesselPosition', operation.positions, now),

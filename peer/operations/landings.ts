@@ -8,7 +8,7 @@ import {
   requireOpen,
   requireWriter,
   rootFilter,
-  saveRoot,
+  saveBeneath,
   type RootDoc,
   type RootFilter,
 } from '../root-data';
@@ -54,11 +54,15 @@ function select(context: Context, { filter }: ListArgs): Landing[] {
     );
 }
 
-/** Whoever may write the observed location and the trip may write what was landed there. */
-export function requireOpenParents(
-  context: Context,
-  { observedLocationId, tripId }: Partial<Landing>,
-): void {
+/**
+ * Whoever may write the observed location and the trip may write what was landed there, whoever added it. A landing
+ * beneath neither is its recorder's.
+ */
+export function requireLandingWriter(context: Context, landing: Partial<Landing>): void {
+  const { observedLocationId, tripId } = landing;
+  if (observedLocationId == null && tripId == null && landing.id != null) {
+    requireWriter(context, landing);
+  }
   const parents = [
     observedLocationId != null &&
       requireRecord<RootDoc>(context, 'ObservedLocation', observedLocationId),
@@ -95,14 +99,14 @@ export function saveLanding(input: Input, context: Context): Landing {
   const landing = input as Partial<Landing>;
   const vesselId = requireRecord(context, 'Vessel', landing.vesselSnapshot?.id).id;
   const stored = store.get<Landing>('Landing', input.id);
-  requireOpenParents(context, { ...stored, ...landing });
-  if (stored) requireOpenParents(context, stored);
+  if (stored) requireLandingWriter(context, stored);
+  requireLandingWriter(context, { ...stored, ...landing });
   const isSameVessel = stored?.vesselSnapshot.id === vesselId;
   const samples = landing['samples'] as Child[] | undefined;
   const { observedLocationId, tripId } = landing;
   // That of a landed trip stands in the list of its visit, too.
   const list = observedLocationId == null ? { tripId } : { observedLocationId };
-  return saveRoot<Landing>(
+  return saveBeneath<Landing>(
     context,
     'Landing',
     {
@@ -125,8 +129,7 @@ export function saveLanding(input: Input, context: Context): Landing {
 export function deleteLanding(context: Context, id: number): void {
   const landing = context.store.get<Landing>('Landing', id);
   if (!landing) return;
-  requireWriter(context, landing);
-  requireOpenParents(context, landing);
+  requireLandingWriter(context, landing);
   context.store.remove('Landing', id);
 }
 

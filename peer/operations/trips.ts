@@ -16,7 +16,7 @@ import {
 } from '../root-data';
 import type { Doc, Reference } from '../store';
 import { numberOperations, saveOperation, type Operation } from './fishing-operations';
-import { requireOpenParents, saveLanding, type Landing } from './landings';
+import { requireLandingWriter, saveLanding, type Landing } from './landings';
 import type { Pmfm } from './pmfms';
 import { typeOf } from './strategy';
 import { trashOf } from './messages';
@@ -257,8 +257,7 @@ function linkLanding(context: Context, trip: Trip, landing: Input): void {
   const { id: tripId, observedLocationId, vesselSnapshot, program, returnLocation } = trip;
   if (landing.id != null) {
     const stored = requireRecord<Landing>(context, 'Landing', landing.id);
-    requireWriter(context, stored);
-    requireOpenParents(context, stored);
+    requireLandingWriter(context, stored);
     context.store.put('Landing', { ...stored, tripId });
     return;
   }

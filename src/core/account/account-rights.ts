@@ -51,7 +51,7 @@ export abstract class AccountRights extends AccountRequests {
       console.warn('Unable to check if user has right: invalid recorderDepartment');
       return false;
     }
-    if (!this.hasStatus([StatusIds.ENABLE])) return false;
+    if (!this.isUser()) return false;
     const departmentId = this.account?.department.id;
     if (isNil(departmentId)) {
       console.warn(

@@ -571,6 +571,7 @@ describe('AccountService', () => {
   });
 
   it.each([
+    { profiles: ['GUEST'], statusId: 1, department: 3, own: false, other: false, none: false },
     { profiles: ['USER'], statusId: 1, department: 3, own: true, other: false, none: false },
     { profiles: ['SUPERVISOR'], statusId: 1, department: 3, own: true, other: true, none: false },
     { profiles: ['ADMIN'], statusId: 1, department: 3, own: true, other: true, none: true },
@@ -586,7 +587,9 @@ describe('AccountService', () => {
         service.canUserWriteDataForDepartment(recorder),
       );
       expect(writes).toEqual([own, other, none]);
-      expect([service.hasMinProfile('USER'), service.isUser()]).toEqual([true, statusId === 1]);
+      const isUser = profiles[0] !== 'GUEST';
+      expect(service.hasMinProfile('USER')).toBe(isUser);
+      expect(service.isUser()).toBe(isUser && statusId === 1);
     },
   );
 });

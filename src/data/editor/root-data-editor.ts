@@ -67,6 +67,9 @@ export abstract class AppRootDataEditor<T extends RootDataEntity>
   readonly $strategyLabel = new BehaviorSubject<string | null | undefined>(undefined);
   readonly $strategy = new BehaviorSubject<Strategy | undefined>(undefined);
 
+  /** The record whose recorder and department alone may write here. */
+  ofOthers: RootDataEntity | null = null;
+
   protected readonly programRefService = inject(ProgramRefService);
   protected readonly strategyRefService = inject(StrategyRefService);
 
@@ -220,7 +223,18 @@ export abstract class AppRootDataEditor<T extends RootDataEntity>
   }
 
   protected canUserWrite(data: T): boolean {
-    return !data.validationDate && this.programRefService.canUserWrite(data);
+    return !data.validationDate && this.programRefService.canUserWrite(this.decidingRecord(data));
+  }
+
+  /** Whoever may write this one may write the data. */
+  protected decidingRecord(data: T): RootDataEntity | null {
+    return data;
+  }
+
+  protected override updateViewState(data: T, options?: FormUpdateOptions): void {
+    super.updateViewState(data, options);
+    const record = this.decidingRecord(data);
+    this.ofOthers = this.programRefService.canUserWrite(record) ? null : record;
   }
 
   /** The page has given the program its name. Another program can't be chosen. */

@@ -31,7 +31,6 @@ export interface RecordsOfDevice {
 export interface Courier<R extends object = object> {
   /** Type name of the server, which also names the trash and the sequence of its numbers. */
   readonly type: string;
-  parentOf(record: R): number | null | undefined;
   /** Gives the record as it will be sent, once what it depends on is there, such as a new vessel. */
   prepare?(record: R): Promise<R>;
   /** Gives the record as the server has saved it. Each mutation names the owner in its context. */

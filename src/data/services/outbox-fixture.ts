@@ -117,10 +117,6 @@ class LandingService implements Courier<Landing> {
     inject(Outbox).join<Landing>(this);
   }
 
-  parentOf({ observedLocationId }: Landing): number {
-    return observedLocationId;
-  }
-
   nameOf({ vessel }: Landing): string {
     return vessel;
   }

@@ -9,7 +9,7 @@ import { NO_LONGER_ON_DEVICE } from '@data/model/data-error-codes';
 import { DeviceRecords, isUnchanged } from './device-records';
 import { TrashNote } from './device-trash';
 import type { Courier } from './outbox-couriers';
-import { numberKey, Numbers, rename } from './named-records';
+import { numberKey, Numbers, parentOf, rename } from './named-records';
 import {
   byAge,
   dateOf,
@@ -136,7 +136,7 @@ export class OutboxStore {
         type,
         owner: this.transport.owner(),
         ownerName: personToString(this.accounts.person),
-        parentId: courier.parentOf(current) ?? undefined,
+        parentId: parentOf(type, current)?.id,
         record: { ...current, id },
         saves: (before?.saves ?? 0) + 1,
         known: before?.sent ?? before?.known,
@@ -167,7 +167,7 @@ export class OutboxStore {
         id: before?.id,
         type,
         owner: this.ownerOfDevice,
-        parentId: courier.parentOf(record) ?? undefined,
+        parentId: parentOf(type, record)?.id,
         record,
         saves: (before?.saves ?? 0) + 1,
         note: before?.note ?? (note && noteOf(note, id)),

@@ -3,6 +3,7 @@ import { Router } from '@angular/router';
 import { from } from 'rxjs';
 import { ServerErrorCodes, sleep } from '@core/functions';
 import { PmfmIds } from '@core/model/model-constants';
+import { ProgramRefService } from '@referential/services/program-ref.service';
 import { Landing } from '@trip/model/landing';
 import {
   BELOW_VISIT,
@@ -128,6 +129,22 @@ describe('The page of a landing', () => {
   it.each([{ record: SAVED }, {}])('stays closed below a validated parent: %o', async (options) => {
     const page = await open({ ...options, visit: { validationDate: '2026-06-01T00:00:00.000Z' } });
     expect([page.enabled, page.landingForm.enabled]).toEqual([false, false]);
+  });
+
+  it.each([
+    { whose: 'his own visit', recorder: 3, other: 4, enabled: true },
+    { whose: 'the visit of others', recorder: 4, other: 3, enabled: false },
+  ])('lets an observer write what lies below $whose: $enabled', async (given) => {
+    const { recorder, other, enabled } = given;
+    const isOwn: ProgramRefService['canUserWrite'] = (data) => data?.recorderPerson?.id === 3;
+    const page = await open({
+      record: { ...SAVED, recorderPerson: { id: other } },
+      visit: { recorderPerson: { id: recorder, lastName: 'Tregear' } },
+      programs: { canUserWrite: isOwn },
+    });
+    expect(page.enabled).toBe(enabled);
+    const notice = fixture.nativeElement.querySelector('app-read-only-notice').textContent;
+    expect(notice.includes('OF_OTHERS')).toBe(!enabled);
   });
 
   it('takes only a strategy of the program, and shows the vessel before there is one', async () => {

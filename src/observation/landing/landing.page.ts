@@ -194,6 +194,11 @@ export class LandingPage extends AppRootDataEditor<Landing> implements OnInit, O
     return !this.parent?.validationDate && super.canUserWrite(landing);
   }
 
+  /** Others may have added the landing to a visit or trip of this user. */
+  protected override decidingRecord(): ObservedLocation | Trip | null {
+    return this.parent;
+  }
+
   protected override computeUsageMode({ dateTime }: Landing): UsageMode {
     const isNear = !dateTime || dateTime.diff(dayjs(), 'day') <= 1;
     return this.settings.isUsageMode('FIELD') && isNear ? 'FIELD' : 'DESK';

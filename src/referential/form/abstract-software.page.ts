@@ -52,7 +52,7 @@ export abstract class AbstractSoftwarePage<T extends Software> extends OptionsEd
     this.optionsForm.removeAt(index);
   }
 
-  protected canUserWrite(_data: T): boolean {
+  protected override canUserWrite(_data: T): boolean {
     return this.account.isAdmin();
   }
 

@@ -89,10 +89,6 @@ export class ProgramPage extends OptionsEditor<Program> {
   /** Its status is left open: it is saved before it has strategies, and nobody can record with it so far. */
   protected override async onNewEntity(): Promise<void> {}
 
-  protected canUserWrite(data: Program): boolean {
-    return isNil(data.id) ? this.account.isAdmin() : this.account.isSupervisor();
-  }
-
   protected override setValue(data: Program): void {
     super.setValue(data);
     this.locationClassificationList.setValue(data.locationClassifications);

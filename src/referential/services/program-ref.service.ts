@@ -71,6 +71,7 @@ export interface ProgramImportOptions extends JobOptions {
 
 /** What tells whether a user may change a record. */
 export interface RecordedData {
+  id?: number;
   recorderPerson?: { id?: number } | null;
   recorderDepartment?: { id?: number | null } | null;
 }
@@ -108,7 +109,8 @@ export class ProgramRefService extends BaseReferentialService<Program, ProgramRe
   }
 
   canUserWrite(data: RecordedData | null | undefined): boolean {
-    if (!data || !this.account.isLogin()) return false;
+    if (!data || !this.account.hasMinProfile('USER')) return false;
+    if (isNil(data.id)) return true;
     const recorderId = data.recorderPerson?.id;
     return (
       (isNotNil(recorderId) && recorderId === this.account.account?.id) ||

@@ -4,7 +4,7 @@ import { EditorToolbar } from '@shared/editor/editor-toolbar.component';
 import { EntityMetadataComponent } from '@shared/editor/entity-metadata.component';
 import { OwnTurn } from '@shared/editor/own-turn.directive';
 import { TabLabelComponent } from '@shared/editor/tab-label.component';
-import { ValidatedNotice } from '@shared/editor/validated-notice.component';
+import { ReadOnlyNotice } from '@shared/editor/read-only-notice.component';
 import { SharedModule } from '@shared/shared.module';
 import { ResetOption } from '@shared/toolbar/reset-option.component';
 
@@ -18,5 +18,5 @@ export const EDITOR_IMPORTS = [
   ResetOption,
   SharedModule,
   TabLabelComponent,
-  ValidatedNotice,
+  ReadOnlyNotice,
 ] as const;

@@ -275,7 +275,7 @@ export abstract class AppEntityEditor<T extends Entity>
   }
 
   protected updateViewState(data: T, options?: FormUpdateOptions): void {
-    if (isNil(data.id) || this.canUserWrite(data)) {
+    if (this.canUserWrite(data)) {
       this.enable(options);
     } else {
       this.disable(options);

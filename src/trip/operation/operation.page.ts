@@ -86,6 +86,8 @@ export class OperationPage extends AppEntityEditor<Operation> implements OnInit 
   readonly $tripId = new BehaviorSubject<number | null>(null);
   readonly $lastOperations = new BehaviorSubject<Operation[] | null>(null);
   trip?: Trip;
+  /** The trip, if it is others' alone to write. */
+  ofOthers?: Trip | null;
   catchMode: CatchMode;
   saveOptions: Pick<OperationSaveOptions, 'computeBatchRankOrder' | 'computeBatchIndividualCount'> =
     {};
@@ -198,6 +200,11 @@ export class OperationPage extends AppEntityEditor<Operation> implements OnInit 
 
   canUserWrite(_operation: Operation): boolean {
     return !!this.trip && !this.trip.validationDate && this.trips.canUserWrite(this.trip);
+  }
+
+  protected override updateViewState(operation: Operation, options?: FormUpdateOptions): void {
+    super.updateViewState(operation, options);
+    this.ofOthers = this.trips.canUserWrite(this.trip) ? null : this.trip;
   }
 
   protected registerForms(): void {

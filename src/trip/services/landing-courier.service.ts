@@ -42,12 +42,6 @@ export class LandingCourier implements Courier<LandingRecord> {
   private readonly vessels = inject(VesselService);
   private readonly programs = inject(ProgramRefService);
 
-  /** Of an observed location and a trip, the observed location. */
-  parentOf(record: LandingRecord): number | undefined {
-    const { observedLocationId, tripId } = record as LandingSource;
-    return observedLocationId ?? tripId ?? undefined;
-  }
-
   isSame(sent: LandingRecord, stored: LandingRecord): boolean {
     return hashOf(toLanding(sent)) === hashOf(toLanding(stored));
   }

@@ -315,7 +315,6 @@ export class ObservedLocationService
       ObservedLocation.fromObject(source as ObservedLocationSource);
     return {
       type: ObservedLocation.TYPENAME,
-      parentOf: () => undefined,
       isSame: (sent, stored) => this.hashOf(toRecord(sent)) === this.hashOf(toRecord(stored)),
       readStored: async (id) => {
         const stored = await this.read(id);

@@ -34,10 +34,6 @@ export class OperationCourier implements Courier<OperationSource> {
     private readonly onCreated: (cache: ApolloCache, saved: OperationSource) => void,
   ) {}
 
-  parentOf({ tripId }: OperationSource): number | undefined {
-    return tripId;
-  }
-
   nameOf({ startDateTime }: OperationSource): string {
     return formatDate(startDateTime, this.datePattern());
   }

@@ -448,8 +448,6 @@ export class TripService
     const toTrip = (record: WaitingTrip) => Trip.fromObject(record as TripSource);
     return {
       type: Trip.TYPENAME,
-      // A landed trip leaves after its landing.
-      parentOf: (record) => toTrip(record).observedLocationId,
       isSame: (sent, stored) => {
         // The server makes the landing of a new one.
         const isNew = (sent.id ?? -1) < 0;

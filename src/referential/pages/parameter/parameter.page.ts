@@ -2,7 +2,6 @@ import { Component, computed, inject, OnInit, signal, ViewChild } from '@angular
 import { addIcons } from 'ionicons';
 import { informationCircle, list } from 'ionicons/icons';
 import { FormFieldDefinition } from '@core/form/form-field-definition';
-import { isNil } from '@core/functions';
 import { ReferentialEditor } from '@referential/form/referential-editor';
 import { OnlineToolbar } from '@referential/form/online-toolbar.component';
 import { ReferentialForm } from '@referential/form/referential.form';
@@ -78,10 +77,6 @@ export class ParameterPage extends ReferentialEditor<Parameter> implements OnIni
   protected override async onEntityLoaded(data: Parameter): Promise<void> {
     await loadTexts(this.referentials, data);
     this.canEdit = this.canUserWrite(data);
-  }
-
-  protected canUserWrite(data: Parameter): boolean {
-    return isNil(data.id) ? this.account.isAdmin() : this.account.isSupervisor();
   }
 
   protected override toCode(text: string): string {

@@ -12,7 +12,7 @@ import { AbstractControl, ValidationErrors, Validators } from '@angular/forms';
 import { addIcons } from 'ionicons';
 import { informationCircle, list } from 'ionicons/icons';
 import { distinctUntilChanged, filter, switchMap } from 'rxjs';
-import { isNil, isNotNil } from '@core/functions';
+import { isNil } from '@core/functions';
 import { ReferentialUtils, StatusIds } from '@core/model';
 import { DataServiceOptions } from '@core/services/data-service';
 import { ReferentialEditor } from '@referential/form/referential-editor';
@@ -108,10 +108,6 @@ export class PmfmPage extends ReferentialEditor<Pmfm> implements OnInit {
 
   protected override onEntityLoaded(data: Pmfm): Promise<void> {
     return loadTexts(this.referentials, data);
-  }
-
-  protected canUserWrite(data: Pmfm): boolean {
-    return isNotNil(data.id) && this.account.isSupervisor();
   }
 
   protected override toCode(text: string): string {

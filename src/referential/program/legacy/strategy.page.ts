@@ -74,10 +74,6 @@ export class StrategyPage extends ReferentialEditor<Strategy> {
     return this.loadProgram(data);
   }
 
-  protected canUserWrite(data: Strategy): boolean {
-    return isNil(data.id) ? this.account.isAdmin() : this.strategies.canUserWrite(data);
-  }
-
   protected override existsByLabel(code: string): Promise<boolean> {
     return this.strategies.existsByLabel(code, { programId: this.data?.programId });
   }

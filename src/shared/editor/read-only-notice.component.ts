@@ -4,11 +4,13 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { addIcons } from 'ionicons';
 import { lockClosed } from 'ionicons/icons';
 import { DateValue } from '@core/functions';
+import { personToString } from '@core/model';
 import { DateFormatPipe } from '@core/pipes/date.pipes';
+import { RecordedEntity } from './entity-metadata.component';
 
 /** Tells above the form why nothing can be typed there; takes no room on other records. */
 @Component({
-  selector: 'app-validated-notice',
+  selector: 'app-read-only-notice',
   imports: [DateFormatPipe, IonIcon, TranslatePipe],
   template: `
     @if (shownDate(); as date) {
@@ -17,6 +19,14 @@ import { DateFormatPipe } from '@core/pipes/date.pipes';
         <span>
           <b>{{ 'QUALITY.VALIDATED_ON' | translate }}{{ date | dateFormat }}</b>
           {{ 'QUALITY.VALIDATED_HELP' | translate }}
+        </span>
+      </div>
+    } @else if (ofOthers()) {
+      <div>
+        <ion-icon name="lock-closed" aria-hidden="true" />
+        <span>
+          <b>{{ 'QUALITY.OF_OTHERS' | translate: { recorder: recorder() } }}</b>
+          {{ 'QUALITY.OF_OTHERS_HELP' | translate }}
         </span>
       </div>
     }
@@ -45,14 +55,21 @@ import { DateFormatPipe } from '@core/pipes/date.pipes';
       line-height: 1.4;
     }
   `,
-  host: { '[class.hidden-xl]': '!dateOfParent()' },
+  host: { '[class.hidden-xl]': '!!date() && !dateOfParent()' },
 })
-export class ValidatedNotice {
+export class ReadOnlyNotice {
   /** When the record was validated. Where there is room, that stands beside the form already. */
   readonly date = input<DateValue | null>();
   /** When the record above it was, which closes all below it. */
   readonly dateOfParent = input<DateValue | null>();
 
+  /** The record whose recorder decides who may write, when the user is none of them. */
+  readonly ofOthers = input<RecordedEntity | null>();
+
+  protected readonly recorder = computed(() => {
+    const { recorderPerson, recorderDepartment } = this.ofOthers() ?? {};
+    return [personToString(recorderPerson), recorderDepartment?.label].filter(Boolean).join(', ');
+  });
   protected readonly shownDate = computed(() => this.dateOfParent() ?? this.date());
 
   constructor() {
