@@ -1,7 +1,7 @@
 import { inject, Injectable } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 import { AccountService } from '@core/account/account.service';
-import { isNil, isNilOrBlank, isNotNil } from '@core/functions';
+import { isNil, isNilOrBlank, isNotNil, roundTwoDecimals } from '@core/functions';
 import {
   personsToString,
   PlainObject,
@@ -31,6 +31,7 @@ export interface Difference {
 }
 
 type Texts = Map<string, string>;
+type Figures = readonly (number | null)[];
 type Pmfms = ReadonlyMap<number, PmfmLike>;
 
 /** By the name that they have in every record. What has none here is for the application alone. */
@@ -50,23 +51,39 @@ const FIELD_NAMES: Readonly<Record<string, string>> = {
   positions: 'QUALITY.CONFLICT.POSITIONS',
   observers: 'TRIP.TABLE.OBSERVERS',
   gears: 'TRIP.TAB_PHYSICAL_GEAR',
+  operations: 'TRIP.TAB_OPERATIONS',
   operationGroups: 'TRIP.TAB_OPERATION_GROUPS',
+  landings: 'OBSERVED_LOCATION.EDIT.TAB_LANDINGS',
+  fishingArea: 'FISHING_AREA.TITLE',
+  fishingAreas: 'FISHING_AREA.TITLE',
   catchBatch: 'TRIP.OPERATION.EDIT.TAB_CATCH',
   samples: 'LANDING.EDIT.TAB_SAMPLES',
   products: 'TRIP.TAB_CATCHES',
-  packets: 'TRIP.LANDED_CATCH.TAB_PACKET',
+  packets: 'QUALITY.CONFLICT.PACKETS',
   sale: 'TRIP.PRODUCT.LIST.PRODUCT_SALE',
   saleProducts: 'TRIP.PRODUCT.LIST.PRODUCT_SALE',
   saleType: 'TRIP.PRODUCT.SALE.SALE_TYPE',
   saleLocation: 'LANDING.TABLE.LOCATION',
+  label: 'TRIP.SAMPLE.TABLE.LABEL',
   sampleDate: 'TRIP.SAMPLE.TABLE.SAMPLE_DATE',
+  taxonName: 'TRIP.BATCH.TABLE.TAXON_NAME',
+  number: 'PACKET.NUMBER',
+  sampledWeights: 'PACKET.SAMPLED_WEIGHTS',
+  composition: 'PACKET.SAMPLED_RATIO',
+  subgroupCount: 'PACKET.NUMBER',
   weight: 'TRIP.BATCH.TABLE.WEIGHT',
   individualCount: 'TRIP.BATCH.TABLE.INDIVIDUAL_COUNT',
   samplingRatio: 'TRIP.BATCH.TABLE.SAMPLING_RATIO',
   comments: 'TRIP.TABLE.COMMENTS',
 };
 const NAMES_OF_ROWS = ['taxonGroup', 'taxonName', 'gear', 'physicalGear', 'metier'];
+/** As the application numbers samples and parts of a catch: nobody has typed it. */
+const GIVEN_LABEL = /#\d|^CATCH_BATCH$/;
+/** What tells where something was fished, together. */
+const PLACES = ['location', 'distanceToCoastGradient', 'depthGradient', 'nearbySpecificArea'];
 const VESSEL_ATTRIBUTES = ['exteriorMarking', 'name'];
+/** Between a record and what lies in it. */
+const BELOW = ' › ';
 const ISO_DATE = /^\d{4}-\d\d-\d\dT/;
 
 /** What a plain record says, in the words of its forms. */
@@ -112,24 +129,18 @@ export class RecordTexts {
   }
 
   private read(record: PlainObject, pmfms: Pmfms, path = '', texts: Texts = new Map()): Texts {
-    const add = (name: string, text: string) => {
-      if (!text) return;
-      const key = path + name;
-      let free = key;
-      for (let i = 2; texts.has(free); i++) free = `${key} (${i})`;
-      texts.set(free, text);
-    };
+    const add = (name: string, text: string) => addText(texts, path + name, text);
     for (const [field, value] of Object.entries(record)) {
-      if (isNilOrBlank(value)) continue;
+      if (isNilOrBlank(value) || (field === 'label' && GIVEN_LABEL.test(String(value)))) continue;
       if (field === 'measurementValues' || /^(gearM|m)easurements$/.test(field)) {
         this.measuredTexts(value, pmfms).forEach(([name, text]) => add(name, text));
       } else if (field === 'children') {
         this.readRows(value as PlainObject[], pmfms, path, texts);
       } else if (FIELD_NAMES[field]) {
-        const name: string = this.translate.instant(FIELD_NAMES[field]);
+        const name = this.translate.instant(FIELD_NAMES[field]).replace(/\s*:$/, '');
         const text = this.toText(field, value);
         if (isNotNil(text)) add(name, text);
-        else this.readRows([value].flat() as PlainObject[], pmfms, `${path}${name} › `, texts);
+        else this.readRows([value].flat() as PlainObject[], pmfms, path + name + BELOW, texts);
       }
     }
     return texts;
@@ -138,7 +149,10 @@ export class RecordTexts {
   private readRows(rows: PlainObject[], pmfms: Pmfms, path: string, texts: Texts): void {
     for (const row of rows) {
       const name = rows.length > 1 || isNamed(row) ? this.nameOfRow(row, pmfms) : '';
-      this.read(row, pmfms, name ? `${path}${name} › ` : path, texts);
+      const count = texts.size;
+      this.read(row, pmfms, name ? path + name + BELOW : path, texts);
+      // A gear without measures is there all the same.
+      if (texts.size === count) addText(texts, path.slice(0, -BELOW.length), name);
     }
   }
 
@@ -148,7 +162,11 @@ export class RecordTexts {
     if (field === 'metiers') return referentialsToString(value as object[]);
     if (field === 'positions') return this.toTrack(value as PlainObject[]);
     if (field === 'vesselSnapshot') return referentialToString(value, VESSEL_ATTRIBUTES);
-    if (field === 'physicalGear') return referentialToString((value as PlainObject)['gear']);
+    if (field === 'physicalGear') return gearToString(value as PlainObject);
+    if (field.startsWith('fishingArea')) return areasToString([value].flat() as PlainObject[]);
+    if (field === 'composition') return compositionToString(value as PlainObject[]);
+    if (field === 'sampledWeights') return figuresToString(value as Figures);
+    if (field === 'samplingRatio') return `${roundTwoDecimals((value as number) * 100)}%`;
     if (typeof value === 'string') {
       return ISO_DATE.test(value) ? this.dates.transform(value, { time: true }) : value;
     }
@@ -182,6 +200,9 @@ export class RecordTexts {
   }
 
   private nameOfRow(row: PlainObject, pmfms: Pmfms): string {
+    const { startDateTime, gear } = row;
+    if (startDateTime) return this.toText('startDateTime', startDateTime)!;
+    if (gear) return gearToString(row, ['name']);
     const reference = NAMES_OF_ROWS.map((field) => row[field]).find(isNotNil) as PlainObject;
     const name = referentialToString(reference?.['gear'] ?? reference, ['name']);
     if (name) return name;
@@ -189,6 +210,44 @@ export class RecordTexts {
     const [sorted] = this.measuredTexts(row['measurementValues'] ?? {}, pmfms);
     return sorted?.[1] || `#${row['rankOrder'] ?? 1}`;
   }
+}
+
+/** What has the same name gets a number. */
+function addText(texts: Texts, name: string, text: string): void {
+  if (!text) return;
+  let free = name;
+  for (let i = 2; texts.has(free); i++) free = `${name} (${i})`;
+  texts.set(free, text);
+}
+
+/** A trip may have several of one kind. */
+function gearToString({ rankOrder, gear }: PlainObject, paths?: string[]): string {
+  return [rankOrder, referentialToString(gear, paths)].filter(Boolean).join(' - ');
+}
+
+function areasToString(areas: PlainObject[]): string {
+  return areas
+    .map((area) => PLACES.map((field) => referentialToString(area[field])).filter(Boolean))
+    .map((places) => places.join(', '))
+    .join(' · ');
+}
+
+function compositionToString(species: PlainObject[]): string {
+  return species
+    .map(({ taxonGroup, ratios }) => {
+      const name = referentialToString(taxonGroup, ['name']);
+      return `${name}: ${figuresToString(ratios as Figures)}`;
+    })
+    .join(', ');
+}
+
+/** Of up to six packets. */
+function figuresToString(figures: Figures): string {
+  const last = figures.findLastIndex(isNotNil);
+  return figures
+    .slice(0, last + 1)
+    .map((figure) => figure ?? '–')
+    .join(' · ');
 }
 
 function isNamed(row: PlainObject): boolean {
