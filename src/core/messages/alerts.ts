@@ -96,6 +96,22 @@ export class Alerts {
     return ask(alertCtrl, translate, event, messageKey, 'COMMON.BTN_YES_CONTINUE', messageParams);
   }
 
+  /** The answers have their texts by their names. Gives the chosen one, or nothing when the user stays. */
+  static async askToChoose<A extends string>(
+    alertCtrl: AlertController,
+    translate: TranslateService,
+    messageKey: string,
+    answers: Record<A, string>,
+  ): Promise<A | undefined> {
+    const choices = Object.entries<string>(answers).map(([role, text]) => ({ role, text }));
+    const role = await show(alertCtrl, translate, {
+      headerKey: 'CONFIRM.ALERT_HEADER',
+      messageKey,
+      buttons: [CANCEL_BUTTON, ...choices],
+    });
+    return role && role in answers ? (role as A) : undefined;
+  }
+
   static async showError(
     messageKey: string,
     alertCtrl: AlertController,

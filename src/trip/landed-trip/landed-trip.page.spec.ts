@@ -5,6 +5,7 @@ import { EMPTY, Subject } from 'rxjs';
 import { sleep } from '@core/functions';
 import { EntitySource } from '@core/model';
 import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
+import { Landing } from '@trip/model/landing';
 import { ObservedLocation } from '@trip/model/observed-location';
 import { Trip } from '@trip/model/trip';
 import {
@@ -13,6 +14,7 @@ import {
   TripServiceFixture,
 } from '@trip/pages/trip/trip-page-fixture';
 import { ObservedLocationService } from '@trip/services/observed-location.service';
+import { LANDING_HAS_TRIP } from '@trip/services/trip.service';
 import { LandedTripPage } from './landed-trip.page';
 
 const PORT = { id: 14, label: 'FRDRZ', name: 'Douarnenez' };
@@ -133,6 +135,30 @@ describe('The page of a landed trip', () => {
     });
     expect(parts).toMatchObject({ withLanding: true, withOperationGroup: false });
   });
+
+  it.each([
+    ['theirs', [], 44],
+    ['another', [{ landing: undefined }], undefined],
+  ])(
+    'lets the user choose when its landing has a trip by now: %s',
+    async (answer, saved, opened) => {
+      const page = await open(TRIP, { answer: () => answer });
+      page.data!.landing = Landing.fromObject({ id: 9 } as EntitySource<Landing>);
+      const navigate = vi.spyOn(TestBed.inject(Router), 'navigateByUrl').mockResolvedValue(true);
+      service.save.mockRejectedValueOnce(LANDING_HAS_TRIP);
+      comment(page);
+      expect(await page.save()).toBe(false);
+      await settle();
+      const [, ...again] = service.save.mock.calls;
+      expect(again.map(([{ landing }]) => ({ landing: landing?.id }))).toEqual(saved);
+      expect(service.giveWay.mock.calls.map(([{ comments }]) => comments)).toEqual(
+        opened ? ['Calm sea'] : [],
+      );
+      expect(navigate.mock.calls.map(([url]) => url)).toEqual(
+        opened ? [`/observations/6/trip/${opened}`] : [],
+      );
+    },
+  );
 
   it('keeps the catch with an effort whose metier is corrected, also when the first save fails', async () => {
     const page = await open(TRIP);

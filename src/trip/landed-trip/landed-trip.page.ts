@@ -5,7 +5,15 @@ import { addIcons } from 'ionicons';
 import { card, informationCircle, locate, scan } from 'ionicons/icons';
 import { BehaviorSubject, merge } from 'rxjs';
 import { ChildForm, FormUpdateOptions } from '@core/form/child-form';
-import { appError, isNil, isNotEmptyArray, isNotNil, PromiseEvent, toInt } from '@core/functions';
+import {
+  AppError,
+  appError,
+  isNil,
+  isNotEmptyArray,
+  isNotNil,
+  PromiseEvent,
+  toInt,
+} from '@core/functions';
 import { Alerts } from '@core/messages/alerts';
 import { EntitySource, ReferentialRef, ReferentialUtils } from '@core/model';
 import { AcquisitionLevelCodes } from '@core/model/model-constants';
@@ -20,6 +28,7 @@ import { Program } from '@referential/model/program';
 import { ProgramProperties } from '@referential/model/program-options';
 import { VesselSnapshotService } from '@referential/services/vessel-snapshot.service';
 import { EDITOR_IMPORTS } from '@shared/editor/editor.imports';
+import { CHANGES_SETTLED } from '@shared/routing/unsaved-changes.guard';
 import { isSameValue } from '@shared/table/same-value';
 import { NEW_ROW_ID, TableElement } from '@shared/table/table-element';
 import { FishingArea } from '@trip/model/fishing-area';
@@ -32,7 +41,7 @@ import { Trip } from '@trip/model/trip';
 import { TripEditor } from '@trip/pages/trip/trip-editor';
 import { TripForm } from '@trip/pages/trip/trip.form';
 import { ObservedLocationService } from '@trip/services/observed-location.service';
-import { TripLoadOptions, TripSaveOptions } from '@trip/services/trip.service';
+import { LANDING_HAS_TRIP, TripLoadOptions, TripSaveOptions } from '@trip/services/trip.service';
 import { ExpenseForm } from './expenses/expense.form';
 import { FishingAreaForm } from './fishing-area/fishing-area.form';
 import { LandedCatchComponent } from './landed-catch.component';
@@ -197,6 +206,15 @@ export class LandedTripPage extends TripEditor implements OnInit {
     detail.success(!!isConfirmed);
   }
 
+  override setError(error: unknown): void {
+    super.setError(error);
+    const { message, details } = (error ?? {}) as Partial<AppError>;
+    if ([message, details].includes(LANDING_HAS_TRIP.message)) {
+      // The page opens again first.
+      this.later(() => void this.chooseTrip());
+    }
+  }
+
   protected registerForms(): void {
     this.addChildForms([
       this.tripForm,
@@ -323,6 +341,35 @@ export class LandedTripPage extends TripEditor implements OnInit {
   /** Also what the tables have already given to a save that failed. */
   private get isCatchChanged(): boolean {
     return this.operationGroupTable.dirty || this.landedCatch.dirty;
+  }
+
+  /** Somebody else has recorded a trip of this landing, too. */
+  private async chooseTrip(): Promise<void> {
+    const question = 'TRIP.LANDING_HAS_TRIP.QUESTION';
+    const answer = await Alerts.askToChoose(this.alertCtrl, this.translate, question, {
+      theirs: 'TRIP.LANDING_HAS_TRIP.BTN_OPEN_THEIRS',
+      another: 'TRIP.LANDING_HAS_TRIP.BTN_ANOTHER',
+    });
+    if (answer === 'theirs') await this.openTheirs();
+    if (answer === 'another') await this.saveAsAnother();
+  }
+
+  private async openTheirs(): Promise<void> {
+    try {
+      const id = await this.trips.giveWay(await this.getValue());
+      if (isNil(id)) return void (await this.save());
+      const options = { replaceUrl: true, info: CHANGES_SETTLED };
+      await this.router.navigateByUrl(this.computePageUrl(id), options);
+    } catch (error) {
+      this.setError(error);
+    }
+  }
+
+  /** It gets a landing of its own. */
+  private async saveAsAnother(): Promise<void> {
+    this.data!.landing = new Landing();
+    this.markAsDirty();
+    await this.save();
   }
 
   private async loadParent(id: number): Promise<void> {

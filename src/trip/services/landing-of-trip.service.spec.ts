@@ -1,11 +1,13 @@
 import { Provider } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
+import { firstValueFrom } from 'rxjs';
 import { APP_COURIERS } from '@app/app-couriers';
 import { EntitySource } from '@core/model';
 import { NetworkService } from '@core/network/network.service';
 import { EntitiesStorage } from '@core/storage/entities-storage';
 import { FakeStorage } from '@core/storage/fake-storage';
 import { TAB_LOCKS } from '@core/storage/tab-lock';
+import { DeviceTrash } from '@data/services/device-trash';
 import { Outbox } from '@data/services/outbox';
 import { COURIER_LOADERS } from '@data/services/outbox-couriers';
 import { FakeLocks } from '@data/services/outbox-fixture';
@@ -16,7 +18,7 @@ import { Trip } from '@trip/model/trip';
 import { LandingOfTrip } from './landing-of-trip.service';
 import { LandingService } from './landing.service';
 import { ObservedLocationService } from './observed-location.service';
-import { TripService } from './trip.service';
+import { LANDING_HAS_TRIP, TripService } from './trip.service';
 
 describe('The trip of a landing', () => {
   let peer: PeerFixture;
@@ -61,16 +63,17 @@ describe('The trip of a landing', () => {
         vesselSnapshot: { id: 2 },
       } as EntitySource<Landing>),
     );
-  const saveTrip = (visit: ObservedLocation, { id, rankOrder }: Partial<Landing>) =>
+  const tripOf = (visit: ObservedLocation, { id, rankOrder }: Partial<Landing>) => ({
+    program,
+    observedLocationId: visit.id,
+    landing: { id, rankOrder },
+    vesselSnapshot: { id: 2 },
+    departureDateTime: dateTime,
+    departureLocation: location,
+  });
+  const saveTrip = (visit: ObservedLocation, landing: Partial<Landing>) =>
     TestBed.inject(TripService).save(
-      Trip.fromObject({
-        program,
-        observedLocationId: visit.id,
-        landing: { id, rankOrder },
-        vesselSnapshot: { id: 2 },
-        departureDateTime: dateTime,
-        departureLocation: location,
-      } as EntitySource<Trip>),
+      Trip.fromObject(tripOf(visit, landing) as EntitySource<Trip>),
       { withLanding: true },
     );
 
@@ -101,6 +104,46 @@ describe('The trip of a landing', () => {
     expect(await TestBed.inject(LandingOfTrip).findTripId(landing.id!)).toBe(sent.id);
     expect(await findAll()).toEqual([sent.id]);
   }, 60_000);
+
+  it.each([
+    ['with', false],
+    ['without', true],
+  ])(
+    'is one, though two observers have begun it, one of them %s network',
+    async (_, isOffline) => {
+      const visit = await saveVisit();
+      const landing = await saveLanding(visit);
+      const record = async () => {
+        await setOffline(isOffline);
+        const trip = await saveTrip(visit, landing);
+        await setOffline(false);
+        return isOffline ? TestBed.inject(TripService).synchronize(trip) : trip;
+      };
+      const mine = storage;
+      storage = new FakeStorage();
+      await start();
+      const theirs = await saveTrip(visit, landing);
+      storage = mine;
+      await start();
+      const { code, message } = LANDING_HAS_TRIP;
+      await expect(record()).rejects.toMatchObject(
+        isOffline ? { details: message } : { code, message },
+      );
+
+      const trips = TestBed.inject(TripService);
+      const [kept] = (await TestBed.inject(EntitiesStorage).loadAll<Trip>(Trip.TYPENAME)).data;
+      const typed = Trip.fromObject({
+        ...tripOf(visit, landing),
+        id: kept?.id,
+      } as EntitySource<Trip>);
+      expect(await trips.giveWay(typed)).toBe(theirs.id);
+      const trashed = await firstValueFrom(TestBed.inject(DeviceTrash).watch());
+      expect(trashed).toMatchObject([{ type: Trip.TYPENAME }]);
+      const another = await saveTrip(visit, {});
+      expect(another.id).not.toBe(theirs.id);
+    },
+    60_000,
+  );
 
   it('stays with it when the landing is saved as it was read before', async () => {
     const landings = TestBed.inject(LandingService);

@@ -80,6 +80,15 @@ export class LandingOfTrip {
     return landing?.tripId ?? this.findSentTripId(landingId);
   }
 
+  /** The trip that others have recorded for the same landing, if the server has it still. */
+  async findOther({ landing }: Trip): Promise<number | undefined> {
+    if (isNil(landing?.id)) return undefined;
+    const landingId = await this.outbox.findNumber(Landing.TYPENAME, landing.id);
+    const tripId = landingId < 0 ? undefined : (await this.courier.read(landingId))?.tripId;
+    const isThere = isNotNil(tripId) && !(await this.outbox.isDeleted(Trip.TYPENAME, tripId));
+    return isThere ? tripId : undefined;
+  }
+
   /** Others may have deleted it since. */
   private async findSentTripId(landingId: number): Promise<number | undefined> {
     const id = await this.trips.findSentId(landingId);

@@ -287,6 +287,18 @@ export class TripService
 
   // ---- Deletion
 
+  /**
+   * Makes way for the trip that others have recorded for the same landing, and gives its number: what was typed here goes
+   * into the trash. Gives nothing when it is gone.
+   */
+  async giveWay(trip: Trip): Promise<number | undefined> {
+    const otherId = await this.landingOfTrip.findOther(trip);
+    if (isNil(otherId)) return undefined;
+    await this.saveLocally(trip, { ...ALL_PARTS, leavesByItself: true });
+    await this.deleteAllLocally([trip]);
+    return otherId;
+  }
+
   override async deleteAllLocally(trips: Trip[], options?: DeleteOptions): Promise<unknown> {
     await super.deleteAllLocally(trips, options);
     const ids = trips.filter(DataRootEntityUtils.isLocal).map(({ id }) => id);
@@ -509,11 +521,13 @@ export class TripService
     return hashOfTrip(withoutUnnamedParts(this.asObject(trip), parts));
   }
 
-  /** The server has to know all that a trip of the device names. */
+  /** The server has to know all that a trip of the device names. A second trip of one landing would double its catch. */
   private async prepare(id: number): Promise<boolean> {
     const trip = await this.loadLocally(id);
     if (trip) await this.sendVessels(trip);
-    return this.namesSentParents(id);
+    if (!(await this.namesSentParents(id))) return false;
+    if (trip && isNotNil(await this.landingOfTrip.findOther(trip))) throw LANDING_HAS_TRIP;
+    return true;
   }
 
   /** The server has to know the vessel first. */
@@ -541,6 +555,11 @@ const PARENT_NOT_SENT: AppError = {
 const PARENT_VALIDATED: AppError = {
   code: DataErrorCodes.SYNCHRONIZE_ENTITY_ERROR,
   message: 'TRIP.ERROR.PARENT_VALIDATED',
+};
+/** Its page lets the user choose: see `giveWay`. */
+export const LANDING_HAS_TRIP: AppError = {
+  code: DataErrorCodes.SYNCHRONIZE_ENTITY_ERROR,
+  message: 'TRIP.ERROR.LANDING_HAS_TRIP',
 };
 
 function startOf(operation: object): DateValue | null | undefined {

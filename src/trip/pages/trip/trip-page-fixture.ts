@@ -31,6 +31,7 @@ export class TripServiceFixture {
   readonly save = vi.fn(async (trip: Trip, _options?: object) =>
     Object.assign(trip, { id: trip.id ?? -1 }),
   );
+  readonly giveWay = vi.fn(async (_trip: Trip) => 44);
   readonly control = vi.fn();
   readonly terminate = vi.fn();
   readonly validate = vi.fn();
