@@ -22,7 +22,8 @@ import { Batch } from '@trip/model/batch';
 import { BatchGroup } from '@trip/model/batch-group';
 import { BatchUtils } from '@trip/model/batch-utils';
 import { BatchGroupValidatorService } from '@trip/validators/batch-group-validator.service';
-import { completeParts, setRatioOfCounts } from '../model/sorted-parts';
+import { setRatioOfCounts } from '../model/computed-ratio';
+import { completeParts } from '../model/sorted-parts';
 import { BatchForm } from './batch.form';
 import { SpeciesFieldsComponent } from './species-fields.component';
 

@@ -226,6 +226,25 @@ describe('The species of a catch', () => {
     expect(await errorsAfter(0, 3.25)).toEqual([]);
     expect(await errorsAfter(0, 3.2512)).toEqual(['0']);
     expect(await errorsAfter(1, null)).toEqual([]);
+    type(0, 3, 2);
+    expect(await errorsAfter(0, null)).toEqual([]);
+  });
+
+  it('show the sampled part that follows from a corrected weight, which is never less than its sample', async () => {
+    const weighed = species(1, { [MEASURED]: '10' }, 0.25);
+    const [sample] = weighed.children[0].children;
+    sample.samplingRatioText = '10/2.5';
+    sample.measurementValues = { [MEASURED]: '2.5' };
+    await open([weighed]);
+    type(0, 0, 2);
+    expect(table.confirmEditCreate()).toBe(false);
+    type(0, 0, 20);
+    expect(table.confirmEditCreate()).toBe(true);
+    expect(rows()[0].currentData.measurementValues[2]).toBe(12.5);
+    for (let save = 0; save < 2; save++) {
+      await table.save();
+      expect(table.value![0].children[0].children[0].samplingRatioText).toBe('20/2.5');
+    }
   });
 
   it('are read on a phone, and edited elsewhere with all that was measured on them', async () => {

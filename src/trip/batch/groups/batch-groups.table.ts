@@ -8,11 +8,11 @@ import {
   OnInit,
   Output,
 } from '@angular/core';
-import { AbstractControl, FormControl, FormGroup, ValidatorFn, Validators } from '@angular/forms';
+import { FormControl, FormGroup, Validators } from '@angular/forms';
 import { firstValueFrom, isObservable, map, Observable, startWith } from 'rxjs';
 import { askInModal, openModal } from '@app/open-modal';
 import { FormUpdateOptions } from '@core/form/child-form';
-import { firstFalsePromise, isNil, isNotNil, Turns } from '@core/functions';
+import { equalsOrNil, firstFalsePromise, isNil, isNotNil, Turns } from '@core/functions';
 import { ReferentialRef } from '@core/model';
 import { AcquisitionLevelCodes } from '@core/model/model-constants';
 import { MeasurementValues } from '@data/model/measurement-values-utils';
@@ -35,6 +35,7 @@ import { renameIndividuals } from '../individuals/former-names';
 import type { SubBatchesModal } from '../individuals/sub-batches.modal';
 import { BaseBatchesTable } from './base-batches.table';
 import { Block, CellColumn, CellLayout, listBlocks } from './cell-layout';
+import { checkWeights } from './check-weights';
 import { countIndividuals } from './count-individuals';
 import { selectTaxonGroups, withoutPresent } from './missing-species';
 import { WeightMethods } from './weight-methods';
@@ -92,10 +93,6 @@ export class BatchGroupsTable extends BaseBatchesTable<BatchGroup> implements On
   /** What was measured on the species themselves, by their labels: no cell shows it. */
   private readonly ownValues = new Map<string, MeasurementValues>();
   private weightMethods?: WeightMethods;
-  private readonly weightRule: ValidatorFn = (weight) =>
-    this.isOnlyCounted(weight.parent?.parent?.get('taxonGroup')?.value)
-      ? null
-      : Validators.required(weight);
   private firstLabels?: string[];
   private readonly breakpoints = inject(BreakpointObserver);
   private readonly fillings = new Turns();
@@ -186,10 +183,9 @@ export class BatchGroupsTable extends BaseBatchesTable<BatchGroup> implements On
       this.updateColumns();
     });
     this.follow(this.registerCellValueChanges('taxonGroup'), () =>
-      this.requiredWeightsOf(this.editedRow?.validator).forEach((weight) =>
-        weight.updateValueAndValidity(),
-      ),
+      this.editedRow?.validator?.get('measurementValues')!.updateValueAndValidity(),
     );
+    this.follow(this.onConfirmEditCreateRow, (row) => this.showComputedRatios(row));
     this.follow(this.onAfterDeletedRows, (rows) => this.tellDeleted(rows));
     this.follow(this.onCancelOrDeleteRow, (row) => {
       if (!this.dataSource!.rows.includes(row)) this.tellDeleted([row]);
@@ -212,7 +208,11 @@ export class BatchGroupsTable extends BaseBatchesTable<BatchGroup> implements On
           this.getShowColumn(name) ? Validators.required(control) : null,
         );
     }
-    this.requiredWeightsOf(form).forEach((weight) => weight.addValidators(this.weightRule));
+    const { layout } = this;
+    if (layout) {
+      const isWeighed = () => !this.isOnlyCounted(form?.get('taxonGroup')!.value);
+      form?.get('measurementValues')!.addValidators(checkWeights(layout, isWeighed));
+    }
     return form;
   }
 
@@ -473,6 +473,19 @@ export class BatchGroupsTable extends BaseBatchesTable<BatchGroup> implements On
     return group;
   }
 
+  /** Those that follow from what was just corrected in the row. */
+  private showComputedRatios(row: TableElement<BatchGroup>): void {
+    const { layout } = this;
+    if (!layout) return;
+    const cells = this.toEntity(row).measurementValues;
+    const group = this.showCells(this.toGroup(row));
+    const isCorrected = layout.values.some((_, qvIndex) => {
+      const { id } = layout.columnOf(qvIndex, 'samplingPercent').pmfm;
+      return !equalsOrNil(group.measurementValues[id!], cells[id!]);
+    });
+    if (isCorrected) this.dataSource!.setRecord(row, group);
+  }
+
   private isOnlyCounted(species: ReferentialRef | null | undefined): boolean {
     const label = species?.label?.toUpperCase();
     return !!label && this.taxonGroupsNoWeight?.includes(label) === true;
@@ -544,13 +557,6 @@ export class BatchGroupsTable extends BaseBatchesTable<BatchGroup> implements On
 
   private tellDeleted(rows: TableElement<BatchGroup>[]): void {
     this.onDeletedGroups.emit(rows.map((row) => this.toGroup(row)));
-  }
-
-  private requiredWeightsOf(form: FormGroup | null | undefined): AbstractControl[] {
-    const columns = this.layout?.requiredColumns ?? [];
-    return columns
-      .map(({ pmfm }) => form?.get(['measurementValues', String(pmfm.id)]))
-      .filter(isNotNil);
   }
 
   private followLayout(): void {

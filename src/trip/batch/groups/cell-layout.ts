@@ -98,12 +98,9 @@ export class CellLayout {
     return new CellLayout(qvPmfm, weights);
   }
 
-  /** The program wants to know these of each species. */
-  get requiredColumns(): readonly CellColumn[] {
-    const isRequired = this.weights.defaultPmfm?.required === true;
-    return isRequired
-      ? this.columns.filter(({ definition }) => definition.cell === 'totalWeight')
-      : [];
+  /** The program wants to know the total weights of each species. */
+  get isWeightRequired(): boolean {
+    return this.weights.defaultPmfm?.required === true;
   }
 
   /** Each count stands before its weight. */

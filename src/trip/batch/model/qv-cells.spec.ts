@@ -82,6 +82,34 @@ describe('The cells of a species', () => {
     expect(batch.children).toEqual([]);
   });
 
+  it.each<[string, string, string, QvCells, [number | null, string | null]]>([
+    ['a corrected total weight', '10', '10/2.5', { totalWeight: 20 }, [0.125, '20/2.5']],
+    ['a corrected weight of the sample', '10', '10/2.5', { samplingWeight: 5 }, [0.5, '10/5']],
+    ['a corrected total count', '10', '5/20', { totalCount: 40 }, [0.125, '5/40']],
+    ['a corrected count of what was weighed', '10', '10/2.5', { totalCount: 40 }, [0.25, '10/2.5']],
+    ['a lost total weight', '10', '10/2.5', { totalWeight: null }, [null, null]],
+    ['a total below its sample', '10', '10/2.5', { totalWeight: 2 }, [null, null]],
+    ['weights beside a typed part', '10', '25%', { totalWeight: 20 }, [0.25, '25%']],
+    ['a part that is typed itself', '10', '10/2.5', { samplingPercent: 30 }, [0.3, '30%']],
+    ['a sample that was all', '2.5', '2.5/2.5', { totalWeight: 5 }, [0.5, '5/2.5']],
+  ])('compute the sampled part anew from figures, and from nothing else: %s', (...args) => {
+    const [, total, samplingRatioText, corrected, expected] = args;
+    const samplingRatio = samplingRatioText === '2.5/2.5' ? 1 : 0.25;
+    const batch = landings(
+      { [MEASURED]: total },
+      {
+        samplingRatio,
+        samplingRatioText,
+        individualCount: 5,
+        measurementValues: { [MEASURED]: '2.5' },
+      },
+    );
+    batch.individualCount = 20;
+    writeCells(batch, { ...readCells(batch, weights), ...corrected }, weights);
+    const [sample] = batch.children;
+    expect([sample.samplingRatio, sample.samplingRatioText]).toEqual(expected);
+  });
+
   it('are read as they were typed, erased and typed again, in whatever order', () => {
     const names = ['totalWeight', 'samplingPercent', 'samplingWeight'] as const;
     const edits = names.flatMap((name) => [null, 5, 20].map((value) => ({ [name]: value })));

@@ -3,7 +3,7 @@ import { Batch, BatchWeight } from '@trip/model/batch';
 import { BatchUtils } from '@trip/model/batch-utils';
 import { toPercent } from '@trip/model/sampling-ratio';
 import { BatchWeights } from './batch-weights';
-import { setRatioOfCounts } from './sorted-parts';
+import { computedFrom, setRatioOfCounts, setRatioOfWeights } from './computed-ratio';
 
 type Cell = number | null;
 
@@ -56,14 +56,31 @@ export function writeCells(
 
   const sample = sampleFor(child, cells);
   if (!sample) return;
-  if (isChanged('samplingPercent')) writePercent(sample, cells.samplingPercent);
   writeWeight(sample, cells.samplingWeight, weights, options);
   if (isChanged('samplingCount')) sample.individualCount = cells.samplingCount;
-  if (options?.onlyCounted && (isChanged('totalCount') || isChanged('samplingCount'))) {
-    setRatioOfCounts(child);
-  }
-  if (!hasSample(cells) && isBlank(sample) && hasSample(before)) {
+  writeRatio(child, before, cells, options);
+  if (hasSample(before) && isBlank(sample) && !hasSample(readCells(child, weights))) {
     child.children = child.children.filter((item) => item !== sample);
+  }
+}
+
+/** A typed percentage is stored as it is; one that was computed follows from the corrected figures. */
+function writeRatio(
+  child: Batch,
+  before: QvCells,
+  cells: QvCells,
+  options?: WriteCellsOptions,
+): void {
+  const sample = BatchUtils.getSamplingChild(child)!;
+  const isChanged = (...names: (keyof QvCells)[]) =>
+    names.some((name) => !equalsOrNil(before[name], cells[name]));
+  const isCounted = isChanged('totalCount', 'samplingCount');
+  const source = computedFrom(sample, isNotNil(before.samplingWeight));
+  if (isCounted && options?.onlyCounted) setRatioOfCounts(child);
+  else if (isChanged('samplingPercent')) writePercent(sample, cells.samplingPercent);
+  else if (isCounted && source === 'counts') setRatioOfCounts(child);
+  else if (isChanged('totalWeight', 'samplingWeight') && source === 'weights') {
+    setRatioOfWeights(sample, cells.samplingWeight, cells.totalWeight);
   }
 }
 

@@ -33,15 +33,6 @@ export function completeParts(group: Batch, qvPmfm: PmfmLike): Batch[] {
   return parts;
 }
 
-/** Of individuals that nobody has weighed. */
-export function setRatioOfCounts(part: Batch): void {
-  const sample = BatchUtils.getSamplingChild(part);
-  const [sampled, total] = [sample?.individualCount ?? 0, part.individualCount ?? 0];
-  if (!sample || sampled <= 0 || sampled > total) return;
-  sample.samplingRatio = sampled / total;
-  sample.samplingRatioText = `${sampled}/${total}`;
-}
-
 /** The identifier of the value that a batch was sorted as. It is stored as a text; forms hold the value itself. */
 export function sortingValueOf({ measurementValues }: Batch, { id }: PmfmLike): number | undefined {
   const value = MeasurementValuesUtils.asObject({ value: measurementValues[id!] })['value'];
