@@ -2,7 +2,7 @@ import { booleanAttribute, Directive, inject, Input, OnInit } from '@angular/cor
 import { FormArray, FormControl, FormGroup } from '@angular/forms';
 import { FormUpdateOptions } from '@core/form/child-form';
 import { FormArrayHelper } from '@core/form/form-array-helper';
-import { isNilOrBlank, isNotEmptyArray, isNotNil } from '@core/functions';
+import { isNilOrBlank, isNotNil } from '@core/functions';
 import { Person, ReferentialUtils } from '@core/model';
 import { LocationLevelIds } from '@core/model/model-constants';
 import { MeasurementValuesForm } from '@data/measurement/measurement-values.form';
@@ -50,12 +50,7 @@ export abstract class ObservationForm<T extends ObservedLocation | Landing>
   set showObservers(showObservers: boolean) {
     if (showObservers === this._showObservers) return;
     this._showObservers = showObservers;
-    this.observersHelper.toggle(showObservers);
-    const observers = this.data?.observers;
-    if (showObservers && isNotEmptyArray(observers)) {
-      this.observersHelper.resize(observers.length);
-      this.observersForm.patchValue(observers, SILENTLY);
-    }
+    this.observersHelper.toggle(showObservers, this.data?.observers);
     this.markForCheck();
   }
   get showObservers(): boolean {

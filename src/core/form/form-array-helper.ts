@@ -74,10 +74,15 @@ export class FormArrayHelper<T = unknown> {
     return isChanged;
   }
 
-  /** Gives what is asked for at least one item. What is not asked for is not kept either. */
-  toggle(isShown: boolean): void {
+  /**
+   * Gives what is asked for at least one item, or all that are stored. What is not asked for has none, also of those that
+   * were typed: in this way, a record keeps its own.
+   */
+  toggle(isShown: boolean, stored?: readonly T[] | null): void {
     this.allowEmptyArray = !isShown;
-    this.resize(isShown ? Math.max(this.size(), 1) : 0);
+    this.resize(isShown ? Math.max(this.size(), stored?.length ?? 0, 1) : 0);
+    if (isShown && stored?.length) this.formArray.patchValue([...stored], { emitEvent: false });
+    if (!isShown) this.formArray.markAsPristine({ onlySelf: true });
     this.formArray.updateValueAndValidity();
   }
 

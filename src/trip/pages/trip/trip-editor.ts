@@ -3,7 +3,6 @@ import { FormGroup } from '@angular/forms';
 import { ENVIRONMENT } from '@core/config/environment';
 import { isNil, isNotEmptyArray, isNotNil } from '@core/functions';
 import { escapeMessageParams } from '@core/messages/message-params';
-import { EntitySource } from '@core/model';
 import { AcquisitionLevelCodes } from '@core/model/model-constants';
 import { NetworkService } from '@core/network/network.service';
 import { DataServiceOptions } from '@core/services/data-service';
@@ -90,12 +89,6 @@ export abstract class TripEditor extends AppRootDataEditor<Trip> {
     }
     this.tripForm.value = trip;
     this.measurementsForm.value = trip.measurements;
-  }
-
-  protected override async getJsonValueToSave(): Promise<EntitySource<Trip>> {
-    const { observers, metiers } = this.tripForm.value;
-    // Lists that the program hides are to be emptied.
-    return { ...(await super.getJsonValueToSave()), observers, metiers };
   }
 
   protected async computeTitle(trip: Trip): Promise<string> {

@@ -68,6 +68,7 @@ export class TripForm extends AppForm<EntitySource<Trip>> implements OnInit {
   protected readonly hasTrip = signal(false);
   protected readonly mobile = this.settings.mobile;
   private _usageMode = this.settings.usageMode;
+  private stored?: EntitySource<Trip>;
   private _showObservers = true;
   private _showMetiers = true;
 
@@ -99,11 +100,12 @@ export class TripForm extends AppForm<EntitySource<Trip>> implements OnInit {
     return this._usageMode;
   }
 
+  /** While they are hidden, the observers and metiers of the trip stay as they are. */
   @Input({ transform: booleanAttribute })
   set showObservers(showObservers: boolean) {
     if (showObservers === this._showObservers) return;
     this._showObservers = showObservers;
-    this.observersHelper.toggle(showObservers);
+    this.observersHelper.toggle(showObservers, this.stored?.observers as Person[]);
     this.markForCheck();
   }
   get showObservers(): boolean {
@@ -114,7 +116,7 @@ export class TripForm extends AppForm<EntitySource<Trip>> implements OnInit {
   set showMetiers(showMetiers: boolean) {
     if (showMetiers === this._showMetiers) return;
     this._showMetiers = showMetiers;
-    this.metiersHelper.toggle(showMetiers);
+    this.metiersHelper.toggle(showMetiers, this.stored?.metiers as ReferentialRef[]);
     this.markForCheck();
     this.updateMetierFilter();
   }
@@ -158,6 +160,7 @@ export class TripForm extends AppForm<EntitySource<Trip>> implements OnInit {
   ): void | Promise<void> {
     if (!trip) return super.setValue(trip, options);
     this.hasTrip.set(true);
+    this.stored = trip;
     const observers = isNotEmptyArray(trip.observers) ? trip.observers : [null];
     const metiers = isNotEmptyArray(trip.metiers) ? trip.metiers : [null];
     if (this.showObservers) this.observersHelper.resize(observers.length);

@@ -121,14 +121,22 @@ describe('TripPage', () => {
     });
   });
 
-  it('empties the lists that the program does not ask for', async () => {
-    const page = await open({ trip: TRIP });
-    showProgram({ 'brenthal.trip.observers.enable': 'false' });
+  it('keeps the lists that the program does not ask for, and shows them as soon as it does', async () => {
+    const page = await open({ trip: { ...TRIP, metiers: [{ id: 6 }, { id: 7 }] } as never });
+    const hidden = 'false';
+    showProgram({
+      'brenthal.trip.observers.enable': hidden,
+      'brenthal.trip.metiers.enable': hidden,
+    });
     await settle();
     expect(page.dirty).toBe(false);
     comment(page, 'Calm sea');
     await page.save();
-    expect(service.save.mock.calls[0][0].observers).toEqual([]);
+    const [saved] = service.save.mock.calls[0];
+    expect([saved.observers.length, saved.metiers.length]).toEqual([1, 2]);
+    showProgram({ 'brenthal.trip.metiers.enable': 'true' });
+    await settle();
+    expect(page.tripForm.metiersForm.value.map((metier) => metier?.id)).toEqual([6, 7]);
   });
 
   it('can be saved at sea without a return, also after a completion came too early', async () => {
