@@ -39,6 +39,7 @@ describe('LandingsTable', () => {
   const loadAllOfVessel = vi.fn();
   const deleteAll = vi.fn();
   const saveAll = vi.fn();
+  const createAlert = vi.fn();
 
   async function open({ pageSize = 20 } = {}) {
     const data = [
@@ -50,7 +51,7 @@ describe('LandingsTable', () => {
         provideRouter([]),
         provideTranslateService(),
         { provide: AccountService, useValue: {} },
-        { provide: AlertController, useValue: {} },
+        { provide: AlertController, useValue: { create: createAlert } },
         { provide: ENVIRONMENT, useValue: { production: true } },
         { provide: ModalController, useValue: {} },
         { provide: NetworkService, useValue: network },
@@ -142,10 +143,21 @@ describe('LandingsTable', () => {
   it('has nothing to save after a deletion', async () => {
     const table = await open();
     table.confirmBeforeDelete = false;
-    table.selection.select(table.dataSource!.rows[0]);
+    table.selection.select(table.dataSource!.rows[1]);
     await table.deleteSelection();
-    expect(deleteAll).toHaveBeenCalledWith([expect.objectContaining({ id: 1 })], expect.anything());
+    expect(deleteAll).toHaveBeenCalledWith([expect.objectContaining({ id: 2 })], expect.anything());
     expect(table.dirty).toBe(false);
+  });
+
+  it('says before a landing is deleted that its trip stays', async () => {
+    const table = await open();
+    const questions: string[] = [];
+    createAlert.mockImplementation(async ({ message }: { message: string }) => {
+      questions.push(message);
+      return { present: async () => undefined, onDidDismiss: async () => ({ role: 'cancel' }) };
+    });
+    for (const row of table.dataSource!.rows) expect(await table.canDeleteRows([row])).toBe(false);
+    expect(questions).toEqual(['LANDING.CONFIRM_DELETE_WITHOUT_TRIP', 'CONFIRM.ACTION_IMMEDIATE']);
   });
 
   it('gives up unsaved rows when its parent is shown anew', async () => {

@@ -30,6 +30,7 @@ import { ObservedLocation } from '@trip/model/observed-location';
 import { Trip } from '@trip/model/trip';
 import { LandingService } from '@trip/services/landing.service';
 import { LandingValidatorService } from '@trip/validators/landing-validator.service';
+import { askToLeaveTrips } from './ask-to-leave-trips';
 import { ListedLandings } from './listed-landings';
 
 /** What a landing opens in, as its program says; also a part of the address. */
@@ -195,6 +196,13 @@ export class LandingsTable extends BaseMeasurementsTable<Landing, LandingFilter>
       this.parentDateTime = undefined;
       this.applyFilter({}, { emitEvent: !this.loading });
     }
+  }
+
+  /** Below their trip, landings leave nothing behind. */
+  override async canDeleteRows(rows: TableElement<Landing>[]): Promise<boolean> {
+    const landings = isNil(this.filter?.tripId) ? rows.map(({ currentData }) => currentData) : [];
+    const answer = await askToLeaveTrips(landings, this.alertCtrl, this.translate);
+    return answer ?? super.canDeleteRows(rows);
   }
 
   /** Over all pages: the landings of one parent are numbered without a gap. */

@@ -16,6 +16,7 @@ import { AppRootTable, PrepareOfflineOptions } from '@data/table/root-table';
 import { RootTableMenuComponent } from '@data/table/root-table-menu.component';
 import { StatusChoiceComponent } from '@data/table/status-choice.component';
 import { SynchronizeButtonComponent } from '@data/table/synchronize-button.component';
+import { askToLeaveTrips } from '@observation/landings/ask-to-leave-trips';
 import { ObservedLocationsPageSettingsEnum } from '@observation/observed-locations-page-settings';
 import { FilterButtonComponent } from '@shared/forms/filter-button.component';
 import { RESERVED_START_COLUMNS } from '@shared/table/app-table';
@@ -25,6 +26,7 @@ import {
   ObservedLocationFilter,
   ObservedLocationOfflineFilter,
 } from '@trip/model/observed-location-filter';
+import { LandingService } from '@trip/services/landing.service';
 import {
   ObservedLocationImportOptions,
   ObservedLocationService,
@@ -64,6 +66,7 @@ export class ObservedLocationsPage
   protected readonly children = inject(ObservedLocationService).children;
   protected readonly personsToString = personsToString;
   protected showFilter = false;
+  private readonly landings = inject(LandingService);
   /** Chosen for an import that may have to be tried again. Kept for the next visit once it has succeeded. */
   private offlineFilter?: ObservedLocationOfflineFilter;
   private choosing = false;
@@ -104,6 +107,13 @@ export class ObservedLocationsPage
     this.setShowColumn('id', this.isAdmin);
     this.registerFilterFields([LocationLevelIds.AUCTION, LocationLevelIds.PORT]);
     void this.restoreFilterOrLoad();
+  }
+
+  override async askDeleteConfirmation(event?: Event): Promise<boolean> {
+    const visits = this.selection.selected.map(({ currentData }) => currentData);
+    const landed = await this.landings.findAllWithTrip(visits);
+    const answer = await askToLeaveTrips(landed, this.alertCtrl, this.translate, event);
+    return answer ?? super.askDeleteConfirmation(event);
   }
 
   /** Asks what to import first, unless an import is tried again. */

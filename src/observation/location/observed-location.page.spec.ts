@@ -26,6 +26,7 @@ import { ProgramRefService } from '@referential/services/program-ref.service';
 import { ReferentialRefService } from '@referential/services/referential-ref.service';
 import { StrategyRefService } from '@referential/services/strategy-ref.service';
 import { PagePreloading } from '@shared/routing/link-preloading';
+import { Landing } from '@trip/model/landing';
 import { ObservedLocation } from '@trip/model/observed-location';
 import { LandingOfTrip } from '@trip/services/landing-of-trip.service';
 import { LandingService } from '@trip/services/landing.service';
@@ -71,6 +72,8 @@ describe('The page of an observed location', () => {
   };
   const watchLandings = vi.fn((..._args: unknown[]) => of({ data: [], total: 0 }));
   const findTripId = vi.fn();
+  const findAllWithTrip = vi.fn(async () => [Landing.fromObject({ tripId: 4 } as never)]);
+  const questions: string[] = [];
   let answer: string;
   let navigate: MockInstance<Router['navigate']>;
   let fixture: ComponentFixture<ObservedLocationPage>;
@@ -103,7 +106,7 @@ describe('The page of an observed location', () => {
           },
         },
         { provide: ObservedLocationService, useValue: service },
-        { provide: LandingService, useValue: { watchAll: watchLandings } },
+        { provide: LandingService, useValue: { watchAll: watchLandings, findAllWithTrip } },
         {
           provide: AggregatedLandingService,
           useValue: { watchAll: () => of({ data: [], total: 0 }) },
@@ -138,7 +141,15 @@ describe('The page of an observed location', () => {
           provide,
           useValue: suggest,
         })),
-        { provide: AlertController, useValue: { create: async () => alert } },
+        {
+          provide: AlertController,
+          useValue: {
+            create: async ({ message }: { message: string }) => {
+              questions.push(message);
+              return alert;
+            },
+          },
+        },
       ],
     });
     fixture = TestBed.createComponent(ObservedLocationPage);
@@ -169,6 +180,13 @@ describe('The page of an observed location', () => {
     expect(listedParents()).toEqual([{ observedLocationId: 3 }]);
     const { enabled, sort } = page.landingsTable!;
     expect({ enabled, canSort: !sort!.disabled }).toEqual({ enabled: false, canSort: true });
+  });
+
+  it('says before it is deleted that the trips of its landings stay', async () => {
+    const page = await open({ record: VISIT });
+    questions.length = 0;
+    await page.delete();
+    expect(questions).toEqual(['LANDING.CONFIRM_DELETE_WITHOUT_TRIP']);
   });
 
   it('keeps its landings in sight when the network comes and fails again at once', async () => {

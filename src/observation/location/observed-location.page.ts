@@ -24,6 +24,7 @@ import { AppRootDataEditor } from '@data/editor/root-data-editor';
 import { SynchronizationStatusEnum } from '@data/model/synchronization-status';
 import { EntityQualityForm } from '@data/quality/entity-quality.form';
 import { AggregatedLandingsTable } from '@observation/calendar/aggregated-landings.table';
+import { askToLeaveTrips } from '@observation/landings/ask-to-leave-trips';
 import { LandingEditor, LandingsTable } from '@observation/landings/landings.table';
 import { ObservedLocationsPageSettingsEnum } from '@observation/observed-locations-page-settings';
 import { Program } from '@referential/model/program';
@@ -37,6 +38,7 @@ import { Landing } from '@trip/model/landing';
 import { LandingFilter } from '@trip/model/landing-filter';
 import { ObservedLocation } from '@trip/model/observed-location';
 import { LandingOfTrip } from '@trip/services/landing-of-trip.service';
+import { LandingService } from '@trip/services/landing.service';
 import { ObservedLocationService } from '@trip/services/observed-location.service';
 import { ObservedLocationForm } from './observed-location.form';
 
@@ -81,6 +83,7 @@ export class ObservedLocationPage extends AppRootDataEditor<ObservedLocation> im
   protected calendarDayCount?: number;
   /** Label of the program that says what the calendar holds. */
   protected calendarProgram?: string;
+  private readonly landings = inject(LandingService);
   private readonly landingOfTrip = inject(LandingOfTrip);
   private readonly config = inject(ConfigService);
   private readonly preloading = inject(PagePreloading);
@@ -254,6 +257,12 @@ export class ObservedLocationPage extends AppRootDataEditor<ObservedLocation> im
     record.startDateTime = dayjs().startOf('minute');
     const filter = this.takeListFilter(record, ObservedLocationsPageSettingsEnum);
     if (filter?.location) record.location = ReferentialRef.fromObject(filter.location);
+  }
+
+  protected override async askDeleteConfirmation(event?: Event): Promise<boolean> {
+    const landed = await this.landings.findAllWithTrip([this.data!]);
+    const answer = await askToLeaveTrips(landed, this.alertCtrl, this.translate, event);
+    return answer ?? super.askDeleteConfirmation(event);
   }
 
   protected override setProgram(program: Program | undefined): void {

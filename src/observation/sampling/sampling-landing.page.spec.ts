@@ -10,6 +10,7 @@ import { ProgramRefService } from '@referential/services/program-ref.service';
 import { SamplingStrategyService } from '@referential/services/sampling-strategy.service';
 import { StrategyRefService } from '@referential/services/strategy-ref.service';
 import { Landing } from '@trip/model/landing';
+import { Sample } from '@trip/model/sample';
 import { LandingService } from '@trip/services/landing.service';
 import { PROGRAM, provideLandingPage } from '../landing/landing-page-fixture';
 import { SamplingLandingPage } from './sampling-landing.page';
@@ -62,8 +63,13 @@ async function open(
   });
   vi.spyOn(TestBed.inject(Router), 'navigate').mockResolvedValue(true);
   const landings = [7, 8].map((id) => ({ id, samples: [{ label: `Sample of ${id}` }] }));
-  const watch = () => of({ data: landings.map((landing) => Landing.fromObject(landing as never)) });
-  Object.assign(TestBed.inject(LandingService), { watchAllByObservedLocation: watch });
+  const data = landings.map((landing) => Landing.fromObject(landing as never));
+  Object.assign(TestBed.inject(LandingService), {
+    // Only the server has those of a colleague.
+    watchAllByObservedLocation: (_: object, { fetchPolicy }: { fetchPolicy?: string } = {}) =>
+      of({ data: fetchPolicy?.includes('network') ? data : [] }),
+    loadAllByObservedLocation: async () => ({ data }),
+  });
   const fixture = TestBed.createComponent(SamplingLandingPage);
   fixture.detectChanges();
   await sleep(20);
@@ -100,6 +106,24 @@ it('names the species in the labels, which go on over all vessels of the visit',
     expect(samplesTable.otherSamples.map(({ label }) => label)).toEqual(['Sample of 8']),
   );
   expect(samplesTable.modalOptions).toMatchObject({ canEditTaxonName: false });
+});
+
+it('tells which labels a colleague has given meanwhile', async () => {
+  const page = await open([]);
+  const showToast = vi.spyOn(page, 'showToast').mockResolvedValue();
+  save.mockImplementationOnce(async (landing) => {
+    landing.samples = ['Sample of 8', 'Bag 9'].map((label) =>
+      Sample.fromObject({ label } as never),
+    );
+    return landing;
+  });
+  page.form.controls['comments'].markAsDirty();
+  expect(await page.save()).toBe(true);
+  await vi.waitFor(() =>
+    expect(showToast).toHaveBeenCalledWith(
+      expect.objectContaining({ messageParams: { labels: 'Sample of 8' } }),
+    ),
+  );
 });
 
 it.each([

@@ -14,7 +14,7 @@ import {
   Subject,
   switchMap,
 } from 'rxjs';
-import { isNil } from '@core/functions';
+import { isNil, isNotNilOrBlank } from '@core/functions';
 import { FormUpdateOptions } from '@core/form/child-form';
 import { ParameterLabelGroups } from '@core/model/model-constants';
 import { DataOptions } from '@data/editor/data-options.component';
@@ -32,6 +32,8 @@ import { StrategySummaryCard } from '../landing/strategy-summary.card';
 import { PmfmIdsByGroup } from './pmfm-groups';
 import { SamplingSampleValidators } from './sampling-sample-validators';
 import { SamplingSamplesTable } from './sampling-samples.table';
+
+const WITH_SAMPLES = { fullLoad: true, computeRankOrder: false };
 
 /** How many samples a strategy expects in the quarter of a landing. */
 interface PlannedEffort {
@@ -142,6 +144,13 @@ export class SamplingLandingPage extends LandingPage implements OnInit {
     return landing;
   }
 
+  /** Somebody else may have given the same labels while the page was open. */
+  protected override async onEntitySaved(landing: Landing): Promise<void> {
+    const former = labelsOf(this.data);
+    const added = labelsOf(landing).filter((label) => !former.includes(label));
+    if (added.length) void this.tellOfUsed(added, landing);
+  }
+
   protected override computeSampleRowValidator(
     form: FormGroup,
     pmfms: DenormalizedPmfmStrategy[],
@@ -159,6 +168,23 @@ export class SamplingLandingPage extends LandingPage implements OnInit {
     return (strategy || undefined)?.taxonNames[0]?.taxonName;
   }
 
+  private async tellOfUsed(added: string[], { id, observedLocationId }: Landing): Promise<void> {
+    if (isNil(observedLocationId)) return;
+    const reading = { ...WITH_SAMPLES, fetchPolicy: 'no-cache' } as const;
+    const { data } = await this.landings
+      .loadAllByObservedLocation({ observedLocationId }, reading)
+      .catch(() => ({ data: [] }));
+    const others = data.filter((other) => other.id !== id).flatMap(labelsOf);
+    const labels = added.filter((label) => others.includes(label)).join(', ');
+    if (!labels) return;
+    await this.showToast({
+      type: 'warning',
+      message: 'LANDING.ERROR.USED_LABELS',
+      messageParams: { labels },
+      showCloseButton: true,
+    });
+  }
+
   /** Labels are given once in the whole visit. */
   private followOtherSamples(): void {
     const landings$ = this.shownLanding$.pipe(
@@ -172,10 +198,10 @@ export class SamplingLandingPage extends LandingPage implements OnInit {
     });
   }
 
-  /** As far as the device knows them, and not before samples can be added: those of this landing are shown first. */
+  /** Not before samples can be added: those of this landing are shown first. */
   private watchLandings(observedLocationId: number | null | undefined): Observable<Landing[]> {
     if (isNil(observedLocationId)) return of([]);
-    const options = { fullLoad: true, computeRankOrder: false };
+    const options = { ...WITH_SAMPLES, fetchPolicy: 'cache-and-network' } as const;
     return defer(() => this.samplesTable.ready()).pipe(
       switchMap(() => this.landings.watchAllByObservedLocation({ observedLocationId }, options)),
       map(({ data }) => data),
@@ -230,4 +256,12 @@ export class SamplingLandingPage extends LandingPage implements OnInit {
       this.$pmfmGroups.next({});
     }
   }
+}
+
+/** Without those that are only the number of the sample. */
+function labelsOf(landing: Landing | null): string[] {
+  const labels = (landing?.samples ?? []).map(({ label, rankOrder }) =>
+    label === `#${rankOrder}` ? undefined : label,
+  );
+  return labels.filter(isNotNilOrBlank);
 }

@@ -398,9 +398,7 @@ export abstract class AppEntityEditor<T extends Entity>
    */
   async delete(event?: Event): Promise<boolean | undefined> {
     if (this.loading || this.saving || !this.data) return false;
-    if (!(await Alerts.askDeleteConfirmation(this.alertCtrl, this.translate, event))) {
-      return undefined;
-    }
+    if (!(await this.askDeleteConfirmation(event))) return undefined;
     this.log('Asking to delete...');
     this.markAsSaving();
     this.error = null;
@@ -424,6 +422,10 @@ export abstract class AppEntityEditor<T extends Entity>
       else void this.router.navigateByUrl('/');
     }, DELETE_DELAY);
     return undefined;
+  }
+
+  protected async askDeleteConfirmation(event?: Event): Promise<boolean> {
+    return !!(await Alerts.askDeleteConfirmation(this.alertCtrl, this.translate, event));
   }
 
   setError(error: unknown): void {

@@ -217,6 +217,18 @@ export class LandingService extends BaseRootDataService<Landing, LandingFilter> 
     return [...data, ...created];
   }
 
+  /** Those that have a trip, beneath all of these observed locations. Empty when nobody can tell. */
+  async findAllWithTrip(visits: ObservedLocation[]): Promise<Landing[]> {
+    const options = { computeRankOrder: false };
+    const lists = visits.map(({ id }) =>
+      this.loadAllByObservedLocation({ observedLocationId: id }, options).catch(() => ({
+        data: [],
+      })),
+    );
+    const landings = (await Promise.all(lists)).flatMap(({ data }) => data);
+    return landings.filter(({ tripId }) => isNotNil(tripId));
+  }
+
   watchAllLocally(
     ...args: ListArguments<LandingFilter, LandingListOptions>
   ): Observable<LoadResult<Landing>> {

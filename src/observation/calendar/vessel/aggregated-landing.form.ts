@@ -9,6 +9,8 @@ import {
   viewChildren,
 } from '@angular/core';
 import { FormControl } from '@angular/forms';
+import { AlertController } from '@ionic/angular';
+import { TranslateService } from '@ngx-translate/core';
 import { Dayjs } from 'dayjs';
 import { addIcons } from 'ionicons';
 import { boat } from 'ionicons/icons';
@@ -17,6 +19,7 @@ import { isNil } from '@core/functions';
 import { AcquisitionLevelCodes } from '@core/model/model-constants';
 import { DateFormatPipe } from '@core/pipes/date.pipes';
 import { getMaxRankOrder } from '@data/model/rank-order';
+import { askToLeaveTrips } from '@observation/landings/ask-to-leave-trips';
 import { SharedModule } from '@shared/shared.module';
 import { VesselActivityForm } from '../activity/vessel-activity.form';
 import { AggregatedLanding } from '../model/aggregated-landing';
@@ -49,6 +52,8 @@ export class AggregatedLandingForm implements OnInit {
   protected readonly error = signal<string | null>(null);
   private readonly cards = viewChildren(VesselActivityForm);
   private readonly dateFormat = inject(DateFormatPipe);
+  private readonly alertCtrl = inject(AlertController);
+  private readonly translate = inject(TranslateService);
   /** Of the days before, and what was added or removed. */
   private readonly changed = signal(false);
   private others: VesselActivity[] = [];
@@ -120,7 +125,9 @@ export class AggregatedLandingForm implements OnInit {
     return activity;
   }
 
-  removeActivity(removed: VesselActivity): void {
+  async removeActivity(removed: VesselActivity): Promise<void> {
+    const landed = { tripId: removed.tripId, vesselSnapshot: this.data().vesselSnapshot };
+    if ((await askToLeaveTrips([landed], this.alertCtrl, this.translate)) === false) return;
     this.activities.update((activities) => activities.filter((activity) => activity !== removed));
     this.changed.set(true);
   }
