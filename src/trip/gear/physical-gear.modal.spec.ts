@@ -99,6 +99,20 @@ describe('The modal of a gear', () => {
     expect(result().measurementValues).toEqual({ 1: '80', 99: 'x' });
   });
 
+  it('keeps the type of a gear that operations use: their metiers belong to it', async () => {
+    vi.spyOn(console, 'error').mockReturnValue();
+    await open({ value: gear({ id: 5 }), isUsed: async () => true });
+    type('gear', NET);
+    await settle();
+    expect(await modal.save()).toBe(false);
+    expect(form.error).toBe('TRIP.PHYSICAL_GEAR.ERROR.CANNOT_CHANGE_USED_GEAR');
+    type('gear', TRAWL);
+    type('comments', 'mended twice');
+    await settle();
+    await modal.save();
+    expect(result()).toMatchObject({ gear: TRAWL, comments: 'mended twice' });
+  });
+
   it('gives a new gear though nothing but its type was chosen', async () => {
     await open({ isNew: true, value: gear({ gear: null, rankOrder: 3 }) });
     expect(modal.valid).toBe(false);

@@ -14,6 +14,7 @@ import { PhysicalGearForm } from './physical-gear.form';
 
 /** The modal has to come to rest, else the panel of the field opens in the wrong place. */
 const FOCUS_DELAY = 400;
+const USED_GEAR = 'TRIP.PHYSICAL_GEAR.ERROR.CANNOT_CHANGE_USED_GEAR';
 
 /** Adds or edits one gear of a trip. Its result is the `PhysicalGear`, or nothing when there is no change. */
 @Component({
@@ -32,6 +33,8 @@ export class PhysicalGearModal extends EditModal implements OnInit, AfterViewIni
   @Input() canEditRankOrder = false;
   /** Whether another gear of the trip has this number. */
   @Input() isRankOrderUsed: (rankOrder: number) => boolean = () => false;
+  /** Whether operations use the gear. Their metiers belong to its type. */
+  @Input() isUsed: () => Promise<boolean> = async () => false;
   /** Lets the opener answer the modal's questions. */
   @Input() onInit?: (modal: PhysicalGearModal) => void;
 
@@ -87,6 +90,7 @@ export class PhysicalGearModal extends EditModal implements OnInit, AfterViewIni
         form.showErrors();
         return false;
       }
+      if (this.hasOtherType && (await this.isUsed())) throw USED_GEAR;
       const isChanged = this.isNew || form.dirty;
       return (await this.modalCtrl.dismiss(isChanged ? form.value : undefined)) && isChanged;
     } catch (error) {
@@ -108,6 +112,10 @@ export class PhysicalGearModal extends EditModal implements OnInit, AfterViewIni
     const save = await Alerts.askSaveBeforeLeave(this.alertCtrl, this.translate, event);
     if (save) await this.save(event);
     return save === false;
+  }
+
+  private get hasOtherType(): boolean {
+    return !this.isNew && this.edited().value.gear?.id !== this.value?.gear?.id;
   }
 
   private computeTitle(): string {

@@ -23,6 +23,8 @@ export class PhysicalGearTable
   implements OnInit
 {
   @Input({ transform: booleanAttribute }) canEdit = true;
+  /** Whether operations use one of the gears. */
+  @Input() areUsed: (gears: readonly PhysicalGear[]) => Promise<boolean> = async () => false;
 
   /** Asks the host for a gear of an earlier trip, on behalf of the modal. */
   @Output() readonly onSelectPreviousGear = new EventEmitter<PromiseEvent<PhysicalGear | null>>();
@@ -81,6 +83,7 @@ export class PhysicalGearTable
       isNew: !row,
       canEditRankOrder: this.canEditRankOrder,
       isRankOrderUsed: (rankOrder) => this.existsRankOrder(rankOrder, row),
+      isUsed: () => this.areUsed([value]),
       onInit: (modal) => this.passOnQuestions(modal),
     };
     const data = await getFromModal<unknown>(

@@ -55,6 +55,35 @@ it('keeps the metier of an operation that is opened, and empties it for a gear t
   expect(field.value).toBeNull();
 });
 
+it.each([
+  ['of its own', 5, 'FISH', 5],
+  ['for the same species, with another gear', 4, 'FISH', 5],
+  ['of another gear', 4, 'CRUSTACEANS', undefined],
+])('begins a new operation with the metier of the last one: %s', async (_, id, label, expected) => {
+  const form = createForm(METIERS);
+  form.value = Operation.fromObject({
+    physicalGear: GEARS[0],
+    metier: { id, label },
+  } as never);
+  await loaded();
+  expect(form.form.controls['metier'].value?.id).toBe(expected);
+});
+
+it('sets the end by the position only where no end is known', async () => {
+  const form = createForm({});
+  vi.spyOn(form, 'getGeoCoordinates').mockResolvedValue({ latitude: 47.5, longitude: -4 });
+  const endAfterLocating = async (endDateTime?: string) => {
+    const startDateTime = '2026-05-04T12:00:00.000Z';
+    form.value = Operation.fromObject({ id: 3, startDateTime, endDateTime } as never);
+    await form.onFillPositionClick(new Event('click'), 'endPosition');
+    expect(form.endPosition.value).toMatchObject({ latitude: 47.5 });
+    return form.form.controls['endDateTime'].value;
+  };
+  const stored = '2026-05-04T14:45:00.000Z';
+  expect(await endAfterLocating()).toEqual(expect.any(String));
+  expect(await endAfterLocating(stored)).toBe(stored);
+});
+
 it('offers what the trip has fished before where no list of metiers can be read', async () => {
   const form = createForm({});
   form.trip = Trip.fromObject({ id: 2, gears: GEARS } as never);

@@ -213,7 +213,7 @@ export class OperationForm extends AppForm<EntitySource<Operation>> implements O
       if (!isSamePosition(positionOf(group), before)) return;
       group.patchValue(coordinates);
       group.markAsDirty();
-      if (name === 'endPosition') this.endNow();
+      if (name === 'endPosition' && !this.endDateTime.value) this.endNow();
       this.markAsDirty();
       this.form.updateValueAndValidity();
     } catch {
@@ -284,17 +284,22 @@ export class OperationForm extends AppForm<EntitySource<Operation>> implements O
     return removeDuplicatesFromArray<MetierRef>(practised, 'id');
   }
 
-  /** A stored metier stays, whatever the list says; another gear chosen by the user keeps it only if it has it, too. */
+  /**
+   * A stored metier stays, whatever the list says. One chosen for another gear, or taken over from the last operation, stays
+   * only if this gear has it, too.
+   */
   private showMetiers(metiers: MetierRef[], isChoice: boolean): void {
     const held: MetierRef | null = this.metierControl.value;
+    const isProposal = isNil(this.form.controls['id'].value) && metiers.length > 0;
+    const mayStay = !isChoice && !isProposal;
     const found =
       held &&
       (metiers.find(({ id }) => id === held.id) ??
         metiers.find(({ label }) => label === held.label));
-    if (isNotNil(held?.id) && isChoice && found?.id !== held.id) {
+    if (isNotNil(held?.id) && !mayStay && found?.id !== held.id) {
       this.metierControl.setValue(found ?? null);
     }
-    const keepsHeld = isNotNil(held?.id) && !isChoice && !found;
+    const keepsHeld = isNotNil(held?.id) && mayStay && !found;
     this.metiers.next(keepsHeld ? [held, ...metiers] : metiers);
     this.markForCheck();
   }

@@ -135,15 +135,22 @@ export class TripPage extends TripEditor {
     if (isNotNil(id) && (await this.saveIfDirtyAndConfirm())) await this.openOperation(id);
   }
 
+  /** Whether operations use one of the gears. Fails while that is unknown. */
+  readonly areUsed = async (gears: readonly PhysicalGear[]): Promise<boolean> => {
+    const tripId = this.data?.id;
+    if (isNil(tripId)) return false;
+    const options = { fetchPolicy: 'network-only', mustBeKnown: true } as const;
+    const { data } = await firstValueFrom(this.operations.watchAllByTrip({ tripId }, options));
+    return data.some(({ physicalGear }) => gears.some((gear) => physicalGear?.equals(gear)));
+  };
+
   /** Answers whether gears may be deleted: not while operations use them, nor while that is unknown. */
   async onBeforeDeleteGears({ detail }: BeforeDeleteGears): Promise<void> {
     const titleKey = 'TRIP.PHYSICAL_GEAR.ERROR.CANNOT_DELETE';
     let messageKey: string | undefined;
+    const gears = detail.rows.map(({ currentData }) => currentData);
     try {
-      const used = await this.physicalGearsTable.whileBusy(() => this.loadUsedGears());
-      const isUsed = detail.rows.some(({ currentData }) =>
-        used.some((gear) => gear.equals(currentData)),
-      );
+      const isUsed = await this.physicalGearsTable.whileBusy(() => this.areUsed(gears));
       if (isUsed) messageKey = 'TRIP.PHYSICAL_GEAR.ERROR.CANNOT_DELETE_USED_GEAR_HELP';
     } catch (error) {
       messageKey = messageOf(error);
@@ -267,14 +274,6 @@ export class TripPage extends TripEditor {
       info: CHANGES_SETTLED,
     });
     this.markAsLoaded();
-  }
-
-  private async loadUsedGears(): Promise<PhysicalGear[]> {
-    const tripId = this.data?.id;
-    if (isNil(tripId)) return [];
-    const options = { fetchPolicy: 'network-only', mustBeKnown: true } as const;
-    const { data } = await firstValueFrom(this.operations.watchAllByTrip({ tripId }, options));
-    return data.map(({ physicalGear }) => physicalGear).filter(isNotNil);
   }
 
   private getSale(): EntitySource<Sale> | undefined {
