@@ -136,6 +136,23 @@ describe('The page of an operation', () => {
     expect(await saved()).toEqual([0, 0]);
   });
 
+  it('puts the former answer back, also when it was erased first', async () => {
+    const page = await open(
+      Operation.fromObject({
+        id: 5,
+        tripId: 3,
+        measurements: [{ id: 1, pmfmId: PmfmIds.IS_SAMPLING, numericalValue: 1 }],
+        catchBatch: { label: 'CATCH_BATCH', children: [{ label: 'SORTING_BATCH#1' }] },
+      } as never),
+    );
+    const control = page.measurementsForm.form.controls[PmfmIds.IS_SAMPLING];
+    await vi.waitFor(() => expect(control.value).toBe(true));
+    control.markAsDirty();
+    control.setValue(null);
+    control.setValue(false);
+    await vi.waitFor(() => expect(control.value).toBe(true));
+  });
+
   it('offers a gear that a colleague adds to the trip, and shows it when he has chosen it here', async () => {
     const gear = { id: 2, rankOrder: 1, gear: { id: 10, label: 'OTB' } };
     const toOperation = (day: number, others = {}) =>

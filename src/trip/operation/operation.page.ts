@@ -36,6 +36,7 @@ import { ProgramRefService } from '@referential/services/program-ref.service';
 import { EDITOR_IMPORTS } from '@shared/editor/editor.imports';
 import { AppEntityEditor, UpdateViewOptions } from '@shared/editor/entity-editor';
 import { CheckedRecord } from '@shared/editor/following-editor';
+import { BrowserHistory } from '@shared/routing/browser-history';
 import { CHANGES_SETTLED } from '@shared/routing/unsaved-changes.guard';
 import { BatchTreeComponent } from '@trip/batch/tree/batch-tree.component';
 import { Operation } from '@trip/model/operation';
@@ -96,6 +97,7 @@ export class OperationPage extends AppEntityEditor<Operation> implements OnInit 
   protected override readonly validatedMessage = 'TRIP.ERROR.VALIDATED';
   private readonly operations = inject(OperationService);
   private readonly trips = inject(TripService);
+  private readonly history = inject(BrowserHistory);
   private readonly programRefService = inject(ProgramRefService);
   private readTrip?: Promise<Trip | undefined>;
   /** A new operation begins with the species of the program. */
@@ -304,7 +306,7 @@ export class OperationPage extends AppEntityEditor<Operation> implements OnInit 
   }
 
   protected async showAll(): Promise<void> {
-    await this.router.navigateByUrl(this.defaultBackHref!);
+    await this.history.goBackTo(this.defaultBackHref!);
   }
 
   private computeTitlePrefix({ vesselSnapshot, departureDateTime }: Trip, date?: string): string {
@@ -546,7 +548,9 @@ export class OperationPage extends AppEntityEditor<Operation> implements OnInit 
   private updateCatchMode(): void {
     const values = this.measurementsForm.form.getRawValue();
     const mode = catchModeOf(this.measurementsForm.$pmfms.value, values);
-    this.putAnswersBack = keepAnswers(this.measurementsForm.form);
+    // An answer that is being typed over, or erased, is none yet.
+    if (mode || !this.measurementsForm.dirty)
+      this.putAnswersBack = keepAnswers(this.measurementsForm.form);
     this.requireComments(values[PmfmIds.TRIP_PROGRESS]);
     if (mode === this.catchMode) return;
     // At first, the tab is that of the address.

@@ -132,6 +132,17 @@ describe('The modal for the individuals of a species', () => {
     ]);
   });
 
+  it('opens the chosen individual, though the length of another one was just erased', async () => {
+    await open([cod(1, 45), cod(2, 38)]);
+    await modal.correct(rowOf(1));
+    type(LENGTH, null);
+    await modal.correct(rowOf(2));
+    expect(measured(LENGTH)).toBe(38);
+    type(LENGTH, 39);
+    const lengths = (await apply())!.map(({ measurementValues }) => measurementValues[LENGTH]);
+    expect(lengths.toSorted()).toEqual(['39', '45']);
+  });
+
   it('keeps the menu for an individual that was just added, though its highlight ends', async () => {
     await open([cod(1, 31)]);
     type(SORTING, QV_PMFM.qualitativeValues![0]);

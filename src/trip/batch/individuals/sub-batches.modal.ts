@@ -126,11 +126,16 @@ export class SubBatchesModal extends SubBatchesTable implements OnInit, AfterVie
     return true;
   }
 
-  /** Takes an individual back into the form. One that is being typed there is submitted first. */
+  /**
+   * Takes an individual back into the form. One that is being typed there is submitted first; one whose measures were only
+   * erased keeps them.
+   */
   async correct(row: TableElement<SubBatch> | undefined = this.selection.selected[0]) {
     if (!row) throw new Error('Missing row argument, or a row selection.');
     const form = this.form!;
-    if (!(await this.submitEntry())) return;
+    const isErased = !!this.correction && form.invalid && !form.hasTypedMeasure;
+    if (isErased) this.resetForm();
+    else if (!(await this.submitEntry())) return;
     this.correction = { row, next: this.correction?.next ?? form.createNext(form.value) };
     this.selection.clear();
     form.value = this.toEntity(row, true);
