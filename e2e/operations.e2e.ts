@@ -45,3 +45,20 @@ test('changes nothing but the comment, and keeps it without network until it can
   await context.setOffline(false);
   await expect.poll(read).toEqual({ ...before, comments: 'Nets torn and mended' });
 });
+
+test('leads back to all operations of the trip, and adds nothing to the way back', async ({
+  page,
+  peer,
+}) => {
+  await login(page, peer.accounts[0], peer.password);
+  const before = page.url();
+  await page.goto('/trips/8?tab=2');
+  const operations = page.locator('app-operations-table tr.mat-mdc-row');
+  await operations.first().click();
+  await expect(page).toHaveURL(/operation\/\d+/);
+  await page.getByRole('button', { name: 'Last operations' }).click();
+  await page.getByRole('menuitem', { name: 'Show all' }).click();
+  await expect(operations.first()).toBeVisible();
+  await page.goBack();
+  await expect(page).toHaveURL(before);
+});

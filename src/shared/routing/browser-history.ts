@@ -35,10 +35,15 @@ export class BrowserHistory {
   private readonly location = inject(Location);
   private readonly document = inject(DOCUMENT);
   private readonly application = inject(DeviceApplication);
+  /** Of the pages that were shown since the start, by the numbers of their entries. */
+  private readonly addresses = new Map<number, string>();
   private goingBack?: Promise<unknown>;
 
   constructor() {
     this.router.events.subscribe((event) => {
+      if (event instanceof NavigationEnd) {
+        this.addresses.set(this.position, event.urlAfterRedirects);
+      }
       if (event instanceof NavigationStart && event.navigationTrigger === 'popstate') {
         this.closeOverlayFirst();
       }
@@ -52,7 +57,7 @@ export class BrowserHistory {
   }
 
   get hasPreviousPage(): boolean {
-    return (this.entry.ɵrouterPageId ?? 0) > 0;
+    return this.position > 0;
   }
 
   /** Goes to the previous page. Ends with the navigation, whether or not the page could be left. */
@@ -65,9 +70,14 @@ export class BrowserHistory {
     this.goingBack = undefined;
   }
 
-  /** Shows another page as the one before this one. */
+  /** Shows another page as the one before this one, which it may be. */
   async goBackTo(href: string): Promise<void> {
+    if (this.addresses.get(this.position - 1) === href) return this.goBack();
     await this.router.navigateByUrl(href, { replaceUrl: true, info: STEP_BACK });
+  }
+
+  private get position(): number {
+    return this.entry.ɵrouterPageId ?? 0;
   }
 
   private get entry(): HistoryEntry {
