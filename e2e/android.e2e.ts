@@ -97,6 +97,7 @@ test('records a trip with its catch at sea, left and ended in between, and sends
   await chooseDay(page, page.getByRole('textbox', { name: 'Date' }).last(), 1);
   await page.getByRole('textbox', { name: 'Comments' }).last().fill('First haul');
   await page.getByRole('radio', { name: 'Yes' }).first().click();
+  await page.getByRole('textbox', { name: 'Bottom depth' }).fill('85');
   await page.getByRole('tab', { name: 'Catch' }).click();
   await page.getByRole('textbox', { name: /Estimated by the observer/ }).fill('350');
   await page.getByRole('button', { name: 'Add' }).last().click();

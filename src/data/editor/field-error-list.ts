@@ -6,7 +6,10 @@ import { getPmfmName } from '@referential/model/pmfm-name';
 import { Program } from '@referential/model/program';
 import { allErrorTexts } from '@shared/fields/error-texts';
 
-/** By the path of each field, such as `program` or `measurements.12`. */
+/**
+ * By the path of each field, such as `program` or `measurements.12`. What is wrong with another record stands under its name,
+ * such as "Operation #2".
+ */
 export type FieldErrors = Record<string, ValidationErrors>;
 
 /** Tells which fields of a record are wrong, and why. */
@@ -30,6 +33,7 @@ export class FieldErrorList {
 
   /** The field's own text, else the name of its control in words. */
   private fieldName(path: string, prefix: string): string {
+    if (path.includes(' ')) return path;
     const names = path.split('.').filter((name) => !isNumber(name));
     const key =
       prefix + names.map((name) => changeCaseToUnderscore<never>(name).toUpperCase()).join('.');

@@ -247,6 +247,7 @@ describe('The page of a root record', () => {
           program: { required: true },
           'measurements.12': { min: { min: 0 }, integer: true },
           individualCount: { required: true },
+          'Operation #2 - 08:30': { msg: 'add the time of its end' },
         },
       },
     });
@@ -255,6 +256,7 @@ describe('The page of a root record', () => {
       '<li>Program: Value required</li>',
       '<li>Depth &lt;m&gt;: Minimal value: 0, Expected integer value</li>',
       '<li>Individual count: Value required</li>',
+      '<li>Operation #2 - 08:30: add the time of its end</li>',
     ]);
   });
 });

@@ -7,6 +7,11 @@ interface Located {
   synchronizationStatus?: string | null;
 }
 
+interface Completed {
+  controlDate?: DateValue | null;
+  synchronizationStatus?: string | null;
+}
+
 interface Validated {
   controlDate?: DateValue | null;
   validationDate?: DateValue | null;
@@ -24,6 +29,14 @@ export class DataRootEntityUtils {
   /** A missing record is neither local nor remote. */
   static isRemote(entity: Located | null | undefined): boolean {
     return isNotNil(entity) && !DataRootEntityUtils.isLocal(entity);
+  }
+
+  /** Its user has said so, on the server or on the device. */
+  static isComplete(entity: Completed | null | undefined): boolean {
+    const { controlDate, synchronizationStatus } = entity ?? {};
+    return (
+      isNotNil(controlDate) || synchronizationStatus === SynchronizationStatusEnum.READY_TO_SYNC
+    );
   }
 
   static copyControlAndValidationDate(

@@ -1,5 +1,5 @@
 import { ComponentFixture, TestBed } from '@angular/core/testing';
-import { Params } from '@angular/router';
+import { Params, Router } from '@angular/router';
 import { ModalController } from '@ionic/angular';
 import { BehaviorSubject, of, Subject } from 'rxjs';
 import { PmfmIds } from '@core/model/model-constants';
@@ -151,6 +151,22 @@ describe('The page of an operation', () => {
     control.setValue(null);
     control.setValue(false);
     await vi.waitFor(() => expect(control.value).toBe(true));
+  });
+
+  it('has a completed trip completed again once it has another operation', async () => {
+    const page = await open(undefined);
+    vi.spyOn(TestBed.inject(Router), 'navigate').mockResolvedValue(true);
+    const trip = Object.assign(page.trip!, { synchronizationStatus: 'READY_TO_SYNC' });
+    vi.spyOn(page.opeForm, 'invalid', 'get').mockReturnValue(false);
+    const saveWith = async (comments: string) => {
+      page.form.patchValue({ comments });
+      page.markAsDirty();
+      expect(await page.save()).toBe(true);
+    };
+    save.mockImplementationOnce(async (operation) => Object.assign(operation, { id: 7 }));
+    await saveWith('Added');
+    await saveWith('Corrected');
+    expect(trips.save.mock.calls).toEqual([[trip]]);
   });
 
   it('offers a gear that a colleague adds to the trip, and shows it when he has chosen it here', async () => {

@@ -28,6 +28,7 @@ import { DataServiceOptions } from '@core/services/data-service';
 import { UsageMode } from '@core/settings/local-settings';
 import { MeasurementsForm } from '@data/measurement/measurements.form';
 import { PmfmFormField } from '@data/measurement/pmfm.field';
+import { DataRootEntityUtils } from '@data/model/data-root-entity-utils';
 import { DataStateComponent } from '@data/quality/data-state.component';
 import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
 import { Program } from '@referential/model/program';
@@ -160,10 +161,14 @@ export class OperationPage extends AppEntityEditor<Operation> implements OnInit 
   }
 
   override save(event?: Event, options?: DataServiceOptions): Promise<boolean> {
+    const { isNewData: isNew } = this;
     // Without the program's options, the individuals would not be counted.
-    const saving = this.programKnown().then(() =>
-      super.save(event, { ...this.saveOptions, ...options } as DataServiceOptions),
-    );
+    const saving = this.programKnown().then(async () => {
+      const saveOptions = { ...this.saveOptions, ...options } as DataServiceOptions;
+      const isSaved = await super.save(event, saveOptions);
+      if (isSaved && isNew) await this.reopenTrip();
+      return isSaved;
+    });
     return this.awaitBeforeLeave(saving);
   }
 
@@ -357,6 +362,17 @@ export class OperationPage extends AppEntityEditor<Operation> implements OnInit 
     if (!latest || trip !== this.trip) return;
     const { gears, departureDateTime, returnDateTime } = latest;
     this.opeForm.trip = Object.assign(trip, { gears, departureDateTime, returnDateTime });
+  }
+
+  /** A completed trip with a new operation has to be completed again, as after any other change. */
+  private async reopenTrip(): Promise<void> {
+    if (!DataRootEntityUtils.isComplete(this.trip)) return;
+    try {
+      const trip = await this.trips.load(this.trip!.id!);
+      if (trip) await this.trips.save(trip);
+    } catch (error) {
+      this.setError(error);
+    }
   }
 
   /** In the field, changes are saved without asking. */

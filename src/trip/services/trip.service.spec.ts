@@ -685,30 +685,28 @@ describe('TripService', () => {
     expect([missing.includes('returnDateTime'), missing.includes('sale')]).toEqual([true, false]);
   }, 60_000);
 
-  it('names the operations without an end while the observer can still tell it', async () => {
+  it('names all that a trip and its operations lack before it is completed', async () => {
     await setOffline(true);
-    const returned = { returnDateTime: '2026-10-13T04:00:00.000Z', returnLocation: { id: 17 } };
-    const observed = { ...returned, observers: [{ id: 1 }], measurements: [] };
-    const trip = await trips.save(newTrip('2026-10-12', observed));
-    const position = { latitude: 47, longitude: -4, dateTime: '2026-10-12T06:00:00.000Z' };
-    const [ended, open] = [1, 2].map((gear) => newOperation(trip, gear));
-    Object.assign(ended, { endDateTime: ended.startDateTime!.add(1, 'hour') });
-    ended.startPosition = ended.endPosition = VesselPosition.fromObject(position as never);
-    for (const operation of [ended, open]) await operations.save(operation, { tripId: trip.id });
-    await expect(trips.control(trip)).rejects.toMatchObject({
-      message: 'TRIP.ERROR.OPERATIONS_WITHOUT_END',
-      messageParams: { operations: expect.stringMatching(/^#2 [^#]*$/) },
-    });
+    const trip = await trips.save(newTrip('2026-10-12', { observers: [{ id: 1 }] }));
+    await operations.save(newOperation(trip, 1));
+    await setOffline(false);
+    const missing = Object.keys((await trips.control(trip))!);
+    expect(missing).toContain('returnDateTime');
+    expect(missing).toContain('TRIP.OPERATION.EDIT.TITLE');
   }, 60_000);
 
-  it('can be completed once an operation without an end was deleted', async () => {
+  it('can be completed once an operation that lacks something was deleted', async () => {
     const returned = { returnDateTime: '2026-10-15T04:00:00.000Z', returnLocation: { id: 17 } };
     const people = { observers: [{ id: 1 }], metiers: [{ id: 1, entityName: 'Metier' }] };
     const trip = await trips.save(newTrip('2026-10-14', { ...returned, ...people }));
     const open = await operations.save(newOperation(trip, 1));
-    const refusal = { message: 'TRIP.ERROR.OPERATIONS_WITHOUT_END' };
-    await expect(trips.control(trip)).rejects.toMatchObject(refusal);
+    expect(await trips.control(trip)).toBeDefined();
     await operations.delete(open);
-    await expect(trips.control(trip)).resolves.toBeUndefined();
+    expect(await trips.control(trip)).toBeUndefined();
+    // Another one may lack something, too.
+    const completed = await trips.terminate(trip);
+    expect(completed.controlDate).toBeDefined();
+    await trips.save((await trips.load(trip.id!))!);
+    expect((await trips.load(trip.id!))!.controlDate).toBeUndefined();
   }, 60_000);
 });

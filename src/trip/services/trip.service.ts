@@ -15,7 +15,6 @@ import {
   SAVE_LOCALLY_AS_OBJECT_OPTIONS,
 } from '@core/model';
 import { requireOnline } from '@core/network/require-online';
-import { DateFormatPipe } from '@core/pipes/date.pipes';
 import { Measurement } from '@data/model/measurement';
 import { DataErrorCodes, dataError, NO_LONGER_ON_DEVICE } from '@data/model/data-error-codes';
 import { DataRootEntityUtils } from '@data/model/data-root-entity-utils';
@@ -51,7 +50,7 @@ import { takeIds } from '@trip/model/take-ids';
 import { operationAsObject } from '@trip/model/operation-record';
 import { Trip } from '@trip/model/trip';
 import { TripFilter } from '@trip/model/trip-filter';
-import { requireEnds, requireScientificNames } from '@trip/validators/complete-operations';
+import { CompleteOperations } from '@trip/validators/complete-operations';
 import { TripValidatorService } from '@trip/validators/trip-validator.service';
 import { VESSEL_FEATURE_NAME } from '@vessel/model/vessel';
 import { VesselService } from '@vessel/services/vessel.service';
@@ -93,7 +92,7 @@ export class TripService
   private readonly landingOfTrip = inject(LandingOfTrip);
   private readonly validator = inject(TripValidatorService);
   private readonly sender = inject(TripSender);
-  private readonly dateFormat = inject(DateFormatPipe);
+  private readonly completeOperations = inject(CompleteOperations);
 
   constructor() {
     super(Trip, {
@@ -321,21 +320,21 @@ export class TripService
       ...(isNotNil(trip.observedLocationId) && { withSale: false }),
     });
     if (!form.valid) await AppFormUtils.waitWhilePending(form);
-    if (form.invalid) return AppFormUtils.getFormErrors(form, 'trip')['trip'];
-    if (!trip.controlDate) await this.requireCompleteOperations(trip, program);
-    return undefined;
+    const errors = {
+      ...AppFormUtils.getFormErrors(form, 'trip')['trip'],
+      ...(!trip.controlDate && program && (await this.findErrorsOfOperations(trip, program))),
+    };
+    return Object.keys(errors).length ? errors : undefined;
   }
 
-  private async requireCompleteOperations(
+  private async findErrorsOfOperations(
     { id: tripId, observedLocationId }: Trip,
-    program: Program | undefined,
-  ): Promise<void> {
-    if (isNil(tripId) || isNotNil(observedLocationId)) return;
+    program: Program,
+  ): Promise<Record<string, ValidationErrors>> {
+    if (isNil(tripId) || isNotNil(observedLocationId)) return {};
     const options = { fetchPolicy: 'network-only', fullLoad: true, mustBeKnown: true } as const;
     const { data } = await firstValueFrom(this.operations.watchAllByTrip({ tripId }, options));
-    const toText = (start?: Dayjs) => this.dateFormat.transform(start, { time: true });
-    requireEnds(data, toText);
-    if (program) requireScientificNames(data, program, toText);
+    return this.completeOperations.findErrors(data, program);
   }
 
   // ---- What a trip is made of
