@@ -71,6 +71,15 @@ describe('The sampling of a batch', () => {
     expect(valuesOf()).toEqual([24, 12, 50]);
   });
 
+  it('refuses a sample without weight beside a total', () => {
+    type(SAMPLE, 0);
+    expect(form.valid).toBe(true);
+    type(TOTAL, 10);
+    expect(form.get(SAMPLE)!.errors).toEqual({ numberRange: true });
+    type(SAMPLE, 2);
+    expect(form.valid).toBe(true);
+  });
+
   it('stores the exact ratio of two weights', () => {
     type(TOTAL, 7);
     type(SAMPLE, 5);

@@ -52,6 +52,9 @@ export function computeSampling(
   if (isNil(entered.sample) && !entered.computed && controls.child.enabled) {
     if (options?.requiredSampleWeight) addError(sampleWeight, 'required');
   }
+  // What was measured in it could not stand for the rest.
+  if (entered.sample === 0 && entered.total! > 0) addError(sampleWeight, 'numberRange');
+  else clearError(sampleWeight, 'numberRange');
   return null;
 }
 

@@ -22,6 +22,7 @@ import { Batch } from '@trip/model/batch';
 import { BatchGroup } from '@trip/model/batch-group';
 import { BatchUtils } from '@trip/model/batch-utils';
 import { BatchGroupValidatorService } from '@trip/validators/batch-group-validator.service';
+import { removeWeights } from '../model/batch-weights';
 import { setRatioOfCounts } from '../model/computed-ratio';
 import { completeParts } from '../model/sorted-parts';
 import { BatchForm } from './batch.form';
@@ -176,16 +177,15 @@ export class BatchGroupForm extends MeasurementValuesForm<BatchGroup> {
     return group;
   }
 
+  /** What was typed or stored for another species, and has no field for this one, goes. */
   private readPart(form: BatchForm): Batch {
     const part = form.value;
-    if (!this.showChildrenWeight) {
+    const wasWeighed = this.isWeighed(this.data?.taxonGroup);
+    if (this.showChildrenWeight) {
+      if (form.form.controls['individualCount'].dirty || !wasWeighed) part.individualCount = null;
+    } else {
+      if (wasWeighed) removeWeights(part, this.childrenPmfms);
       if (form.dirty) setRatioOfCounts(part);
-    } else if (
-      form.form.controls['individualCount'].dirty ||
-      !this.isWeighed(this.data?.taxonGroup)
-    ) {
-      // It was counted as another species, and its count has no field any more.
-      part.individualCount = null;
     }
     return part;
   }

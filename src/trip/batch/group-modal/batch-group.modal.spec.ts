@@ -273,6 +273,27 @@ describe('The modal of a species', () => {
     },
   );
 
+  it('forgets weights, and the ratio of both, once the species is one that is only counted', async () => {
+    const measurementValues = { [MEASURED]: '12' };
+    const sample = {
+      samplingRatio: 0.25,
+      samplingRatioText: '12/3',
+      measurementValues: { [MEASURED]: '3' },
+    };
+    const children = [part(LANDING, 1, { measurementValues, children: sampleOf('LAN', sample) })];
+    await open({ value: group({ children }), taxonGroupsNoWeight: ['HKE'] });
+    const weighed = stored(modal.form.value).children[0];
+    type(modal.form.form, 'taxonGroup', HAKE);
+    await settle();
+    const counted = stored(modal.form.value).children[0];
+    expect(counted.measurementValues).toEqual({ [FATE]: `${LANDING.id}` });
+    expect(counted.children[0]).not.toHaveProperty('samplingRatio');
+    expect(counted.children[0].measurementValues).toEqual({});
+    type(modal.form.form, 'taxonGroup', COD);
+    await settle();
+    expect(stored(modal.form.value).children[0]).toEqual(weighed);
+  });
+
   it('removes a new species again that was added for its individuals, when the user gives it up', async () => {
     const onDelete = vi.fn(async () => true);
     const openSubBatchesModal = vi.fn(async (saved: BatchGroup) =>

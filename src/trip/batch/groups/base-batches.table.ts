@@ -1,4 +1,5 @@
 import { booleanAttribute, Directive, inject, Input, OnInit } from '@angular/core';
+import { FormGroup } from '@angular/forms';
 import { MatSortable } from '@angular/material/sort';
 import { isNil } from '@core/functions';
 import { ReferentialRef } from '@core/model';
@@ -7,6 +8,7 @@ import { TaxonName } from '@referential/model/taxon';
 import { ProgramRefService } from '@referential/services/program-ref.service';
 import { TableElement } from '@shared/table/table-element';
 import { Batch } from '@trip/model/batch';
+import { findOnlyName } from '../individuals/former-names';
 import { SampledTaxaTable } from '../../sample/sampled-taxa.table';
 
 /** Base of tables with a row for each species of the catch. */
@@ -111,6 +113,17 @@ export abstract class BaseBatchesTable<T extends Batch>
     const former = this.chosenGroup?.row === row ? this.chosenGroup.id : group.id;
     this.chosenGroup = { row, id: group.id };
     if (group.id !== former) row.validator?.get('taxonName')?.reset();
+    if (this.showTaxonNameColumn && row.validator?.get('taxonGroup')?.dirty) {
+      void this.chooseOnlyName(row.validator, group);
+    }
+  }
+
+  private async chooseOnlyName({ controls }: FormGroup, taxonGroup: ReferentialRef): Promise<void> {
+    const onlyName = await findOnlyName(this.programs, this.programLabel, { taxonGroup });
+    const isStillOpen = controls['taxonGroup'].value === taxonGroup && !controls['taxonName'].value;
+    if (!onlyName || !isStillOpen) return;
+    controls['taxonName'].setValue(onlyName);
+    this.markForCheck();
   }
 }
 

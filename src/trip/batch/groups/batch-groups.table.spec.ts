@@ -239,6 +239,9 @@ describe('The species of a catch', () => {
     type(0, 0, 2);
     expect(table.confirmEditCreate()).toBe(false);
     type(0, 0, 20);
+    type(0, 3, 0);
+    expect(table.confirmEditCreate()).toBe(false);
+    type(0, 3, 2.5);
     expect(table.confirmEditCreate()).toBe(true);
     expect(rows()[0].currentData.measurementValues[2]).toBe(12.5);
     for (let save = 0; save < 2; save++) {
@@ -360,6 +363,17 @@ describe('The species of a catch', () => {
     await open([], PMFMS, { mobile: true, defaultTaxonGroups: ['SO'] });
     await table.openNewRowDetail();
     expect(offered).toHaveBeenCalledWith([expect.objectContaining({ label: 'SOL' })]);
+  });
+
+  it('have their scientific name at once where there is no choice', async () => {
+    const unnamed = Object.assign(species(1, {}, 0), { taxonName: null });
+    await open([unnamed], PMFMS, { showTaxonNameColumn: true });
+    table.onEditRow(undefined, rows()[0]);
+    const { taxonGroup, taxonName } = rows()[0].validator!.controls;
+    taxonGroup.markAsDirty();
+    taxonGroup.setValue({ id: 9, label: 'COD' });
+    await settle();
+    expect(taxonName.value).toMatchObject({ id: 90 });
   });
 
   it('can be corrected after the program has hidden their scientific names', async () => {

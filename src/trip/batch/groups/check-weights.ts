@@ -25,6 +25,10 @@ export function checkWeights(layout: CellLayout, isWeighed: () => boolean): Vali
         addError(controlOf('samplingWeight'), 'sumMaxValue');
         controlOf('samplingWeight').markAsTouched({ onlySelf: true });
       }
+
+      // What was measured in it could not stand for the rest.
+      if (total && sample === 0) addError(controlOf('samplingWeight'), 'numberRange');
+      else clearError(controlOf('samplingWeight'), 'numberRange');
     });
     return null;
   };

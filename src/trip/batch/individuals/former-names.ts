@@ -16,11 +16,11 @@ export function hasFormerName(
   return taxonGroup.id !== formerId;
 }
 
-/** What takes the place of a former name: where there is a choice, nothing. */
+/** The scientific name of a species that has no other: where there is a choice, nothing. */
 export async function findOnlyName(
   programs: ProgramRefService,
   programLabel: string | null | undefined,
-  { taxonGroup }: BatchGroup,
+  { taxonGroup }: Pick<BatchGroup, 'taxonGroup'>,
 ): Promise<TaxonName | null> {
   const filter = { programLabel: programLabel ?? undefined, taxonGroupId: taxonGroup?.id };
   try {

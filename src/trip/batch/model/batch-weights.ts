@@ -2,7 +2,8 @@ import { isNil, isNilOrBlank, isNotNil } from '@core/functions';
 import { MethodIds, PmfmLabelPatterns } from '@core/model/model-constants';
 import { MeasurementValues } from '@data/model/measurement-values-utils';
 import { PmfmLike } from '@referential/model/pmfm-utils';
-import { BatchWeight } from '@trip/model/batch';
+import { Batch, BatchWeight } from '@trip/model/batch';
+import { BatchUtils } from '@trip/model/batch-utils';
 
 /**
  * The quantities under which the weight of a batch can be stored: one for each way to know it. A batch has one weight, so
@@ -51,6 +52,16 @@ export class BatchWeights {
     if (computed) return this.calculatedPmfm;
     return (estimated && this.estimatedPmfm) || this.defaultPmfm;
   }
+}
+
+/** Of a part of a species and its sample, with the ratio that they gave. */
+export function removeWeights(part: Batch, pmfms: readonly PmfmLike[]): void {
+  const weights = new BatchWeights(pmfms);
+  const sample = BatchUtils.getSamplingChild(part);
+  weights.set(part.measurementValues, null);
+  if (!sample) return;
+  weights.set(sample.measurementValues, null);
+  Object.assign(sample, { samplingRatio: null, samplingRatioText: null });
 }
 
 function isSameWeight(
