@@ -1,3 +1,4 @@
+import { Validators } from '@angular/forms';
 import { Observable, take } from 'rxjs';
 import {
   MatAutocompleteFieldAddOptions,
@@ -5,9 +6,13 @@ import {
 } from '@core/form/autocomplete-field-config';
 import { joinPropertiesPath } from '@core/functions';
 import { Entity } from '@core/model';
+import { SharedValidators } from '@core/validators/shared-validators';
 import { NEW_ROW_ID, TableElement } from '@shared/table/table-element';
 import { isSameParent } from '@trip/model/group-parent';
 import { OperationGroup } from '@trip/model/operation-group';
+
+/** An effort that was not saved yet has no number. A text is none. */
+export const PARENT_RULES = [Validators.required, SharedValidators.object];
 
 export type Parents = Observable<OperationGroup[] | null | undefined>;
 

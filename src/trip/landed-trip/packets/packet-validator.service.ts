@@ -11,6 +11,7 @@ import { Packet } from '@trip/model/packet';
 import { PACKET_INDEXES, PacketComposition } from '@trip/model/packet-composition';
 import { readPacketSales } from '@trip/model/packet-sales';
 import { SaleProduct } from '@trip/model/sale-product';
+import { PARENT_RULES } from '../parent-field';
 import { PacketCompositionValidatorService } from './packet-composition-validator.service';
 
 export interface PacketValidatorOptions extends DataEntityValidatorOptions {
@@ -37,7 +38,7 @@ export class PacketValidatorService extends DataEntityValidatorService<
   ): FormGroupConfig {
     const { withComposition, withSaleProducts } = options ?? {};
     // Only the table has a field for it: a dialog could never be closed for want of one.
-    const parentRules = withComposition || withSaleProducts ? [] : [Validators.required];
+    const parentRules = withComposition || withSaleProducts ? [] : PARENT_RULES;
     return {
       ...super.getFormGroupConfig(packet, options),
       __typename: [Packet.TYPENAME],

@@ -63,7 +63,13 @@ describe('The table of efforts', () => {
             isOnFieldMode: () => false,
           },
         },
-        { provide: MetierRefService, useValue: { load: (id: number) => load(id) } },
+        {
+          provide: MetierRefService,
+          useValue: {
+            load: (id: number) => load(id),
+            suggest: async () => [TRAWL, OTHER_TRAWL, NET],
+          },
+        },
         {
           provide: ProgramRefService,
           useValue: {
@@ -123,6 +129,17 @@ describe('The table of efforts', () => {
     );
     await table.save();
     expect(table.value).toHaveLength(1);
+  });
+
+  it.each([false, true])('offers any metier, and not those of the trip alone: %s', async (any) => {
+    offered = [TRAWL];
+    await open();
+    fixture.componentRef.setInput('anyMetier', any);
+    await addRow();
+    fixture.nativeElement.querySelector('mat-autocomplete-field input').focus();
+    const options = () =>
+      [...document.querySelectorAll('mat-option')].map(({ textContent }) => textContent);
+    await vi.waitFor(() => expect(options()).toHaveLength(any ? 3 : 1));
   });
 
   it('says why a gear could not be loaded, and does not take the row', async () => {

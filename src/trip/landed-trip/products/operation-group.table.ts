@@ -1,14 +1,19 @@
-import { Component, inject, Input, OnInit } from '@angular/core';
+import { booleanAttribute, Component, inject, Input, OnInit } from '@angular/core';
 import { FormGroup, ValidationErrors } from '@angular/forms';
 import { Platform } from '@ionic/angular';
 import { Observable } from 'rxjs';
+import { SuggestFn } from '@core/form/autocomplete-field-config';
 import { isNotNil, messageOf } from '@core/functions';
 import { EntitySource, EntityUtils, ReferentialRef } from '@core/model';
 import { AcquisitionLevelCodes } from '@core/model/model-constants';
 import { InMemoryMeasurementsTable } from '@data/measurement/in-memory-measurements.table';
 import { PmfmColumnComponent } from '@data/measurement/pmfm-column.component';
 import { Metier } from '@referential/model/metier';
-import { MetierRefService } from '@referential/services/metier-ref.service';
+import {
+  METIER_DEFAULT_FILTER,
+  MetierFilter,
+  MetierRefService,
+} from '@referential/services/metier-ref.service';
 import { InMemoryEntitiesService } from '@shared/table/in-memory-entities.service';
 import { NEW_ROW_ID, TableElement } from '@shared/table/table-element';
 import { TABLE_IMPORTS } from '@shared/table/table.imports';
@@ -32,8 +37,12 @@ export class OperationGroupTable
 {
   /** Those of the trip. */
   @Input() $metiers?: Observable<ReferentialRef[] | null | undefined>;
+  /** Where the program doesn't ask for those of the trip, an effort can have any. */
+  @Input({ transform: booleanAttribute }) anyMetier = false;
 
   protected readonly newRowId = NEW_ROW_ID;
+  protected readonly suggestMetiers: SuggestFn<Metier, MetierFilter> = (value, filter) =>
+    this.metiers.suggest(value, { ...METIER_DEFAULT_FILTER, ...filter });
   protected gearAttributes!: string[];
   private lastNumber = 0;
   private readonly metiers = inject(MetierRefService);

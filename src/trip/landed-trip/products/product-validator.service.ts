@@ -17,6 +17,7 @@ import { FormGroupConfig } from '@shared/table/validator.service';
 import { Product } from '@trip/model/product';
 import { Holder } from '@trip/model/sale-line';
 import { SaleProduct } from '@trip/model/sale-product';
+import { PARENT_RULES } from '../parent-field';
 
 export interface ProductValidatorOptions extends DataEntityValidatorOptions {
   /** With a form for each line of its sale. */
@@ -41,7 +42,7 @@ export class ProductValidatorService extends DataEntityValidatorService<
     return {
       ...super.getFormGroupConfig(product, options),
       __typename: [Product.TYPENAME],
-      parent: [product?.parent ?? null, Validators.required],
+      parent: [product?.parent ?? null, PARENT_RULES],
       rankOrder: [product?.rankOrder ?? null],
       taxonGroup: [product?.taxonGroup ?? null, [Validators.required, SharedValidators.entity]],
       weight: [

@@ -71,7 +71,9 @@ describe('The table of products', () => {
     expect(form.value).toMatchObject({ parent: TRAWL, rankOrder: 3 });
     form.patchValue({ taxonGroup: SOLE, weight: 0 });
     await expect(table.save()).rejects.toMatchObject({ message: 'ERROR.TABLE_INVALID_ROW_ERROR' });
-    form.patchValue({ weight: 3 });
+    form.patchValue({ weight: 3, parent: 'trammel' });
+    await expect(table.save()).rejects.toMatchObject({ message: 'ERROR.TABLE_INVALID_ROW_ERROR' });
+    form.patchValue({ parent: TRAWL });
     await table.save();
     expect(table.value!.map(({ weight }) => weight).sort()).toEqual([1, 2, 3]);
   });
