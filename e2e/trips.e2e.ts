@@ -95,7 +95,10 @@ test('brings a deleted trip back, twice, and sends it whole', async ({ page, pee
   expect(gearsOfOperations(after).sort()).toEqual(gearsOfOperations(before).sort());
 });
 
-test('sends one trip after the other, up to the first that is refused', async ({ page, peer }) => {
+test('sends one trip after the other, and keeps the one that is refused', async ({
+  page,
+  peer,
+}) => {
   await openTrips(page, peer.accounts[0], peer.password);
   await deleteRow(page, 'Belle Étoile');
   await restoreFromTrash(page, 'Belle Étoile');
@@ -126,8 +129,8 @@ test('sends one trip after the other, up to the first that is refused', async ({
   await expect(rows(page)).toHaveCount(3);
   await page.getByRole('checkbox', { name: 'Select all rows' }).check();
   await page.getByRole('button', { name: 'Synchronize' }).click();
-  await expect(page.getByText('Records sent: 1 of 3.')).toBeVisible();
-  await expect(rows(page)).toHaveText([/Fantôme/, /Belle Étoile/]);
+  await expect(page.getByText('Records sent: 2 of 3.')).toBeVisible();
+  await expect(rows(page)).toHaveText([/Fantôme/]);
 });
 
 test.describe('in Tahiti', () => {
