@@ -122,7 +122,11 @@ export class AggregatedLandingsTable
 
   /** Calendars are on the server only, and so are the observed locations that have one. */
   get isWithinReach(): boolean {
-    return this.network.online && (this.filter?.observedLocationId ?? 0) >= 0;
+    return this.network.online && !this.isOnDevice;
+  }
+
+  protected get isOnDevice(): boolean {
+    return (this.filter?.observedLocationId ?? 0) < 0;
   }
 
   /** Not before it is known which vessels are there. */

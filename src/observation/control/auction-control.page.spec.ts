@@ -1,5 +1,6 @@
 import { ComponentFixture, TestBed } from '@angular/core/testing';
 import { Router } from '@angular/router';
+import { AlertController } from '@ionic/angular';
 import { sleep } from '@core/functions';
 import { PmfmIds } from '@core/model/model-constants';
 import { UsageMode } from '@core/settings/local-settings';
@@ -30,6 +31,7 @@ const checkpoints = (...groups: object[]) =>
 describe('The page of an auction control', () => {
   const save = vi.fn(async (landing: Landing) => landing);
   const loadTaxonGroups = vi.fn(async () => [HAKE, SOLE].map((group) => new TaxonGroup(group)));
+  let answer: string;
   let fixture: ComponentFixture<AuctionControlPage>;
 
   async function open(samples: object[], usageMode?: UsageMode): Promise<AuctionControlPage> {
@@ -43,13 +45,17 @@ describe('The page of an auction control', () => {
       measurementValues: { [SPECIES]: String(VALUES[0].id) },
       samples,
     };
+    const alert = { present: async () => undefined, onDidDismiss: async () => ({ role: answer }) };
     TestBed.configureTestingModule({
-      providers: provideLandingPage({
-        record,
-        save,
-        usageMode,
-        programs: { loadTaxonGroups, loadProgramPmfms },
-      }),
+      providers: [
+        ...provideLandingPage({
+          record,
+          save,
+          usageMode,
+          programs: { loadTaxonGroups, loadProgramPmfms },
+        }),
+        { provide: AlertController, useValue: { create: async () => alert } },
+      ],
     });
     vi.spyOn(TestBed.inject(Router), 'navigate').mockResolvedValue(true);
     fixture = TestBed.createComponent(AuctionControlPage);
@@ -95,6 +101,22 @@ describe('The page of an auction control', () => {
     expect(columns(page)).toEqual([MEASURED_ON_ALL, SOLE.id, PmfmIds.DIRTY_INDIV_PCT]);
     expect(await page.save()).toBe(true);
     expect(savedSpecies()).toEqual([SOLE.id, SOLE.id]);
+  });
+
+  it.each([
+    ['deletes', 'confirm', SOLE, { [MEASURED_ON_ALL]: '4' }],
+    ['keeps', 'cancel', HAKE, { [MEASURED_ON_ALL]: '4', [HAKE.id]: '3' }],
+  ])('%s what is not measured on a corrected species, after a question', async (...row) => {
+    const [, role, species, values] = row;
+    answer = role;
+    const [checkpoint] = checkpoints(HAKE);
+    const measurementValues = { [MEASURED_ON_ALL]: '4', [HAKE.id]: '3' };
+    const page = await open([{ ...checkpoint, measurementValues }]);
+    await choose(page, VALUES[1]);
+    await settle();
+    expect(await page.save()).toBe(true);
+    expect(savedSpecies()).toEqual([species.id]);
+    expect(save.mock.lastCall![0].samples![0].measurementValues).toEqual(values);
   });
 
   it('forgets a species that is half typed in a checkpoint when one is chosen for all', async () => {

@@ -18,6 +18,7 @@ import {
 } from 'rxjs';
 import { getFromModal } from '@app/open-modal';
 import { isNil, isNotNil, isNotNilOrBlank, removeDuplicatesFromArray } from '@core/functions';
+import { Alerts } from '@core/messages/alerts';
 import { escapeMessageParams } from '@core/messages/message-params';
 import { ReferentialRef, ReferentialUtils } from '@core/model';
 import { PmfmIds, TaxonGroupLabels, TaxonGroupTypeIds } from '@core/model/model-constants';
@@ -27,6 +28,7 @@ import { DataOptions } from '@data/editor/data-options.component';
 import { PmfmFormField } from '@data/measurement/pmfm.field';
 import { EntityQualityForm } from '@data/quality/entity-quality.form';
 import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
+import { getPmfmName } from '@referential/model/pmfm-name';
 import { Program } from '@referential/model/program';
 import { TaxonGroup } from '@referential/model/taxon';
 import { ReferentialRefService } from '@referential/services/referential-ref.service';
@@ -72,6 +74,11 @@ export class AuctionControlPage extends LandingPage {
   /** What to look at on the chosen species, in Markdown. */
   helpContent?: string;
 
+  /** The species that the samples were measured as, and what is measured on it. */
+  private measured: {
+    species?: ReferentialRef | null;
+    pmfms: readonly DenormalizedPmfmStrategy[];
+  } = { pmfms: [] };
   private readonly referentials = inject(ReferentialRefService);
   private readonly modalCtrl = inject(ModalController);
 
@@ -124,7 +131,9 @@ export class AuctionControlPage extends LandingPage {
       ([pmfms, groups]) => this.showPmfms(pmfms, groups),
     );
     this.registerSubscription(this.followSpecies());
-    this.follow(this.samplesTable.$pmfms.pipe(filter(isNotNil)), () => this.showPercentages());
+    this.follow(this.samplesTable.$pmfms.pipe(filter(isNotNil)), (pmfms) =>
+      this.followMeasures(pmfms),
+    );
   }
 
   override async updateView(data: Landing | null, options?: UpdateViewOptions): Promise<void> {
@@ -305,10 +314,33 @@ export class AuctionControlPage extends LandingPage {
   }
 
   /** What is measured has changed with the species. */
-  private showPercentages(): void {
-    const { samplesTable } = this;
-    if (this.isSpeciesChosenByUser)
-      samplesTable.value = this.computePercentages(samplesTable.value);
+  private async followMeasures(pmfms: readonly DenormalizedPmfmStrategy[]): Promise<void> {
+    const { samplesTable, speciesControl, measured } = this;
+    if (this.isSpeciesChosenByUser) {
+      const gone = measured.pmfms.filter((former) => !pmfms.some(({ id }) => id === former.id));
+      if (!(await this.canDeleteValues(gone))) {
+        return speciesControl?.setValue(measured.species ?? null);
+      }
+      const samples = samplesTable.value?.map((sample) => withoutValues(sample, gone));
+      samplesTable.value = this.computePercentages(samples);
+    }
+    this.measured = { species: speciesControl?.value, pmfms };
+  }
+
+  /** Nobody could see or correct them below another species. What is computed follows by itself. */
+  private async canDeleteValues(pmfms: DenormalizedPmfmStrategy[]): Promise<boolean> {
+    const lost = pmfms.filter(
+      ({ id, isComputed }) =>
+        !isComputed &&
+        this.samplesTable.value?.some(({ measurementValues }) =>
+          isNotNilOrBlank(measurementValues[id!]),
+        ),
+    );
+    if (!lost.length) return true;
+    const question = 'AUCTION_CONTROL.CONFIRM_DELETE_VALUES';
+    const names = lost.map((pmfm) => getPmfmName(pmfm)).join(', ');
+    const { alertCtrl, translate } = this;
+    return !!(await Alerts.askConfirmation(question, alertCtrl, translate, undefined, { names }));
   }
 
   private computePercentages(samples: Sample[] | null | undefined): Sample[] {
@@ -354,6 +386,12 @@ export class AuctionControlPage extends LandingPage {
     this.helpContent = values?.find(({ id }) => id === species.id)?.description;
     this.markForCheck();
   }
+}
+
+function withoutValues(sample: Sample, pmfms: DenormalizedPmfmStrategy[]): Sample {
+  const copy = sample.clone();
+  for (const { id } of pmfms) delete copy.measurementValues[id!];
+  return copy;
 }
 
 function distinct(groups: TaxonGroup[]): TaxonGroup[] {
