@@ -1,7 +1,10 @@
 import { Routes } from '@angular/router';
 import { recordRoute } from '@shared/routing/record-route';
 
-/** What a landing opens in follows from its program: the last segment but one is the program's landing editor. */
+/**
+ * The routes of observations. What a landing opens in follows from its program: the last segment but one is the program's
+ * landing editor.
+ */
 export const LandedTripRoutingModule: Routes = [
   {
     path: '',

@@ -29,7 +29,7 @@ export const TaxonGroupTypeIds: Ids<'FAO' | 'METIER'> = {
   FAO: 2,
   METIER: 3,
 };
-/** The same set under the name that suggestions of taxon groups use. */
+/** The types of taxon groups, not groups: the name under which suggestions ask for them. */
 export const TaxonGroupIds = TaxonGroupTypeIds;
 
 export const TaxonGroupLabels = {

@@ -21,7 +21,7 @@ export const IMPORTED_ENTITY_NAMES = [
   'DistanceToCoastGradient',
 ];
 
-/** Rectangles are too many for the device, and forms compute them from a position. */
+/** Rectangles are too many for the device: they can be chosen with network alone. */
 export function importFilter(entityName: string, statusIds: number[]): ReferentialFilter {
   switch (entityName) {
     case 'Location': {
