@@ -115,8 +115,8 @@ export abstract class ExtractionAbstractPage<T extends ExtractionType, A> implem
     if (!isSameSheet(question, this.shown()?.question)) this.shown.set(undefined);
     this.question.set(question);
     this.criteriaForm.sheetName = question.sheetName;
-    // The first question comes from the address, unless that has led nowhere.
-    if (previous || this.error()) this.updateLocationParams();
+    // The first question comes from the address, unless that has led nowhere or somebody was faster.
+    if (previous || this.error() || !this.types()) this.updateLocationParams();
     this.asking = this.load(question);
     return this.asking;
   }
@@ -127,7 +127,7 @@ export abstract class ExtractionAbstractPage<T extends ExtractionType, A> implem
     return this.ask();
   }
 
-  /** Another type begins without criteria. One that is not offered to the user is not asked for. */
+  /** One that is not offered to the user is not asked for. */
   async setType(
     wanted: Pick<T, 'category' | 'label'>,
     change: Partial<ExtractionQuestion<T>> = {},
@@ -137,8 +137,7 @@ export abstract class ExtractionAbstractPage<T extends ExtractionType, A> implem
       this.fail({ message: 'ERROR.DATA_NO_FOUND' });
       return false;
     }
-    this.criteriaForm.type = type;
-    return this.ask({ ...change, type });
+    return this.showType(type, change);
   }
 
   /** The file has all sheets. */
@@ -194,9 +193,19 @@ export abstract class ExtractionAbstractPage<T extends ExtractionType, A> implem
   }
 
   /** Takes over the criteria of the address; gives what else it asks for. */
-  protected useAddressCriteria(criteria: Criterion[]): Partial<ExtractionQuestion<T>> {
+  protected useAddress(
+    criteria: Criterion[],
+    _type?: T,
+    sheetName?: string,
+  ): Partial<ExtractionQuestion<T>> {
     this.criteriaForm.setCriteria(criteria);
-    return {};
+    return { sheetName };
+  }
+
+  /** Another type begins without criteria. */
+  protected showType(type: T, change: Partial<ExtractionQuestion<T>> = {}): Promise<boolean> {
+    this.criteriaForm.type = type;
+    return this.ask({ ...change, type });
   }
 
   /** Shows what a started criterion lacks. */
@@ -234,7 +243,7 @@ export abstract class ExtractionAbstractPage<T extends ExtractionType, A> implem
     const type = types.find((other) => ExtractionType.equals(other, wanted));
     this.criteriaForm.type = type;
     const criteria = readCriteria(q ?? '', sheet ?? type?.sheetNames?.[0] ?? '');
-    await this.setType(wanted, { ...this.useAddressCriteria(criteria), sheetName: sheet });
+    await this.setType(wanted, this.useAddress(criteria, type, sheet));
   }
 
   /** A list that has failed is read again by itself, and at once when the user asks for it. */
@@ -249,14 +258,19 @@ export abstract class ExtractionAbstractPage<T extends ExtractionType, A> implem
       .subscribe((types) => this.onTypes(types));
   }
 
+  /** Also without the list: the user may have chosen from another one. */
+  private get hasBegun(): boolean {
+    return !!(this.types() ?? this.question());
+  }
+
   private onMissingTypes(error: unknown): void {
-    if (this.types()) return console.warn('[extraction] Cannot follow the list of types', error);
+    if (this.hasBegun) return console.warn('[extraction] Cannot follow the list of types', error);
     this.loading.set(false);
     this.fail(error);
   }
 
   private onTypes(types: T[]): void {
-    const isFirst = !this.types();
+    const isFirst = !this.hasBegun;
     if (isFirst) this.error.set(null);
     types.forEach((type) => (type.name ||= this.titles.getI18nTypeName(type)));
     this.types.set(types.sort(propertyComparator('name')));

@@ -54,7 +54,7 @@ export class CellsMap {
   readonly cells = input<Cell[]>([]);
   /** Gives the colour of a cell; one without colour is not filled. */
   readonly getColor = input.required<(cell: Cell) => string | undefined>();
-  /** Names what the cells are of: those of something else are brought into view. */
+  /** Names what the cells are of: the view begins anew with something else. */
   readonly subject = input<string>();
   /** The cells are those of an earlier choice. */
   readonly outdated = input(false);
@@ -77,6 +77,8 @@ export class CellsMap {
   protected readonly map = signal<LeafletMap | undefined>(undefined);
   private readonly shapes = computed(() => this.createShapes(this.cells()));
   private fittedSubject?: string;
+  /** Around the cells of all years that were shown, so that an animation moves the map but once. */
+  private extent = new LatLngBounds([]);
 
   constructor() {
     const { graticule, land } = this.layers;
@@ -106,7 +108,7 @@ export class CellsMap {
       const shapes = this.shapes();
       if (!map) return;
       shapes.addTo(map);
-      untracked(() => this.showSubject());
+      untracked(() => this.showCells(map));
       onCleanup(() => shapes.remove());
     });
     effect(() => {
@@ -143,13 +145,10 @@ export class CellsMap {
     this.fitToBounds(true, PANELS_HEIGHT_ON_PHONE + (isShown ? CHART_HEIGHT_ON_PHONE : 0));
   }
 
-  fitToBounds(animate = true, panelsHeight?: number): void {
-    const map = this.map();
-    const bounds: LatLngBounds = this.shapes().getBounds();
-    if (!map || !bounds.isValid()) return;
+  private fitToBounds(animate = true, panelsHeight?: number): void {
     const right = this.isPhone ? 0 : CHART_WIDTH;
     const bottom = panelsHeight ?? (this.isPhone ? PANELS_HEIGHT_ON_PHONE : PANELS_HEIGHT);
-    map.fitBounds(bounds, {
+    this.map()?.fitBounds(this.extent, {
       animate,
       maxZoom: MAX_ZOOM,
       paddingTopLeft: [ZOOM_BUTTONS_WIDTH, PANEL_MARGIN / 2],
@@ -158,8 +157,7 @@ export class CellsMap {
   }
 
   private get showsAllCells(): boolean {
-    const bounds = this.shapes().getBounds();
-    return bounds.isValid() && !!this.map()?.getBounds().contains(bounds);
+    return this.extent.isValid() && !!this.map()?.getBounds().contains(this.extent);
   }
 
   /** What lies over the map takes its whole width. */
@@ -167,9 +165,17 @@ export class CellsMap {
     return (this.map()?.getSize().x ?? 0) < PHONE_WIDTH;
   }
 
-  private showSubject(): void {
+  /** Who has chosen a part of the map goes on with that for another year, unless there is nothing. */
+  private showCells(map: LeafletMap): void {
     const subject = this.subject();
-    if (!this.cells().length || subject === this.fittedSubject) return;
+    const bounds = this.shapes().getBounds();
+    if (!bounds.isValid()) return;
+    const isOther = subject !== this.fittedSubject;
+    const stays = this.showsAllCells
+      ? this.extent.contains(bounds)
+      : map.getBounds().intersects(bounds);
+    this.extent = isOther ? bounds : this.extent.extend(bounds);
+    if (stays && !isOther) return;
     // What comes first appears at its place.
     const animate = this.fittedSubject !== undefined;
     this.fittedSubject = subject;

@@ -2,8 +2,9 @@ import { TestBed } from '@angular/core/testing';
 import { ActivatedRoute, Router } from '@angular/router';
 import { ModalController, ToastController } from '@ionic/angular';
 import { provideTranslateService } from '@ngx-translate/core';
-import { of } from 'rxjs';
+import { defer, of, throwError } from 'rxjs';
 import { AccountService } from '@core/account/account.service';
+import { ConnectionSequence } from '@core/network/connection-sequence';
 import { PlatformService } from '@core/platform/platform.service';
 import { ExtractionCriteriaForm } from '@extraction/criteria/extraction-criteria.form';
 import { AggregationStrata } from '@extraction/model/aggregation-strata';
@@ -22,13 +23,15 @@ const strata = (sheetName: string, aggColumnName: string, isDefault = false) =>
     techColumnName: 'gear',
     timeColumnName: 'quarter',
   });
-const product = AggregationType.fromObject({
-  category: 'PRODUCT',
-  label: 'catches-1',
-  name: 'Catches',
-  sheetNames: ['TR', 'OP', 'CT'],
-  stratum: [strata('OP', 'fishing_time'), strata('CT', 'weight', true), strata('CT', 'count')],
-});
+const [product, other] = ['catches-1', 'catches-2'].map((label) =>
+  AggregationType.fromObject({
+    category: 'PRODUCT',
+    label,
+    name: 'Catches',
+    sheetNames: ['TR', 'OP', 'CT'],
+    stratum: [strata('OP', 'fishing_time'), strata('CT', 'weight', true), strata('CT', 'count')],
+  }),
+);
 
 interface Asked {
   strata: AggregationStrata;
@@ -41,16 +44,18 @@ describe('ExtractionMapPage', () => {
   let criteria: Criterion[];
   /** How many cells each year has. */
   let cellCounts: Record<string, number>;
+  let hasList: boolean;
   const overlay = { present: async () => undefined, onDidDismiss: async () => ({}) };
   const toast = vi.fn(async () => overlay);
-  const openModal = vi.fn(async () => overlay);
+  const openModal = vi.fn(async (): Promise<object> => overlay);
 
   async function open(queryParams = {}, years = [2019, null, 2018]): Promise<ExtractionMapPage> {
     asked = [];
     criteria = [];
     vi.clearAllMocks();
     const products = {
-      watchAll: () => of([product]),
+      watchAll: () =>
+        defer(() => (hasList ? of([product, other]) : throwError(() => new Error('No list')))),
       loadColumns: async () => [{ columnName: 'year', values: years }],
       loadGeoJson: async (
         _type: unknown,
@@ -93,7 +98,10 @@ describe('ExtractionMapPage', () => {
     return page;
   }
 
-  beforeEach(() => (cellCounts = { 2018: 2, 2019: 3 }));
+  beforeEach(() => {
+    cellCounts = { 2018: 2, 2019: 3 };
+    hasList = true;
+  });
 
   const askedOf = ({ strata: { sheetName, aggColumnName }, filter }: Asked) => [
     sheetName,
@@ -111,9 +119,25 @@ describe('ExtractionMapPage', () => {
   });
 
   it('begins as its address says, and tells which periods it leaves out', async () => {
-    await open({ category: 'PRODUCT', label: 'catches-1', q: 'gear=OTB;year=2018;quarter=2' });
-    expect(askedOf(asked[0])).toEqual(['CT', 'weight', 'gear=OTB,year=2018']);
+    const address = { category: 'PRODUCT', label: 'catches-1', sheet: 'CT', indicator: 'count' };
+    const page = await open({ ...address, q: 'gear=OTB;year=2018;quarter=2' });
+    expect(askedOf(asked[0])).toEqual(['CT', 'count', 'gear=OTB,year=2018']);
     expect(toast).toHaveBeenCalledOnce();
+    expect(page['getQueryParams']()).toEqual({ ...address, q: 'gear=OTB;year=2018' });
+  });
+
+  it('opens what was chosen while its own list could not be read, and stays there', async () => {
+    vi.spyOn(console, 'error').mockReturnValue();
+    hasList = false;
+    const page = await open();
+    const onDidDismiss = async () => ({ data: other });
+    openModal.mockResolvedValueOnce({ ...overlay, onDidDismiss });
+    await page.openSelectTypeModal();
+    expect([page.type(), page.cells().length, page.error()]).toEqual([other, 3, null]);
+    hasList = true;
+    TestBed.inject(ConnectionSequence)['logins'].next();
+    await vi.waitFor(() => expect(page.types()).toHaveLength(2));
+    expect([page.type(), asked.length]).toEqual([other, 1]);
   });
 
   it('searches a year with data where the sheet names none', async () => {

@@ -1,5 +1,6 @@
 import { Component, computed, inject, linkedSignal, signal } from '@angular/core';
 import { toSignal } from '@angular/core/rxjs-interop';
+import { Params } from '@angular/router';
 import { ToastController } from '@ionic/angular';
 import { asyncScheduler, map, Observable, of, Subject, switchMap, throttleTime, timer } from 'rxjs';
 import { getFromModal } from '@app/open-modal';
@@ -172,14 +173,14 @@ export class ExtractionMapPage extends ExtractionAbstractPage<AggregationType, M
     return super.isFilterApplied && this.strata() === this.shownStrata();
   }
 
-  /** Another sheet begins with its own layer, another type also with its last year. */
+  /** Another sheet begins with its own layer, another type also with its last year, unless the address names them. */
   override ask(change: Partial<Question> = {}): Promise<boolean> {
     const type = change.type ?? this.type();
     if (!type || !(change.type || change.sheetName)) {
       return super.ask({ strata: this.strata(), year: this.year(), ...change });
     }
     this.animation.stop();
-    const strata = findStrata(type, change.sheetName);
+    const strata = change.strata ?? findStrata(type, change.sheetName);
     const year = change.type ? undefined : this.year();
     return super.ask({ year, ...change, sheetName: strata?.sheetName, strata });
   }
@@ -236,9 +237,8 @@ export class ExtractionMapPage extends ExtractionAbstractPage<AggregationType, M
     this.strata.update((strata) => AggregationStrata.fromObject({ ...strata, [name]: column }));
   }
 
-  /** Once, however often it is asked for. The page needs its own list to find what is chosen. */
+  /** Once, however often it is asked for. */
   openSelectTypeModal(): Promise<void> {
-    this.attempts.next();
     this.choosing ??= this.chooseType().finally(() => (this.choosing = undefined));
     return this.choosing;
   }
@@ -249,7 +249,7 @@ export class ExtractionMapPage extends ExtractionAbstractPage<AggregationType, M
       () => import('./aggregation-type-select.modal').then((m) => m.AggregationTypeSelectModal),
       { componentProps: { filter: this.typesFilter } },
     );
-    if (data && (await this.setType(data)) && !this.hasData()) this.filterOpen.set(true);
+    if (data && (await this.showType(data)) && !this.hasData()) this.filterOpen.set(true);
   }
 
   protected onPointed(cell: Cell | undefined): void {
@@ -277,6 +277,10 @@ export class ExtractionMapPage extends ExtractionAbstractPage<AggregationType, M
     return { year, cells, ...(cells.length && chart) };
   }
 
+  protected override getQueryParams(): Params {
+    return { ...super.getQueryParams(), indicator: this.strata()?.aggColumnName };
+  }
+
   protected override getAddressCriteria(): Criterion[] {
     const sheetName = this.sheetName();
     const year = this.year();
@@ -287,7 +291,11 @@ export class ExtractionMapPage extends ExtractionAbstractPage<AggregationType, M
   }
 
   /** The map shows one year. Other periods can't be applied to it. */
-  protected override useAddressCriteria(criteria: Criterion[]): Partial<Question> {
+  protected override useAddress(
+    criteria: Criterion[],
+    type?: AggregationType,
+    sheetName?: string,
+  ): Partial<Question> {
     const times = criteria.filter(({ name }) => ExtractionUtils.isTimeColumn(name));
     const year = times.find(
       ({ name, operator, value }) => name === 'year' && operator === '=' && isNumber(value),
@@ -298,8 +306,11 @@ export class ExtractionMapPage extends ExtractionAbstractPage<AggregationType, M
         message: 'EXTRACTION.MAP.PERIODS_LEFT_OUT',
       });
     }
-    super.useAddressCriteria(criteria.filter((criterion) => !times.includes(criterion)));
-    return { year: toInt(year?.value) };
+    super.useAddress(criteria.filter((criterion) => !times.includes(criterion)));
+    const strata = AggregationStrata.fromObject(type && findStrata(type, sheetName));
+    const { indicator } = this.route.snapshot.queryParams;
+    if (strata && indicator) strata.aggColumnName = indicator;
+    return { sheetName, strata, year: toInt(year?.value) };
   }
 
   private get typesFilter(): AggregationTypeFilter {
