@@ -33,6 +33,20 @@ it.each([
   expect(Math.max(...steps)).toBeLessThan(105.001);
 });
 
+it.each([undefined, 30])(
+  'ends when a server repeats its first page, of a total of %s',
+  async (total) => {
+    vi.spyOn(console, 'warn').mockImplementation(() => {});
+    const data = Array.from({ length: 10 }, (_, id) => ({ id }));
+    const loadPage = vi.fn(async () => ({ data, total }));
+    const result = await JobUtils.fetchAllPages(loadPage, new BehaviorSubject(0), {
+      fetchSize: 10,
+    });
+    expect(result.data).toEqual(data);
+    expect(loadPage).toHaveBeenCalledTimes(2);
+  },
+);
+
 it('ends or fails with the job', async () => {
   const done = JobUtils.defer(async (progression) => progression.next(1), { maxProgression: 10 });
   await expect(lastValueFrom(done)).resolves.toBe(10);

@@ -65,26 +65,32 @@ export class JobUtils {
     let step: number | undefined;
     let remaining = options.maxProgression ?? 0;
     const advance = (amount: number) => {
-      const added = Math.min(amount, remaining);
-      if (added > 0) progression.next(progression.value + added);
-      remaining -= added;
+      const part = Math.min(amount, remaining);
+      if (part > 0) progression.next(progression.value + part);
+      remaining -= part;
     };
 
-    let received: number;
+    const known = new Set<unknown>();
+    let page: LoadResult<T>;
+    let added: T[];
     do {
       if (options.logPrefix) {
         console.debug(`${options.logPrefix} Fetching page #${data.length / size}...`);
       }
-      const page = await JobUtils.askAgain(() => loadPage(data.length, size));
-      received = page.data?.length ?? 0;
-      page.data?.forEach((row) => data.push(row));
+      page = await JobUtils.askAgain(() => loadPage(data.length, size));
+      // A server may repeat rows, or give the same page again and again.
+      added = (page.data ?? []).filter((row) => !known.has(numberOf(row)));
+      for (const row of added) {
+        data.push(row);
+        if (isNotNil(numberOf(row))) known.add(numberOf(row));
+      }
       if (isNil(total) && isNotNil(page.total)) {
         total = page.total;
         step = remaining / (Math.floor(total / size) + 1);
       }
       if (step) advance(step);
       options.onPageLoaded?.(page);
-    } while (received > 0 && (isNil(total) ? received === size : data.length < total));
+    } while (added.length && (isNil(total) ? page.data.length === size : data.length < total));
 
     if (isNotNil(total) && data.length < total) {
       console.warn(
@@ -95,4 +101,8 @@ export class JobUtils {
     advance(remaining);
     return { data, total };
   }
+}
+
+function numberOf(row: unknown): unknown {
+  return (row as { id?: unknown } | null)?.id;
 }

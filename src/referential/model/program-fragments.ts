@@ -12,7 +12,15 @@ const PROGRAM = `
   properties
 `;
 
-/** Only `program` spreads another fragment, that of light reference records. */
+/** Plain fields: a fragment would name a type, and each program would be refused by a server that calls it otherwise. */
+const REFERENCE = `
+  id
+  label
+  name
+  entityName
+  __typename
+`;
+
 export const ProgramFragments = {
   lightProgram: gql`
     fragment LightProgramFragment on ProgramVO {
@@ -24,11 +32,7 @@ export const ProgramFragments = {
     fragment ProgramRefFragment on ProgramVO {
       ${PROGRAM}
       taxonGroupType {
-        id
-        label
-        name
-        entityName
-        __typename
+        ${REFERENCE}
       }
       __typename
     }
@@ -37,16 +41,16 @@ export const ProgramFragments = {
     fragment ProgramFragment on ProgramVO {
       ${PROGRAM}
       gearClassification {
-        ...ReferentialFragment
+        ${REFERENCE}
       }
       taxonGroupType {
-        ...ReferentialFragment
+        ${REFERENCE}
       }
       locationClassifications {
-        ...ReferentialFragment
+        ${REFERENCE}
       }
       locations {
-        ...ReferentialFragment
+        ${REFERENCE}
       }
       __typename
     }

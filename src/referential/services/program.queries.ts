@@ -1,7 +1,6 @@
 import { gql } from '@core/graphql/gql';
 import { PAGE_ARGUMENTS, PAGE_PARAMETERS } from '@core/graphql/page-parameters';
 import { ProgramFragments } from '@referential/model/program-fragments';
-import { ReferentialFragments } from '@referential/model/referential-fragments';
 
 export const ProgramQueries = {
   load: gql`
@@ -11,7 +10,6 @@ export const ProgramQueries = {
       }
     }
     ${ProgramFragments.program}
-    ${ReferentialFragments.referential}
   `,
   loadAll: gql`
     query Programs($filter: ProgramFilterVOInput!, ${PAGE_PARAMETERS}) {
@@ -40,7 +38,6 @@ export const ProgramMutations = {
       }
     }
     ${ProgramFragments.program}
-    ${ReferentialFragments.referential}
   `,
   deleteAll: gql`
     mutation DeletePrograms($ids: [Int]) {

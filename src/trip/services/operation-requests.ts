@@ -46,11 +46,12 @@ export class OperationRequests {
   }
 
   private async loadPages(query: DocumentNode, tripId: number, size: number) {
-    const operations: OperationSource[] = [];
+    const operations = new Map<number, OperationSource>();
     for (;;) {
-      const page = await this.loadPage(query, tripId, operations.length, size);
-      operations.push(...page);
-      if (page.length < size) return operations;
+      const count = operations.size;
+      const page = await this.loadPage(query, tripId, count, size);
+      page.forEach((operation) => operations.set(operation.id!, operation));
+      if (page.length < size || operations.size === count) return [...operations.values()];
     }
   }
 
