@@ -12,6 +12,7 @@ import { extractionFile } from './operations/extractions';
 import { fillWithSamples } from './sample';
 import { createSchema } from './schema';
 import { settings } from './settings';
+import { shortenAnswer } from './short-answers';
 import { acceptSockets } from './sockets';
 import { sendAppFile, sendImage } from './static-files';
 import { Store } from './store';
@@ -151,8 +152,13 @@ function graphqlHandler(schema: GraphQLSchema, peer: Peer) {
       names.set(raw, known);
       return prepareAnswer(peer, known);
     },
-    onOperation: ({ raw, context: { res } }) =>
-      peer.switches.losesAnswer(names.get(raw) ?? []) ? loseAnswer(res) : undefined,
+    onOperation({ raw, context: { res } }, { document, variableValues }, result) {
+      if (peer.switches.losesAnswer(names.get(raw) ?? [])) return loseAnswer(res);
+      const { shortAnswers } = peer.switches.values;
+      return shortAnswers
+        ? shortenAnswer(shortAnswers, document, variableValues ?? {}, result)
+        : undefined;
+    },
   });
   return async (request: IncomingMessage, response: ServerResponse) => {
     const context = authenticate(peer, credentialsOf(request.headers.authorization));

@@ -1,3 +1,5 @@
+import type { ShortAnswer } from './short-answers';
+
 export interface LogEntry {
   time: string;
   operation: string | null;
@@ -16,6 +18,8 @@ const OFF = {
   failures: [] as { operation?: string; code?: number; message?: string }[],
   /** Operations that are carried out, but whose answer gets lost. */
   lostAnswers: [] as string[],
+  /** What is answered of a saved record, where that isn't all of it. */
+  shortAnswers: null as ShortAnswer | null,
   /** How many more tokens are refused when they are presented. */
   refusedTokens: 0,
   /** Every token is refused, also in the headers of other requests. */

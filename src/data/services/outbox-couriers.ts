@@ -37,7 +37,10 @@ export interface Courier<R extends object = object> {
   send(record: R, owner: string): Promise<R>;
   /** Types of which several can be changed in one message. Answers in the same order. */
   sendAll?(records: R[], owner: string): Promise<R[]>;
-  /** A record of the server as it is there now, in the form in which records wait. */
+  /**
+   * A record of the server as it is there now, in the form in which records wait. Also for the client's cache, which may have
+   * a shorter answer.
+   */
   readStored(id: number): Promise<R | undefined>;
   /** Whether the server's record holds what was sent, and nothing else. */
   isSame(sent: R, stored: R): boolean;

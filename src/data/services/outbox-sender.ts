@@ -4,13 +4,12 @@ import { GraphqlTransport } from '@core/graphql/graphql-transport';
 import { NetworkService } from '@core/network/network.service';
 import { Courier } from './outbox-couriers';
 import { DeviceRecords, isAllAsSent, isUnchanged } from './device-records';
+import { inTime } from './in-time';
 import { Arrival, OutboxStore } from './outbox-store';
-import { Saved, SendingNote, toPlain, Waiting } from './outbox-waiting';
+import { dateOf, Saved, SendingNote, Waiting } from './outbox-waiting';
 import { hasFailed, isUnanswered, refusalOf, UNANSWERED } from './refusal';
+import { readUnread, savedState } from './saved-state';
 import { BUSY_MS, SendingJournal } from './sending-journal';
-
-/** How long the next record waits while something is read for this one. The message itself may take longer. */
-const READING_PATIENCE_MS = 120_000;
 
 interface Findings {
   /** What was sent: this is the answer that got lost. */
@@ -84,7 +83,7 @@ export class OutboxSender {
     const records = noted.map(({ record }) => record);
     const answers = await courier.sendAll!(records, noted[0].owner);
     for (const [index, entry] of noted.entries()) {
-      const answer = toPlain(answers[index]) as Saved;
+      const answer = await savedState(courier, entry.record, answers[index]);
       await this.store.settle(entry, answer, courier, {
         isSent: ({ saves }) => saves === entry.saves,
       });
@@ -105,10 +104,18 @@ export class OutboxSender {
     const { record } = entry;
     const prepared = entry.ofDevice
       ? await this.records.read(courier, record.id)
-      : ((await courier.prepare?.(record)) ?? record);
+      : await this.prepareChange(courier, entry);
     if (!prepared) return undefined;
     const before = record.id < 0 ? await courier.findAlike!(prepared) : [];
     return this.store.note(entry, prepared, before);
+  }
+
+  private async prepareChange(courier: Courier, { type, record, known }: Waiting): Promise<object> {
+    const last = known ?? (await this.store.findSent(type, record.id))?.sent;
+    const stored = await readUnread(courier, last);
+    const isOfThisState = !!stored && dateOf(stored) === dateOf(record);
+    const change = isOfThisState ? courier.takeNumbers(record, stored) : record;
+    return (await courier.prepare?.(change)) ?? change;
   }
 
   private async deliver(courier: Courier, entry: Waiting): Promise<Saved | undefined> {
@@ -117,7 +124,7 @@ export class OutboxSender {
     const left = { ...entry, owner };
     let answer: Saved;
     try {
-      answer = toPlain(await courier.send(record, owner)) as Saved;
+      answer = await savedState(courier, record, await courier.send(record, owner));
     } catch (error) {
       answer = await this.findDespite(error as AppError, courier, entry);
     }
@@ -206,14 +213,6 @@ export class OutboxSender {
     await this.journal.forget(key);
     return note;
   }
-}
-
-async function inTime<T>(answer: Promise<T>): Promise<T> {
-  let timer: ReturnType<typeof setTimeout> | undefined;
-  const silence = new Promise<never>((_, reject) => {
-    timer = setTimeout(() => reject(UNANSWERED), READING_PATIENCE_MS);
-  });
-  return Promise.race([answer, silence]).finally(() => clearTimeout(timer));
 }
 
 /** What can't be read says nothing about the record: it is no refusal. */

@@ -3,6 +3,7 @@ import { PlainObject } from '@core/model';
 
 export type Saved<R extends object = object> = R & { id: number };
 import type { Courier } from './outbox-couriers';
+import { isWhole } from './whole-answer';
 
 /** What was sent without an answer may be on the server. */
 export interface SendingNote<R extends object = object> {
@@ -61,10 +62,13 @@ export function isStoppedBefore({ failures }: Waiting): boolean {
   return !!failures && failures.count > 1;
 }
 
-/** What waits, else the newer of what the server has answered to the outbox and what the client has read. */
+/**
+ * What waits, else the newer of what the server has answered to the outbox and what the client has read: that may be no more
+ * than the answer to a save.
+ */
 export function newestOf<R extends object>({ record, sent }: Waiting<R>, read: R): R {
   if (!sent) return record;
-  return dateOf(sent) > dateOf(read) ? sent : read;
+  return dateOf(sent) > dateOf(read) || !isWhole(read) ? sent : read;
 }
 
 /**

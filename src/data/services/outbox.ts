@@ -17,6 +17,7 @@ import { OutboxSender } from './outbox-sender';
 import { OutboxStore } from './outbox-store';
 import { newestOf, numberOf, Saved, SendingNote, toPlain, Waiting } from './outbox-waiting';
 import { isGone, isLoggedOut, isUnanswered, refusalOf } from './refusal';
+import { readUnread } from './saved-state';
 import { BUSY_MS } from './sending-journal';
 import { SentNumbers } from './sent-numbers';
 import { UnkeptForms } from './unkept-forms';
@@ -311,8 +312,17 @@ export class Outbox {
   }
 
   /** As the server has it now, in the form in which records wait. */
-  async readStored({ type, record }: Waiting): Promise<object | undefined> {
+  async readStored({
+    type,
+    record,
+  }: Pick<Waiting, 'type' | 'record'>): Promise<object | undefined> {
     return (await this.findCourier(type))?.readStored(record.id);
+  }
+
+  /** What was saved last, if its answer has said too little of it and it could not be read yet. */
+  async readUnread(type: string, id: number): Promise<object | undefined> {
+    const sent = (await this.load(type, id))?.sent;
+    return sent && readUnread((await this.findCourier(type))!, sent);
   }
 
   /** Whether the server no longer has a record that it had. */

@@ -27,6 +27,7 @@ import { ChildRecords } from './outbox-couriers';
 import { dateOf, isStoppedBefore, UNKNOWN_DATE, Waiting } from './outbox-waiting';
 import { refusalOf } from './refusal';
 import { DeleteOptions, RootDataSynchroService } from './root-data-synchro.service';
+import { isWhole } from './whole-answer';
 
 export interface ParentListOptions extends EntityListOptions {
   trash?: boolean;
@@ -233,13 +234,27 @@ export abstract class ParentDataService<
     const { id, updateDate } = entity;
     const current = await this.outbox.catchUp(this.typeName, { id, updateDate });
     entity.updateDate = fromDateISOString(dateOf(current));
+    const unread = await this.outbox.readUnread(this.typeName, id!);
+    if (unread) await this.takeAnswer(unread as EntitySource<T>, entity);
   }
 
   protected abstract saveLocally(entity: T, options?: ParentSaveOptions): Promise<T>;
 
-  protected override async takeAnswer(saved: EntitySource<T>, entity: T): Promise<void> {
+  protected override async takeAnswer(answer: EntitySource<T>, entity: T): Promise<void> {
+    const saved = isWhole(answer) ? answer : await this.readAnew(entity);
+    if (!saved) {
+      const checks = answer as EntitySource<RootDataEntity>;
+      DataRootEntityUtils.copyControlAndValidationDate(checks, entity);
+      DataRootEntityUtils.copyQualificationDateAndFlag(checks, entity);
+      return;
+    }
     await super.takeAnswer(saved, entity);
     await this.outbox.keepAnswers(this.typeName, [saved]);
+  }
+
+  private async readAnew({ id }: T): Promise<EntitySource<T> | undefined> {
+    const reading = this.outbox.readStored({ type: this.typeName, record: { id: id! } });
+    return reading.catch(() => undefined) as Promise<EntitySource<T> | undefined>;
   }
 
   /** Why no answer came. */

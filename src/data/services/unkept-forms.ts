@@ -5,6 +5,7 @@ import { FormPatience } from './form-patience';
 import { Courier } from './outbox-couriers';
 import { numberOf, Saved, toPlain } from './outbox-waiting';
 import { hasFailed, isUnanswered, refusalOf } from './refusal';
+import { savedState } from './saved-state';
 import { BUSY_MS } from './sending-journal';
 
 const NOTHING_SAVED_YET = appError('UNKNOWN_NETWORK_ERROR', 'ERROR.NOTHING_SAVED_YET');
@@ -67,15 +68,15 @@ export class UnkeptForms {
   private async deliver(courier: Courier, record: object, open: OpenTries): Promise<object> {
     const owner = this.transport.owner();
     try {
-      return await courier.send(record, owner);
+      return await savedState(courier, record, await courier.send(record, owner));
     } catch (error) {
       // An earlier change of this form may have arrived at last.
       const isOutOfDate = refusalOf(error as AppError) === 'changed';
       const left = isOutOfDate && (await this.findLeft(courier, record, open));
       if (!left) throw error;
-      return courier.isSame(record, left)
-        ? left
-        : courier.send(courier.takeNumbers(record, left), owner);
+      if (courier.isSame(record, left)) return left;
+      const change = courier.takeNumbers(record, left);
+      return savedState(courier, change, await courier.send(change, owner));
     }
   }
 

@@ -124,7 +124,7 @@ export class LandingCourier implements Courier<LandingRecord> {
     const result = await this.graphql.query<{ data?: LandingSource | null }>({
       query: LandingQueries.load,
       variables: { id },
-      fetchPolicy: 'no-cache',
+      fetchPolicy: 'network-only',
     });
     return Landing.fromObject(result?.data);
   }

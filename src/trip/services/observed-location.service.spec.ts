@@ -27,7 +27,7 @@ import { ObservedLocationService } from './observed-location.service';
 import { TripTrashKeeper } from './trash-keeper.service';
 import { TripService } from './trip.service';
 
-describe('Observed locations and their landings', () => {
+describe.each([null, 'identity'])('Observed locations, answers: %s', (shortAnswers) => {
   let peer: PeerFixture;
   let storage: FakeStorage;
   let service: ObservedLocationService;
@@ -47,7 +47,7 @@ describe('Observed locations and their landings', () => {
 
   /** As after a restart of the application. */
   async function start(): Promise<void> {
-    await peer.set({ lostAnswers: [], failures: [] });
+    await peer.set({ lostAnswers: [], failures: [], shortAnswers });
     await peer.open('supervisor@example.org', storage);
     service = TestBed.inject(ObservedLocationService);
     landings = TestBed.inject(LandingService);

@@ -352,7 +352,7 @@ export class ObservedLocationService
   }
 
   private async read(id: number): Promise<ObservedLocation | undefined> {
-    return super.load(id, { fetchPolicy: 'no-cache', withWaiting: false });
+    return super.load(id, { fetchPolicy: 'network-only', withWaiting: false });
   }
 
   /** At the same place within a day. */

@@ -47,7 +47,7 @@ export class OperationCourier implements Courier<OperationSource> {
   }
 
   async readStored(id: number): Promise<OperationSource | undefined> {
-    const source = await this.requests.load(id);
+    const source = await this.requests.load(id, 'network-only');
     return source && toWaiting(source);
   }
 

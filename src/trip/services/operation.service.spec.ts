@@ -16,7 +16,7 @@ import { TripService } from './trip.service';
 
 const NOT_READ = { message: 'TRIP.OPERATION.ERROR.LOAD_OPERATIONS_ERROR' };
 
-describe('OperationService', () => {
+describe.each([null, 'identity'])('OperationService, answers: %s', (shortAnswers) => {
   let peer: PeerFixture;
   let storage: FakeStorage;
   let operations: OperationService;
@@ -35,7 +35,7 @@ describe('OperationService', () => {
 
   /** As after a restart of the application. */
   async function start(): Promise<void> {
-    await peer.set({ lostAnswers: [], failures: [], delay: 0 });
+    await peer.set({ lostAnswers: [], failures: [], delay: 0, shortAnswers });
     await peer.open('user@example.org', storage);
     operations = TestBed.inject(OperationService);
     trips = TestBed.inject(TripService);

@@ -63,7 +63,7 @@ export class TripSender {
     const result = await this.graphql.query<{ data?: TripSource | null }>({
       query: TripQueries.loadLandedTrip,
       variables: { id },
-      fetchPolicy: 'no-cache',
+      fetchPolicy: 'network-only',
     });
     return result?.data;
   }

@@ -41,7 +41,7 @@ import { OperationService } from './operation.service';
 import { TripTrashKeeper } from './trash-keeper.service';
 import { TripService } from './trip.service';
 
-describe('TripService', () => {
+describe.each([null, 'identity'])('TripService, answers: %s', (shortAnswers) => {
   let peer: PeerFixture;
   let storage: FakeStorage;
   let trips: TripService;
@@ -61,7 +61,7 @@ describe('TripService', () => {
 
   /** As after a restart of the application. */
   async function start(providers: Provider[] = []): Promise<void> {
-    await peer.set({ lostAnswers: [], failures: [] });
+    await peer.set({ lostAnswers: [], failures: [], shortAnswers });
     await peer.open('user@example.org', storage, providers);
     trips = TestBed.inject(TripService);
     operations = TestBed.inject(OperationService);

@@ -27,6 +27,7 @@ import {
   ParentSaveOptions,
 } from '@data/services/parent-data.service';
 import { DeleteOptions } from '@data/services/root-data-synchro.service';
+import { isWhole } from '@data/services/whole-answer';
 import { Program } from '@referential/model/program';
 import { VesselSnapshot } from '@referential/model/vessel-snapshot';
 import {
@@ -377,7 +378,8 @@ export class TripService
   ): void {
     if (!source) return;
     super.copyIdAndUpdateDate(source, trip);
-    const saved = Trip.fromObject(source);
+    // Read anew, it has its lines where they are shown.
+    const saved = collectCatch(Trip.fromObject(source));
     if (parts?.withLanding) {
       trip.observedLocationId = saved.observedLocationId;
       if (trip.landing) EntityUtils.copyIdAndUpdateDate(saved.landing, trip.landing);
@@ -426,10 +428,12 @@ export class TripService
 
   /** What was sold from new packets follows at once: it names the numbers that the first answer brings. */
   private async send(trip: Trip, parts: TripParts, owner: string): Promise<TripSource> {
-    const saved = await this.sender.send(this.asObject(trip), parts, owner);
+    const answer = await this.sender.send(this.asObject(trip), parts, owner);
+    if (!parts.withLanding) return answer;
+    const saved = isWhole(answer) ? answer : ((await this.sender.read(answer.id!)) ?? answer);
     const numbered = trip.clone();
     this.copyIdAndUpdateDate(saved, numbered, parts);
-    if (!parts.withLanding || !hasUnsentSales(numbered)) return saved;
+    if (!hasUnsentSales(numbered)) return saved;
     return this.sender.send(this.asObject(numbered), { ...parts, withOperation: false }, owner);
   }
 
@@ -475,7 +479,7 @@ export class TripService
       takeNumbers: (record, saved) => {
         const trip = toTrip(record);
         const { parts = partsOf(trip) } = record;
-        this.copyIdAndUpdateDate(collectCatch(toTrip(saved)) as TripSource, trip, parts);
+        this.copyIdAndUpdateDate(saved as TripSource, trip, parts);
         return { ...this.asObject(trip, SAVE_LOCALLY_AS_OBJECT_OPTIONS), parts };
       },
       prepare: async (record) => {

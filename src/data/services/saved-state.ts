@@ -1,0 +1,31 @@
+import { inTime } from './in-time';
+import { Courier } from './outbox-couriers';
+import { dateOf, numberOf, Saved, toPlain } from './outbox-waiting';
+import { isWhole } from './whole-answer';
+
+/** As it was sent: nobody here knows the numbers of what is new in it. */
+type Unread = Saved<{ isUnread?: boolean }>;
+
+/**
+ * What the server has saved. Where its answer lacks something, the record is read anew. If that fails, it is saved all the
+ * same, and `readUnread` has to follow before it leaves again.
+ */
+export async function savedState(courier: Courier, sent: object, answer: object): Promise<Saved> {
+  if (isWhole(answer) && courier.isSame(sent, answer)) return toPlain(answer) as Saved;
+  try {
+    const stored = await inTime(courier.readStored((numberOf(answer) ?? numberOf(sent))!));
+    // What others have corrected since has a date by which the next save would undo it.
+    const isOwn = !!stored && courier.isSame(sent, stored);
+    if (stored) return toPlain(isOwn ? stored : { ...stored, updateDate: dateOf(answer) }) as Saved;
+  } catch (error) {
+    console.warn('[outbox] Cannot read what the server has saved', error);
+  }
+  return toPlain({ ...(courier.takeNumbers(sent, answer) as Unread), isUnread: true });
+}
+
+/** With all its numbers. Nothing when they are known, or others have changed the record since. */
+export async function readUnread(courier: Courier, known?: Unread): Promise<Saved | undefined> {
+  if (!known?.isUnread) return undefined;
+  const stored = await inTime(courier.readStored(known.id));
+  return stored && dateOf(stored) === dateOf(known) ? (toPlain(stored) as Saved) : undefined;
+}
