@@ -10,6 +10,19 @@ vi.waitFor = (callback, options = 20_000) => waitFor(callback, options);
 beforeEach(() => void dayjs.locale('en'));
 afterAll(() => void vi.restoreAllMocks());
 
+// They share the window, too: a tab of an earlier test would follow what a later one stores, and log its user out.
+const tabs: (() => void)[] = [];
+for (const target of [window, document] as EventTarget[]) {
+  const listen = target.addEventListener;
+  target.addEventListener = (...args: Parameters<typeof listen>) => {
+    listen.apply(target, args);
+    if (args[0] === 'storage' || args[0] === 'visibilitychange')
+      tabs.push(() => target.removeEventListener(...args));
+  };
+  afterAll(() => void (target.addEventListener = listen));
+}
+afterEach(() => tabs.splice(0).forEach((close) => close()));
+
 // Newer versions of Node have a storage of their own, closed by default, which hides that of the simulated browser.
 const { jsdom } = globalThis as unknown as { jsdom: { window: Window } };
 const { localStorage, sessionStorage } = jsdom.window;
