@@ -47,8 +47,8 @@ describe('The trash of the device', () => {
 
   const setOffline = (value: boolean) => TestBed.inject(NetworkService).setForceOffline(value);
   const trashed = () => firstValueFrom(TestBed.inject(DeviceTrash).watch());
-  async function restoreFirst(): Promise<void> {
-    const [first] = await trashed();
+  async function restoreFirst(type?: string): Promise<void> {
+    const first = (await trashed()).find((record) => !type || record.type === type)!;
     await TestBed.inject(DeviceTrash).restore(first);
   }
 
@@ -309,11 +309,12 @@ describe('The trash of the device', () => {
       const { data } = await TestBed.inject(EntitiesStorage).loadAll(type);
       expect(data).toMatchObject([{ vesselSnapshot: { id } }]);
     };
-    await restoreFirst();
+    // Both may have been deleted within one millisecond: either can be the first.
+    await restoreFirst(Trip.TYPENAME);
     await isNamedBy(Trip.TYPENAME, vessel);
     await setOffline(false);
     const sent = (await vessels.synchronizeById(vessel.id!))!;
-    await restoreFirst();
+    await restoreFirst(ObservedLocation.TYPENAME);
     await isNamedBy(Trip.TYPENAME, sent);
     await isNamedBy(Landing.TYPENAME, sent);
   }, 60_000);
