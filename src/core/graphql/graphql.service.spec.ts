@@ -102,6 +102,13 @@ describe('GraphqlService', () => {
     });
   });
 
+  it('sends what is saved before it has started', async () => {
+    const started = start();
+    const saved = save({});
+    await started;
+    await expect(saved).resolves.toMatchObject({ data: { id: 1 } });
+  });
+
   it('answers a question asked during a restart after it', async () => {
     await start();
     const restart = graphql.restart();

@@ -139,6 +139,8 @@ export class GraphqlService extends GraphqlClientService {
   ): Promise<T> {
     const { offlineResponse, error, ...request } = options;
     const context: MutationContext = options.context ?? {};
+    // A link from a mail opens its page before there is a client.
+    if (!this.client) await this.whenStarted();
     if (this.network.offline && offlineResponse !== undefined) {
       request.optimisticResponse = await this.answerOffline(offlineResponse, context);
     }
