@@ -174,6 +174,7 @@ describe('EntitiesTableDataSource', () => {
       false,
     ]);
 
+    await expect(source.save()).rejects.toMatchObject({ message: 'ERROR.BAD_UPDATE_DATE' });
     service.changedByOthers = [];
     expect(await source.save()).toBe(true);
     expect(service.saved.at(-1)).toEqual([gear(2, 'GTR')]);

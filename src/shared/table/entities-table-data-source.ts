@@ -355,7 +355,8 @@ export class EntitiesTableDataSource<T extends Entity, F = unknown> extends Tabl
     try {
       await this.saveRecords(changed);
     } catch (error) {
-      if (!this.serviceOptions.saveOnlyDirtyRows || !isConflict(error)) throw error;
+      const hasOthers = !!this.serviceOptions.saveOnlyDirtyRows && changed.length > 1;
+      if (!hasOthers || !isConflict(error)) throw error;
       await this.saveEach(
         new Map(changed.map((record) => [record, rows[entities.indexOf(record)]])),
       );
