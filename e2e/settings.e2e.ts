@@ -144,8 +144,8 @@ test('refuses what is no address of a server', async ({ page, peer }) => {
   await expect(address).toHaveValue(peer.url);
   await address.fill('abc');
   await saveButton(page).click();
-  await expect(page.getByRole('alert')).toContainText('Please correct errors');
   await expect(fieldError(page)).toContainText('Enter the whole address');
+  await expect(address).toBeFocused();
   expect(String(await stored(page, 'settings'))).not.toContain('abc');
   await page.getByRole('button', { name: 'Show more' }).click();
   expect(await barriers(page)).toEqual([]);
