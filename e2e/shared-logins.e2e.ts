@@ -103,3 +103,26 @@ test('on a full device people log in all the same', async ({ page, peer }) => {
   await expect(page.getByText('This device is full')).toBeVisible();
   await expect(page.getByLabel('Last name')).not.toHaveValue('');
 });
+
+test('what is saved after a logout in another tab waits on the device for its user', async ({
+  page,
+  context,
+  peer,
+  control,
+}) => {
+  await login(page, peer.accounts[0], peer.password);
+  await page.goto('/trips/12');
+  await page.getByLabel('Comments').fill('Typed before the logout');
+  const other = await context.newPage();
+  await other.goto('/');
+  await logoutButton(other).click();
+  await expect(page.getByRole('link', { name: 'Trips' })).toHaveCount(0);
+  await page.keyboard.press('Control+s');
+  await expect(page.getByText('You are no longer logged in.')).toBeVisible();
+  expect(await control.log('saveTrip')).toEqual([]);
+
+  await login(other, peer.accounts[0], peer.password);
+  await expect
+    .poll(() => control.log('saveTrip'))
+    .toMatchObject([{ variables: { trip: { id: 12, comments: 'Typed before the logout' } } }]);
+});

@@ -151,6 +151,7 @@ export abstract class GraphqlClientService {
    */
   setUser(pubkey: string | null | undefined): void {
     this.transport.user = pubkey ?? undefined;
+    if (pubkey) this.transport.lastUser = pubkey;
     this.sendWaitingMutations();
     this.transport.queue.release();
   }

@@ -35,6 +35,8 @@ export class GraphqlTransport {
   readonly isDesktop = !this.platform.is('mobile') && !this.platform.is('mobileweb');
   /** What waits to be sent belongs to one user on one server. */
   readonly owner = () => `${this.user ?? ''}@${this.peerUrl}`;
+  /** Whose text stands on open pages: after a logout in another tab, still that of the user from before. */
+  readonly author = () => `${this.lastUser}@${this.peerUrl}`;
   readonly queue = new MutationQueueLink(this.owner);
   readonly tracker = new MutationTrackerLink(
     new TrackedMutationStorage(inject(StorageService), inject(TAB_LOCKS)),
@@ -43,6 +45,7 @@ export class GraphqlTransport {
 
   renewToken: () => Promise<unknown> = () => Promise.reject(new Error('Nobody is logged in'));
   user?: string;
+  lastUser = '';
   peerUrl = '';
   private credentials: Credentials = {};
   private readonly reopening = new Subject<void>();

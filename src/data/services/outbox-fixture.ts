@@ -218,6 +218,13 @@ export class OutboxDevice {
     this.logins.next();
   }
 
+  /** In another tab. */
+  logout(): void {
+    this.user = '';
+    TestBed.inject(GraphqlService).setAuthToken(null);
+    TestBed.inject(GraphqlService).setUser(null);
+  }
+
   goOffline(): void {
     this.connection.changeDevice('none');
   }

@@ -17,9 +17,10 @@ const REFUSALS: Record<Refusal, string> = {
 export class OutboxMessages {
   private readonly toastController = inject(ToastController);
   private readonly translate = inject(TranslateService);
+  private loginRequest?: Promise<void>;
 
   refused(name: string, error: AppError): void {
-    this.show({
+    void this.show({
       type: 'error',
       message: `NETWORK.ERROR.${REFUSALS[refusalOf(error)]}`,
       messageParams: { name, reason: plainReasonOf(error, this.translate) },
@@ -28,7 +29,7 @@ export class OutboxMessages {
 
   /** It has arrived. */
   notCompleted(name: string, error: AppError): void {
-    this.show({
+    void this.show({
       type: 'warning',
       message: 'QUALITY.ERROR.SENT_NOT_COMPLETED',
       messageParams: { name, reason: plainReasonOf(error, this.translate) },
@@ -36,7 +37,7 @@ export class OutboxMessages {
   }
 
   movedToTrash(name: string): void {
-    this.show({
+    void this.show({
       type: 'error',
       message: 'NETWORK.ERROR.CHANGE_WITHOUT_RECORD',
       messageParams: { name },
@@ -45,26 +46,40 @@ export class OutboxMessages {
 
   /** The server's texts hold where others have typed in the same fields. */
   gaveWay(name: string, texts: string[]): void {
-    this.show({
+    void this.show({
       type: 'warning',
       message: 'NETWORK.INFO.TEXTS_GAVE_WAY',
       messageParams: { name, texts: texts.join(', ') },
     });
   }
 
+  /** Once for all that is saved meanwhile. */
+  waitForLogin(): void {
+    this.loginRequest ??= this.show({
+      type: 'warning',
+      message: 'NETWORK.INFO.WAITS_FOR_LOGIN',
+      duration: 10_000,
+    }).finally(() => (this.loginRequest = undefined));
+  }
+
   waitForOthers(count: number, names: string[]): void {
-    this.show({
+    void this.show({
       type: 'warning',
       message: 'NETWORK.INFO.RECORDS_OF_OTHERS',
       messageParams: { count, names: names.join(', ') },
     });
   }
 
-  private show(options: ShowToastOptions): void {
-    Toasts.show(this.toastController, this.translate, {
-      ...options,
-      showCloseButton: true,
-      duration: 0,
-    }).catch((error) => console.error('[outbox] Cannot show a message', error));
+  private async show(options: ShowToastOptions): Promise<void> {
+    const { toastController, translate } = this;
+    try {
+      await Toasts.show(toastController, translate, {
+        showCloseButton: true,
+        duration: 0,
+        ...options,
+      });
+    } catch (error) {
+      console.error('[outbox] Cannot show a message', error);
+    }
   }
 }

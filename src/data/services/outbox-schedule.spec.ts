@@ -48,4 +48,20 @@ describe('OutboxSchedule', () => {
     await vi.waitFor(() => expect(device.server.records).toHaveLength(2));
     expect(told()).toHaveLength(1);
   });
+
+  it('sends what is saved after a logout in another tab when its user is back, and says so', async () => {
+    await start('jane');
+    device.logout();
+    const kept = await save('Albatros');
+    await TestBed.inject(Outbox).save(TYPE, { ...kept, comments: 'Corrected' });
+    const told = device.connection.toasts.map(({ message }) => message);
+    expect(told).toContain('NETWORK.INFO.WAITS_FOR_LOGIN');
+    device.login('john');
+    await new Promise((resolve) => setTimeout(resolve, 10));
+    expect(device.server.records).toEqual([]);
+    device.login('jane');
+    await vi.waitFor(() =>
+      expect(device.server.records).toMatchObject([{ comments: 'Corrected' }]),
+    );
+  });
 });

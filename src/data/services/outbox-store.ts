@@ -134,7 +134,7 @@ export class OutboxStore {
       const kept: Waiting = {
         id: before?.id,
         type,
-        owner: this.transport.owner(),
+        owner: this.transport.author(),
         ownerName: personToString(this.accounts.person),
         parentId: parentOf(type, current)?.id,
         record: { ...current, id },
@@ -181,7 +181,7 @@ export class OutboxStore {
   /** What waits stays as it is. */
   keepAnswers(courier: Courier, answers: Saved[]): Promise<void> {
     const { type } = courier;
-    const owner = this.transport.owner();
+    const owner = this.transport.author();
     return this.changes.take(async () => {
       const entries: Waiting[] = [];
       for (const sent of answers) {
@@ -463,7 +463,7 @@ export class OutboxStore {
   private async write(
     entries: Waiting[],
     numbers: Numbers = {},
-    owner = this.transport.owner(),
+    owner = this.transport.author(),
   ): Promise<void> {
     await this.storage.saveTogether(async () => [
       ...(await this.numbers.add(numbers, owner)),
@@ -491,7 +491,7 @@ export class OutboxStore {
   }
 
   private isMine({ owner }: Waiting): boolean {
-    return owner === this.transport.owner() || owner === this.ownerOfDevice;
+    return owner === this.transport.author() || owner === this.ownerOfDevice;
   }
 
   private get ownerOfDevice(): string {

@@ -114,7 +114,7 @@ export class Outbox {
     }
     const kept: Kept[] = [];
     for (const record of records) kept.push(await this.store.keep(courier, toPlain(record)));
-    if (this.network.online) {
+    if (this.isConnected) {
       const entries = kept.map(({ entry }) => entry);
       await this.turns
         .take(() => this.sender.sendTogether(courier, entries))
@@ -375,8 +375,12 @@ export class Outbox {
   }
 
   private async canSend(): Promise<boolean> {
-    const isOpen = !this.network.offline && (await this.store.isAvailable());
-    return isOpen && !this.lifetime.destroyed;
+    return this.isConnected && (await this.store.isAvailable()) && !this.lifetime.destroyed;
+  }
+
+  /** Without a login, the server would refuse all that is sent. */
+  private get isConnected(): boolean {
+    return this.network.online && !!this.transport.user;
   }
 
   /** What their user has sent as complete, and that has arrived by itself. */
@@ -442,6 +446,10 @@ export class Outbox {
   }
 
   private async trySending(type: string, entryId: number): Promise<Outcome> {
+    if (!this.transport.user) {
+      this.messages.waitForLogin();
+      return {};
+    }
     try {
       const courier = this.lifetime.destroyed ? undefined : await this.findCourier(type);
       if (!courier) return {};

@@ -20,6 +20,9 @@ export interface CheckedRecord {
   qualityFlagId?: number | null;
 }
 
+/** Without network, the application has said so; after a logout in another tab, the next save does. */
+const TOLD_ELSEWHERE: unknown[] = [ErrorCodes.UNKNOWN_NETWORK_ERROR, ServerErrorCodes.UNAUTHORIZED];
+
 /** While a modal is open, its page looks this often whether it still is. */
 const LOOK_AGAIN_MS = 500;
 
@@ -94,8 +97,7 @@ export abstract class FollowingEditor<T extends Entity> extends EditorWithAddres
           error: (error) => {
             console.warn('[data-editor] Stopped listening to changes on server', error);
             this.remoteChanges = undefined;
-            // Without network, the application has said so.
-            if (error?.code === ErrorCodes.UNKNOWN_NETWORK_ERROR) return;
+            if (TOLD_ELSEWHERE.includes(error?.code)) return;
             void this.showToast({ type: 'warning', message: messageOf(error) });
           },
           complete: () => (this.remoteChanges = undefined),
