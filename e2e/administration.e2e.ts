@@ -244,7 +244,8 @@ test.describe('on a phone', () => {
     await expect(page.getByRole('alert')).toContainText('Reset shows it as it is now');
     await page.getByRole('button', { name: 'Options' }).click();
     await page.getByRole('menuitem', { name: 'Reset' }).click();
-    await expect(row(page, 'Benhamou')).toBeVisible();
+    await page.getByRole('button', { name: 'Abort the changes' }).click();
+    await expect(page.getByText('Benhamou', { exact: true })).toBeVisible();
     await expect(page.getByRole('alert')).toBeEmpty();
   });
 
