@@ -350,7 +350,7 @@ describe.each([null, 'identity'])('Observed locations, answers: %s', (shortAnswe
       (await peer.takeLog()).filter(({ operation }) => operation === 'Landings').length;
     await landings.save(newLanding((await service.load(id!))!, 6));
     const startDateTime = dayjs('2026-10-25T05:00:00.000Z');
-    await peer.set({ failures: [{ operation: 'Landings' }] });
+    await peer.set({ failures: [{ operation: 'Landings' }, { operation: 'Landings' }] });
     await expect(saveChanged({ startDateTime })).rejects.toMatchObject({ saved: { id } });
 
     await start();
@@ -360,6 +360,42 @@ describe.each([null, 'identity'])('Observed locations, answers: %s', (shortAnswe
     await readings();
     await saveChanged({ comments: 'Sun' });
     expect(await readings()).toBe(0);
+  }, 60_000);
+
+  it('stay where they are once their trip was validated, which is said before they would move, else once', async () => {
+    const { id } = await service.save(newRecord('2026-10-26'));
+    const saveChanged = async (change: Partial<ObservedLocation>) => {
+      const record = (await service.load(id!, { fetchPolicy: 'no-cache' }))!;
+      return service.save(Object.assign(record, change));
+    };
+    const hours = async () => {
+      const record = (await service.load(id!, { fetchPolicy: 'no-cache' }))!;
+      const dates = (await landingsOf(record)).map(({ dateTime }) => dateTime);
+      return [record.startDateTime, ...dates].map((date) => date!.toISOString().slice(11, 13));
+    };
+    const record = (await service.load(id!))!;
+    const trips = TestBed.inject(TripService);
+    const trip = await trips.save(newLandedTrip(record), { withLanding: true });
+    await landings.save(Object.assign(newLanding(record, 3), { tripId: trip.id }));
+    await landings.save(newLanding(record, 4));
+    await peer.set({ failures: [{ operation: 'Landings' }, { operation: 'Landings' }] });
+    const at = (hour: string) => ({ startDateTime: dayjs(`2026-10-26T${hour}:00:00.000Z`) });
+    await expect(saveChanged(at('06'))).rejects.toMatchObject({ saved: { id } });
+    await peer.set({ failures: [] });
+    await trips.validate(await trips.terminate(trip));
+
+    const named = { messageParams: { vessels: expect.stringMatching(/^GV \d+ - [^,]+$/) } };
+    await expect(saveChanged({ comments: 'Fog' })).rejects.toMatchObject({
+      ...{ ...named, saved: { id } },
+      message: 'OBSERVED_LOCATION.ERROR.LANDINGS_LEFT_BEHIND',
+    });
+    expect(await hours()).toEqual(['06', '05', '06']);
+    await saveChanged({ comments: 'Sun' });
+    await expect(saveChanged(at('07'))).rejects.toMatchObject({
+      ...named,
+      message: 'OBSERVED_LOCATION.ERROR.TRIP_VALIDATED',
+    });
+    expect(await hours()).toEqual(['06', '05', '06']);
   }, 60_000);
 
   it.each([{ lostAnswers: ['saveLandings'] }, { failures: [{ operation: 'saveLandings' }] }])(

@@ -38,6 +38,7 @@ import {
   ObservedLocationQueries,
   ObservedLocationSubscriptions,
 } from './observed-location.queries';
+import { TripSender } from './trip-sender.service';
 
 export interface ObservedLocationSaveOptions extends ParentSaveOptions {
   withLanding?: boolean;
@@ -53,6 +54,15 @@ type WaitingRecord = PlainObject & { id?: number };
 const NO_CHILDREN = new Set<string>();
 /** The observed locations that have moved, and whose landings have yet to follow them. */
 const MOVED_KEY = 'movedObservedLocations';
+
+const TRIP_VALIDATED = tripError(
+  'SAVE_OBSERVED_LOCATION_ERROR',
+  'OBSERVED_LOCATION.ERROR.TRIP_VALIDATED',
+);
+const LEFT_BEHIND = tripError(
+  'UPDATE_OBSERVED_LOCATION_CHILDREN_DATE_ERROR',
+  'OBSERVED_LOCATION.ERROR.LANDINGS_LEFT_BEHIND',
+);
 
 /** Observed locations: of the server, of the device, and on their way from here to there with their landings. */
 @Injectable({ providedIn: 'root' })
@@ -74,6 +84,7 @@ export class ObservedLocationService
 
   private readonly landings = inject(LandingService);
   private readonly landingCourier = inject(LandingCourier);
+  private readonly tripSender = inject(TripSender);
   private readonly validator = inject(ObservedLocationValidatorService);
   private importFilter?: ObservedLocationOfflineFilter;
   private readonly notes = new Turns();
@@ -112,6 +123,7 @@ export class ObservedLocationService
     }
     if (!isNew && (await this.isMoved(record))) {
       if (this.network.offline) await requireOnline(this.network);
+      await this.requireFreeLandings(record);
       await this.noteMove(record, true);
     }
     this.fillDefaultProperties(record);
@@ -168,22 +180,11 @@ export class ObservedLocationService
   /** Gives the landings the date and place of their observed location, where they have none of their own. */
   async updateChildrenDate(record: ObservedLocation): Promise<void> {
     if (!record.program?.label || !record.startDateTime) return;
+    let locked: Landing[];
     try {
-      const program = await this.loadProgram(record);
-      const filter = { observedLocationId: record.id };
-      // All of them first: what is dated anew moves within the list.
-      const { data } = await this.landings.loadAllByObservedLocation(filter, {
-        fullLoad: true,
-        computeRankOrder: false,
-        fetchPolicy: 'no-cache',
-      });
-      // One that waits would be refused as out of date. It follows when it is sent.
-      const entries = await this.waitingFor(record.id!);
-      const isWaiting = ({ id }: Landing) =>
-        entries.some((entry) => entry.type === Landing.TYPENAME && entry.record.id === id);
-      const moved = data.filter(
-        (landing) => !isWaiting(landing) && followParent(landing, record, program),
-      );
+      const following = await this.findFollowing(record);
+      locked = await this.findLocked(following);
+      const moved = following.filter((landing) => !locked.includes(landing));
       if (moved.length) await this.landings.saveAll(moved, { observedLocationId: record.id });
       await this.noteMove(record, false);
     } catch (error) {
@@ -195,6 +196,44 @@ export class ObservedLocationService
         ),
       };
     }
+    this.refuseLocked(locked, LEFT_BEHIND);
+  }
+
+  /** The landings that have to follow the record to its date and place, as they become there. */
+  private async findFollowing(record: ObservedLocation): Promise<Landing[]> {
+    const program = await this.loadProgram(record);
+    const filter = { observedLocationId: record.id };
+    // All of them first: what is dated anew moves within the list.
+    const { data } = await this.landings.loadAllByObservedLocation(filter, {
+      fullLoad: true,
+      computeRankOrder: false,
+      fetchPolicy: 'no-cache',
+    });
+    // One that waits would be refused as out of date. It follows when it is sent.
+    const entries = await this.waitingFor(record.id!);
+    const isWaiting = ({ id }: Landing) =>
+      entries.some((entry) => entry.type === Landing.TYPENAME && entry.record.id === id);
+    return data.filter((landing) => !isWaiting(landing) && followParent(landing, record, program));
+  }
+
+  /** Those whose trip was validated: the server leaves them as they are. */
+  private async findLocked(landings: Landing[]): Promise<Landing[]> {
+    const isLocked = async ({ tripId }: Landing) =>
+      isNotNil(tripId) && tripId >= 0 && !!(await this.tripSender.read(tripId))?.validationDate;
+    const locked = await Promise.all(landings.map(isLocked));
+    return landings.filter((_landing, index) => locked[index]);
+  }
+
+  /** Before anything moves. What can't be found out now is told once the record has arrived. */
+  private async requireFreeLandings(record: ObservedLocation): Promise<void> {
+    const locked = this.findFollowing(record).then((landings) => this.findLocked(landings));
+    this.refuseLocked(await locked.catch(() => []), TRIP_VALIDATED);
+  }
+
+  private refuseLocked(landings: Landing[], error: AppError): void {
+    if (!landings.length) return;
+    const names = landings.map((landing) => this.landingCourier.nameOf(landing.asObject()));
+    throw { ...error, messageParams: { vessels: names.join(', ') } };
   }
 
   // ---- The way to the server
