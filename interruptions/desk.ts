@@ -8,29 +8,41 @@ export interface Row {
   comments: string | null;
   parentId?: number | null;
   tripId?: number | null;
-  /** With all that was recorded in it. */
-  isWhole: boolean;
+  /** All that was recorded in it but its comment, without the numbers that the server has given. */
+  content: string;
+  controlDate?: string | null;
   validationDate?: string | null;
 }
 
 type Source = Record<string, unknown> & { id: number; comments: string | null };
-interface Batch {
+interface Child {
   id: number;
   parentId?: number;
-  individualCount?: number;
 }
 
-/** What a desk reads of a record it also sends back: all that the journeys fill in. */
-const FIELDS = {
-  trip: `id updateDate comments program { id } vesselSnapshot { id } gears { id rankOrder gear { id } }
-    departureDateTime departureLocation { id } returnDateTime returnLocation { id }`,
-  visit: 'id updateDate comments program { id } startDateTime location { id } measurementValues',
-  landing: `id updateDate comments program { id } vesselSnapshot { id } dateTime location { id }
-    measurementValues observedLocationId tripId`,
-  operation: `id updateDate comments tripId startDateTime endDateTime metier { id } physicalGearId
-    batches { id parentId label rankOrder individualCount }`,
+const MEASUREMENTS = 'measurements { id rankOrder pmfmId numericalValue }';
+const SAMPLES = 'samples { id parentId label rankOrder measurementValues }';
+/** What the journeys fill in. */
+const CONTENT = {
+  trip: `gears { id rankOrder gear { id } measurementValues } ${MEASUREMENTS}`,
+  visit: 'measurementValues',
+  landing: `measurementValues ${SAMPLES}`,
+  operation: `metier { id } ${MEASUREMENTS} ${SAMPLES}
+    batches { id parentId label rankOrder individualCount measurementValues }`,
 };
-type Table = keyof typeof FIELDS;
+const CATCH = `operationGroups { rankOrderOnPeriod metier { id }
+  products { rankOrder taxonGroup { id } weight } }`;
+type Table = keyof typeof CONTENT;
+
+/** What a desk reads of a record it also sends back. */
+const FIELDS: Record<Table, string> = {
+  trip: `id updateDate comments program { id } vesselSnapshot { id }
+    departureDateTime departureLocation { id } returnDateTime returnLocation { id }`,
+  visit: 'id updateDate comments program { id } startDateTime location { id }',
+  landing: `id updateDate comments program { id } vesselSnapshot { id } dateTime location { id }
+    observedLocationId tripId`,
+  operation: 'id updateDate comments tripId startDateTime endDateTime physicalGearId',
+};
 
 const SAVE: Record<Table, string> = {
   trip: 'mutation ($data: TripVOInput!) { saveTrip(trip: $data) { id } }',
@@ -63,31 +75,28 @@ export class Desk {
       list(
         'trips',
         'TripFilterVOInput',
-        'id comments validationDate observedLocationId operationGroups { products { weight } }',
+        `id comments controlDate validationDate observedLocationId ${CATCH} ${CONTENT.trip}`,
       ),
-      list('observedLocations', 'ObservedLocationFilterVOInput', 'id comments validationDate'),
-      list('landings', 'LandingFilterVOInput', 'id comments observedLocationId tripId'),
+      list(
+        'observedLocations',
+        'ObservedLocationFilterVOInput',
+        `id comments controlDate validationDate ${CONTENT.visit}`,
+      ),
+      list(
+        'landings',
+        'LandingFilterVOInput',
+        `id comments observedLocationId tripId ${CONTENT.landing}`,
+      ),
     ]);
     const operations = await Promise.all(trips.map(({ id }) => this.readOperations(id)));
     return [
       ...trips.map((trip) => {
-        const groups = trip['operationGroups'] as { products: object[] }[] | null;
-        const parentId = trip['observedLocationId'] as number | null;
-        const isLanded = parentId != null || !!groups?.length;
-        return {
-          ...trip,
-          kind: isLanded ? ('landed trip' as const) : ('trip' as const),
-          parentId,
-          isWhole: !isLanded || groups?.[0]?.products.length === 1,
-        };
+        const groups = trip['operationGroups'] as object[] | null;
+        const isLanded = trip['observedLocationId'] != null || !!groups?.length;
+        return toRow(isLanded ? 'landed trip' : 'trip', trip, 'observedLocationId');
       }),
-      ...visits.map((visit) => ({ ...visit, kind: 'visit' as const, isWhole: true })),
-      ...landings.map((landing) => ({
-        ...landing,
-        kind: 'landing' as const,
-        parentId: landing['observedLocationId'] as number | null,
-        isWhole: true,
-      })),
+      ...visits.map((visit) => toRow('visit', visit)),
+      ...landings.map((landing) => toRow('landing', landing, 'observedLocationId')),
       ...operations.flat(),
     ];
   }
@@ -101,9 +110,13 @@ export class Desk {
 
   async change(row: Row, word: string): Promise<void> {
     const table = tableOf(row.kind);
-    const { batches, ...record } = await this.readWhole(row);
-    const data = { ...record, comments: `${record.comments} ${word}` };
-    await this.save(table, batches ? { ...data, catchBatch: treeOf(batches as Batch[]) } : data);
+    const { batches, samples, ...record } = await this.readWhole(row);
+    await this.save(table, {
+      ...record,
+      comments: `${record.comments} ${word}`,
+      ...(samples ? { samples: treesOf(samples as Child[]) } : {}),
+      ...(batches ? { catchBatch: treesOf(batches as Child[])[0] } : {}),
+    });
   }
 
   /** From then on, the server takes no changes. */
@@ -152,7 +165,7 @@ export class Desk {
   private readWhole({ kind, id }: Row): Promise<Source> {
     const table = tableOf(kind);
     const name = table === 'visit' ? 'observedLocation' : table;
-    return this.client.read(`{ ${name}(id: ${id}) { ${FIELDS[table]} } }`);
+    return this.client.read(`{ ${name}(id: ${id}) { ${FIELDS[table]} ${CONTENT[table]} } }`);
   }
 
   private async check(name: string, row: Row): Promise<void> {
@@ -167,14 +180,9 @@ export class Desk {
   private async readOperations(tripId: number): Promise<Row[]> {
     const operations = await this.client.read<Source[]>(
       `{ operations(offset: 0, size: 1000, filter: { tripId: ${tripId} }) {
-        id comments batches { individualCount } } }`,
+        id comments tripId ${CONTENT.operation} } }`,
     );
-    return operations.map(({ id, comments, batches }) => ({
-      ...{ id, comments },
-      kind: 'operation',
-      parentId: tripId,
-      isWhole: (batches as Batch[]).some(({ individualCount }) => individualCount === 7),
-    }));
+    return operations.map((operation) => toRow('operation', operation, 'tripId'));
   }
 
   private save(table: Table, data: object): Promise<unknown> {
@@ -182,8 +190,30 @@ export class Desk {
   }
 }
 
-function treeOf(batches: Batch[]): object {
-  const { parentId: _none, ...root } = batches.find(({ parentId }) => parentId == null)!;
-  const children = batches.filter(({ parentId }) => parentId != null);
-  return { ...root, children: children.map(({ parentId: _parent, ...child }) => child) };
+function toRow(kind: Kind, record: Source, parentKey = ''): Row {
+  const { id, comments, controlDate, validationDate, tripId, observedLocationId, ...held } = record;
+  return {
+    ...{ id, kind, comments },
+    parentId: record[parentKey] as number | null,
+    tripId: tripId as number | null,
+    controlDate: controlDate as string | null,
+    validationDate: validationDate as string | null,
+    content: JSON.stringify(held, (key, value) =>
+      ['id', 'parentId'].includes(key) ? undefined : isNothing(value) ? undefined : value,
+    ),
+  };
+}
+
+function isNothing(value: unknown): boolean {
+  return value === null || (typeof value === 'object' && !Object.keys(value).length);
+}
+
+/** Sent as trees, answered as a list. */
+function treesOf(children: Child[], parentId?: number): object[] {
+  return children
+    .filter((child) => (child.parentId ?? undefined) === parentId)
+    .map(({ parentId: _parent, ...child }) => ({
+      ...child,
+      children: treesOf(children, child.id),
+    }));
 }

@@ -13,6 +13,7 @@ type Calls = {
 
 /** Parts of a browser that was killed may write for a moment still. */
 const REMOVAL = { recursive: true, force: true, maxRetries: 10 };
+const FAILED = { errors: [{ message: '{"code":500,"message":"Internal error"}' }] };
 /** Longer than any form waits. */
 const PATIENCE_MS = 30_000;
 
@@ -88,6 +89,7 @@ export class BrowserOfUser {
 
   /** The cut hits one of the next messages, or else what follows them. Gives whether there was anything to hit. */
   async cutDuring(cut: Cut | undefined, work: () => Promise<void>): Promise<boolean> {
+    if (cut?.write) await this.call('endAfterWrite', [cut.write]);
     this.cut = cut;
     this.messages = 0;
     await work();
@@ -127,6 +129,10 @@ export class BrowserOfUser {
     });
     this.context = context;
     await context.setOffline(this.isOffline);
+    await context.exposeFunction('endDevice', () => {
+      this.cut = undefined;
+      this.hitting = this.kill();
+    });
     await context.route(`${this.url}/**`, (route, request) => this.answer(route, request));
     const session = await context.browser()!.newBrowserCDPSession();
     const { processInfo } = await session.send('SystemInfo.getProcessInfo');
@@ -188,7 +194,15 @@ export class BrowserOfUser {
         headers: { ...request.headers(), connection: 'close' },
         body: request.postData(),
       }).then(async (answer) => ({ status: answer.status, body: await answer.text() }));
-    const { fate } = cut;
+    const { fate, status } = cut;
+    if (fate === 'is refused by a proxy') {
+      const page = { status, contentType: 'text/html', body: `<h1>${status}</h1>` };
+      return route.fulfill(page).catch(ignore);
+    }
+    if (fate === 'is saved by a server that fails then') {
+      await forward();
+      return route.fulfill({ json: FAILED }).catch(ignore);
+    }
     this.held.push(route);
     const isBusy = fate === 'arrives late' || fate === 'is answered late';
     const busy = new Promise((resolve) => setTimeout(resolve, isBusy ? cut.busyMs : 0));

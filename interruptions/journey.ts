@@ -1,21 +1,7 @@
-import type { Desk, Row } from './desk';
+import type { Desk } from './desk';
 import type { BrowserOfUser } from './device';
-import { Kind, PARENTS, Step, textOf } from './steps';
-
-interface Made {
-  kind: Kind;
-  title: string;
-  parent?: string;
-  /** As the device knew it last. */
-  id?: number;
-}
-
-/** Something that was told to be saved. */
-interface Promised {
-  word: string;
-  of: string;
-  by: string;
-}
+import { Expectations, Made } from './expectations';
+import { PARENTS, Step, textOf, wordsOf } from './steps';
 
 const FIRST_DAY = Date.UTC(2016, 0, 1);
 const DAY = 86_400_000;
@@ -28,17 +14,12 @@ export class Journey {
   readonly differences: string[] = [];
   cuts = 0;
   private readonly day: string;
-  private readonly made = new Map<string, Made>();
-  private readonly promised: Promised[] = [];
-  /** With what is below. */
-  private readonly deleted = new Set<string>();
-  /** By the user, who was told so. */
-  private readonly deletedHere = new Set<string>();
+  private readonly told: Expectations;
+  private readonly made: Map<string, Made>;
   private givesWay = false;
-  /** What the user has typed, and given up for the server's text. */
-  private readonly trashed = new Set<string>();
-  private words = 0;
   private isOffline = false;
+  /** Its user is told that nothing more can be kept. */
+  private isFull = false;
 
   constructor(
     private readonly browser: BrowserOfUser,
@@ -47,6 +28,8 @@ export class Journey {
     private readonly log: (text: string) => void = () => undefined,
   ) {
     this.day = new Date(FIRST_DAY + run * DAY).toISOString();
+    this.told = new Expectations(run);
+    this.made = this.told.made;
   }
 
   async live(steps: Step[]): Promise<void> {
@@ -58,9 +41,11 @@ export class Journey {
       if (wasHit) this.cuts++;
       if (step.cut && wasHit && step.cut.then === 'loses the network') this.isOffline = true;
     }
+    this.differences.push(...(await this.lookAtLists()));
     const left = await this.finish().catch((error) => [`all: ${String(error).slice(0, 200)}`]);
     await this.browser.settled();
-    await this.compare(left);
+    this.differences.push(...left.map((text) => `stays on the device: ${text}`));
+    if (!left.length) this.differences.push(...(await this.compare()));
   }
 
   private async take(step: Step): Promise<void> {
@@ -69,8 +54,11 @@ export class Journey {
     if (step.does === 'disconnects') return this.setOffline(true);
     if (step.who === 'desk') return this.takeAtDesk(step);
     if (step.does === 'makes') return this.make(step);
+    if (step.does === 'opens') return this.open(step);
     if (step.does === 'changes') return this.change(step);
     if (step.does === 'sends') return this.send(step);
+    if (step.does === 'sends all') return this.sendAll();
+    if (step.does === 'fills the device') return this.fill();
     if (step.does === 'deletes') return this.delete(step);
     return this.validate(step);
   }
@@ -93,7 +81,7 @@ export class Journey {
     if (vesselId === undefined) return;
     const parentId = parent ? await this.idOf(parent) : undefined;
     const landingId = landing ? await this.idOf(landing) : undefined;
-    const made: Made = { kind: kind!, title: this.titleOf(step.of!), parent };
+    const made: Made = { kind: kind!, title: this.told.titleOf(step.of!), by: 'user', parent };
     this.made.set(step.of!, made);
     const start = this.timeOf(minute);
     const parentKind = PARENTS[made.kind];
@@ -104,12 +92,22 @@ export class Journey {
     await this.save(step, title);
   }
 
+  private async open({ of }: Step): Promise<void> {
+    const { kind, title } = this.made.get(of!)!;
+    await this.browser.call('open', [kind, title, await this.idOf(of!)]);
+  }
+
+  private async fill(): Promise<void> {
+    this.isFull = true;
+    await this.browser.call('fill', []);
+  }
+
   private async change(step: Step): Promise<void> {
     const { who, of, anew = false } = step;
     const made = this.made.get(of!);
     if (!made) return;
     const tab = who === 'user' ? 0 : 1;
-    const word = this.newWord(made);
+    const word = this.told.newWord(of!);
     const type = async (isNew: boolean) =>
       this.browser.call('change', [made.kind, made.title, await this.idOf(of!), word, isNew], tab);
     await type(anew);
@@ -126,7 +124,7 @@ export class Journey {
     for (let i = 0; i < TRIES; i++) {
       try {
         made.id = await this.browser.call('save', [made.kind, made.title], tab);
-        this.promised.push({ word, of: of!, by: who });
+        if (!this.isFull) this.told.promise(word, of!, who);
         this.log(`   saved as ${made.id}`);
         return true;
       } catch (error) {
@@ -139,43 +137,54 @@ export class Journey {
 
   private async send({ of }: Step): Promise<void> {
     const id = await this.idOf(of!);
-    if (id < 0) await this.browser.call('send', [this.made.get(of!)!.kind, id]);
+    if (id >= 0) return;
+    this.told.sent(of!);
+    await this.browser.call('send', [this.made.get(of!)!.kind, [id]]);
+  }
+
+  private async sendAll(): Promise<void> {
+    for (const [letter, { kind, title }] of this.made) {
+      if ((await this.browser.call('find', [kind, title])) !== undefined) this.told.sent(letter);
+    }
+    await this.browser.call('sendLists', []);
   }
 
   /** Nobody knows what came of it when that fails. */
   private async delete({ of }: Step): Promise<void> {
     const { kind } = this.made.get(of!)!;
     const id = await this.idOf(of!);
-    this.deleted.add(of!);
+    this.told.delete(of!);
     await this.browser.call('delete', [kind, id]);
-    this.deletedHere.add(of!);
+    if (!this.isFull) this.told.deleteHere(of!, id);
   }
 
   private async validate({ of }: Step): Promise<void> {
     const id = await this.idOf(of!);
+    this.told.checked(of!);
     if (id >= 0) await this.browser.call('validate', [this.made.get(of!)!.kind, id]);
   }
 
   private async takeAtDesk({ does, of, kind, parent, minute, vesselId }: Step): Promise<void> {
     const rows = await this.desk.read(this.day);
     const find = (letter?: string) =>
-      rows.find(({ comments }) => wordsOf(comments).includes(this.titleOf(letter!)));
+      rows.find(({ comments }) => wordsOf(comments).includes(this.told.titleOf(letter!)));
     const row = find(does === 'makes' ? parent : of);
     if (!row) return void this.log('   not there');
     if (does === 'changes') {
-      const word = this.newWord({ title: this.titleOf(of!) });
+      const word = this.told.newWord(of!);
       await this.desk.change(row, word);
-      this.promised.push({ word, of: of!, by: 'desk' });
+      this.told.promise(word, of!, 'desk');
     } else if (does === 'deletes') {
       await this.desk.delete(row);
-      this.deleted.add(of!);
+      this.told.delete(of!);
     } else if (does === 'validates') {
+      this.told.checked(of!);
       await this.desk.validate(row);
     } else {
-      const title = this.titleOf(of!);
+      const title = this.told.titleOf(of!);
       await this.desk.add(row, title, this.timeOf(minute ?? 0), vesselId!);
-      this.made.set(of!, { kind: kind!, title, parent });
-      this.promised.push({ word: title, of: of!, by: 'desk' });
+      this.made.set(of!, { kind: kind!, title, by: 'desk', parent });
+      this.told.promise(title, of!, 'desk');
     }
   }
 
@@ -185,69 +194,38 @@ export class Journey {
     await this.browser.closePages();
     for (let last = '', end = 0; ;) {
       await this.desk.takeValidationsBack(this.day);
-      const left = await this.browser.call('sendAll', [this.givesWay]);
+      const { left, replaced, complete } = await this.browser.call('sendAll', [this.givesWay]);
+      this.told.giveUp(replaced);
+      for (const [letter, { title }] of this.made)
+        if (complete.some((comments) => wordsOf(comments).includes(title)))
+          this.told.sentAgain(letter);
       if (left.join() !== last) end = Date.now() + PATIENCE_MS;
       last = left.join();
-      if (!left.length || Date.now() > end) {
-        (await this.browser.call('findTrashed', [])).forEach((word) => this.trashed.add(word));
-        return left;
-      }
-      await new Promise((resolve) => setTimeout(resolve, 500));
+      if (!left.length || Date.now() > end) return left;
+      await sleep(500);
     }
   }
 
-  private async compare(left: string[]): Promise<void> {
-    const { differences } = this;
+  /** While its pages are open still: a new start may hide what they show. */
+  private async lookAtLists(): Promise<string[]> {
+    if (!this.browser.isOpen()) return [];
+    for (const end = Date.now() + PATIENCE_MS; ;) {
+      const differences = this.told.compareLists(await this.browser.call('list', [this.day]));
+      if (!differences.length || Date.now() > end) return differences;
+      await sleep(500);
+    }
+  }
+
+  private async compare(): Promise<string[]> {
+    const trash = await this.browser.call('findTrashed', []);
+    this.told.giveUp(trash.filter(({ gaveWay }) => gaveWay).flatMap(({ words }) => words));
     const rows = await this.desk.read(this.day);
-    const holding = (word: string) =>
-      rows.filter(({ comments }) => wordsOf(comments).includes(word));
-    for (const text of left) differences.push(`stays on the device: ${text}`);
-    for (const [letter, { kind, title, parent }] of this.made) {
-      if (kind === 'vessel') {
-        const count = await this.desk.countVessels(title);
-        if (count > 1) differences.push(`doubled: ${kind} ${letter}`);
-        continue;
-      }
-      const found = holding(title);
-      if (found.length > 1) differences.push(`doubled: ${kind} ${letter}`);
-      const isCorrected = [...this.made].some(
-        ([other, { parent }]) =>
-          [other, parent].includes(letter) &&
-          this.promised.some(({ of, by }) => of === other && by === 'desk'),
-      );
-      if (found.length && this.deletedHere.has(letter) && !isCorrected)
-        differences.push(`deleted, but there again: ${kind} ${letter}`);
-      if (this.isDeleted(letter)) continue;
-      const isPromised = this.promised.some(({ of }) => of === letter);
-      if (!found.length && isPromised) differences.push(`lost: ${kind} ${letter}`);
-      if (!found.length) continue;
-      if (!found[0].isWhole) differences.push(`incomplete: ${kind} ${letter}`);
-      const above = rows.find(
-        (row) => row.id === found[0].parentId && row.kind === PARENTS[kind],
-      )?.comments;
-      if (parent && !wordsOf(above).includes(this.titleOf(parent)))
-        differences.push(`below another parent: ${kind} ${letter}`);
-      for (const { word, of, by } of this.promised)
-        if (of === letter && !holding(word).length && !this.trashed.has(word))
-          differences.push(`overwritten: what the ${by} changed in ${kind} ${letter}`);
-    }
-    if (!this.deleted.size) this.compareLandings(rows);
-  }
-
-  /** Each landed trip has one landing, and without a comment there are no others. */
-  private compareLandings(rows: Row[]): void {
-    const landings = rows.filter(({ kind }) => kind === 'landing');
-    for (const trip of rows.filter(({ kind }) => kind === 'landed trip')) {
-      const count = landings.filter(({ tripId }) => tripId === trip.id).length;
-      if (count !== 1) this.differences.push(`a landed trip has ${count} landings`);
-    }
-    if (landings.some(({ comments, tripId }) => !comments && !tripId))
-      this.differences.push('a landing that nobody has made');
-  }
-
-  private isDeleted(letter?: string): boolean {
-    if (!letter) return false;
-    return this.deleted.has(letter) || this.isDeleted(this.made.get(letter)?.parent);
+    const lists = await this.browser.call('list', [this.day]);
+    const differences = this.told.compare({ rows, lists, trash });
+    for (const [letter, { kind, title }] of this.made)
+      if (kind === 'vessel' && (await this.desk.countVessels(title)) > 1)
+        differences.push(`doubled: ${kind} ${letter}`);
+    return differences;
   }
 
   /** As its user finds it: in the lists of the device, else in those of the server. */
@@ -265,19 +243,11 @@ export class Journey {
     return made.id;
   }
 
-  private titleOf(letter: string): string {
-    return `${this.run}${letter}`;
-  }
-
-  private newWord({ title }: Pick<Made, 'title'>): string {
-    return `${title}${++this.words}`;
-  }
-
   private timeOf(minute: number): string {
     return new Date(Date.parse(this.day) + 8 * 3_600_000 + minute * 60_000).toISOString();
   }
 }
 
-function wordsOf(comments?: string | null): string[] {
-  return comments?.split(' ') ?? [];
+function sleep(ms: number): Promise<void> {
+  return new Promise((resolve) => setTimeout(resolve, ms));
 }

@@ -8,15 +8,17 @@ import {
 } from '@angular/core';
 import { bootstrapApplication } from '@angular/platform-browser';
 import { IonApp } from '@ionic/angular/ion-app';
-import { firstValueFrom, lastValueFrom } from 'rxjs';
+import { filter, firstValueFrom, lastValueFrom, Observable, switchMap } from 'rxjs';
 import { APP_COURIERS } from '@app/app-couriers';
 import { AccountService, AuthData } from '@core/account/account.service';
 import { provideCore } from '@core/core.providers';
+import { LoadResult } from '@core/functions';
 import { EntitySource } from '@core/model';
 import { ConnectionSequence } from '@core/network/connection-sequence';
 import { PlatformService } from '@core/platform/platform.service';
 import { LocalSettingsService } from '@core/settings/local-settings.service';
 import { EntitiesStorage } from '@core/storage/entities-storage';
+import { StorageService } from '@core/storage/storage.service';
 import { Outbox } from '@data/services/outbox';
 import { Waiting } from '@data/services/outbox-waiting';
 import { DeviceTrash } from '@data/services/device-trash';
@@ -40,7 +42,8 @@ import { OperationService } from '@trip/services/operation.service';
 import { TripService } from '@trip/services/trip.service';
 import { Vessel } from '@vessel/model/vessel';
 import { VesselService } from '@vessel/services/vessel.service';
-import type { Kind, NewRecord } from './steps';
+import { FragileStorage } from './fragile-storage';
+import { Kind, NewRecord, wordsOf } from './steps';
 
 /** What a page does with its record, whatever the type. */
 interface Form {
@@ -53,6 +56,29 @@ interface Records {
   load(id: number, options?: object): Promise<Form | undefined>;
   save(record: Form, options?: object): Promise<Form>;
   delete(record: Form): Promise<unknown>;
+  listenChanges(id: number): Observable<Form | undefined>;
+}
+
+/** A row of a list. */
+export interface Shown {
+  kind: Kind;
+  comments?: string | null;
+}
+
+/** A record in the trash of the device, with all that lies beneath it. */
+export interface Trashed {
+  words: string[];
+  gaveWay: boolean;
+}
+
+/** What became of all there was to send. */
+export interface Sent {
+  /** What is on the device still. */
+  left: string[];
+  /** Words of the server that its user has seen, and replaced. */
+  replaced: string[];
+  /** The comments of what its user has sent as complete. */
+  complete: string[];
 }
 
 interface Page {
@@ -64,6 +90,11 @@ interface Page {
 
 const PORT = { id: 17, label: 'FRGVC', entityName: 'Location' };
 const PARTS = { withLanding: true, withOperationGroup: true };
+const MEASURED = { measurementValues: { 2: '12.5' } };
+const MEASUREMENTS = { measurements: [{ pmfmId: 2, rankOrder: 1, numericalValue: 12.5 }] };
+const SAMPLES = [
+  { label: '#1', rankOrder: 1, ...MEASURED, children: [{ label: '#1.1', rankOrder: 1 }] },
+];
 
 const newTrip = ({ title, start, vesselId }: NewRecord, others: object) =>
   Trip.fromObject({
@@ -82,7 +113,11 @@ const PAGES: Record<Kind, Page> = {
     create: (record) =>
       newTrip(record, {
         program: { id: 1, label: 'SEA-OBS' },
-        gears: [{ rankOrder: 1, gear: { id: 1, label: 'OTB' } }],
+        gears: [1, 2].map((rankOrder) => ({
+          ...{ rankOrder, gear: { id: 1, label: 'OTB' } },
+          ...MEASURED,
+        })),
+        ...MEASUREMENTS,
       }),
   },
   operation: {
@@ -98,8 +133,10 @@ const PAGES: Record<Kind, Page> = {
         catchBatch: {
           label: 'CATCH_BATCH',
           rankOrder: 1,
-          children: [{ label: 'SORTING_BATCH#1', rankOrder: 1, individualCount: 7 }],
+          children: [{ label: 'SORTING_BATCH#1', rankOrder: 1, individualCount: 7, ...MEASURED }],
         },
+        samples: SAMPLES,
+        ...MEASUREMENTS,
       } as unknown as EntitySource<Operation>),
   },
   visit: {
@@ -110,7 +147,7 @@ const PAGES: Record<Kind, Page> = {
         program: { id: 3, label: 'AUCTION' },
         location: PORT,
         startDateTime: start,
-        measurementValues: {},
+        ...MEASURED,
       } as unknown as EntitySource<ObservedLocation>),
   },
   landing: {
@@ -121,7 +158,8 @@ const PAGES: Record<Kind, Page> = {
         comments: title,
         observedLocationId: visit!.id,
         vesselSnapshot: { id: vesselId },
-        measurementValues: {},
+        samples: SAMPLES,
+        ...MEASURED,
         ...{ program, dateTime, location },
       } as unknown as EntitySource<Landing>);
     },
@@ -183,8 +221,11 @@ export class DeviceComponent {
   private readonly entities = inject(EntitiesStorage);
   private readonly outbox = inject(Outbox);
   private readonly trash = inject(DeviceTrash);
+  private readonly storage = inject(StorageService) as FragileStorage;
   /** The pages that are open. */
   private readonly forms = new Map<string, Form>();
+  /** Those into which somebody is typing. */
+  private readonly typed = new Set<string>();
 
   constructor() {
     Object.assign(window, { device: this });
@@ -212,9 +253,28 @@ export class DeviceComponent {
     this.forms.set(title, PAGES[kind].create(record, parent));
   }
 
+  /** The page shows what others save, as long as nobody types there. */
+  async open(kind: Kind, title: string, id: number): Promise<void> {
+    this.forms.set(title, await this.load(kind, id));
+    this.typed.delete(title);
+    if (id < 0) return;
+    this.records(kind)
+      .listenChanges(id)
+      .pipe(
+        filter((change) => !!change && !this.typed.has(title)),
+        switchMap(() => this.load(kind, id)),
+        filter(() => !this.typed.has(title)),
+      )
+      .subscribe({
+        next: (latest) => this.forms.set(title, latest),
+        error: (error) => console.warn('Stopped listening', error),
+      });
+  }
+
   /** Types into the page that is still open, or opens it anew. */
   async change(kind: Kind, title: string, id: number, word: string, anew: boolean): Promise<void> {
-    if (anew || !this.forms.has(title)) this.forms.set(title, await this.load(kind, id));
+    if (anew || !this.forms.has(title)) await this.open(kind, title, id);
+    this.typed.add(title);
     const form = this.forms.get(title)!;
     form.comments = `${form.comments} ${word}`;
   }
@@ -225,6 +285,7 @@ export class DeviceComponent {
     const form = this.forms.get(title)!;
     const saved = await this.records(kind).save(form.clone(), { ...PAGES[kind].saving, form });
     this.forms.set(title, saved);
+    this.typed.delete(title);
     return saved.id!;
   }
 
@@ -240,13 +301,63 @@ export class DeviceComponent {
   /** The number of a record that is in a list of the device. */
   async find(kind: Kind, title: string): Promise<number | undefined> {
     const records = await this.read(STORES[kind]);
-    return records.find((record) => wordsOf(record).includes(title))?.id;
+    return records.find(({ comments }) => wordsOf(comments).includes(title))?.id;
   }
 
-  async send(kind: Kind, id: number): Promise<void> {
+  /** One, or several that are selected in a list. */
+  async send(kind: Kind, ids: number[]): Promise<void> {
     const service = this.records(kind) as unknown as TripService;
     const sender = runInInjectionContext(this.injector, () => new DeviceRecordsSender(service));
-    await sender.synchronize([id]);
+    await sender.synchronize(ids);
+  }
+
+  /** Selects all that its lists of trips and visits have on the device. Gives their comments. */
+  async sendLists(): Promise<string[]> {
+    const complete: string[] = [];
+    for (const kind of SENT_BY_USER) {
+      const records = await this.read(STORES[kind]);
+      complete.push(...records.map(({ comments }) => comments ?? ''));
+      if (records.length)
+        await this.send(
+          kind,
+          records.map(({ id }) => id!),
+        );
+    }
+    return complete;
+  }
+
+  /** Until the application ends. */
+  fill(): void {
+    this.storage.isFull = true;
+  }
+
+  endAfterWrite(count: number): void {
+    this.storage.writesLeft = count;
+  }
+
+  /** What its lists show of a day, with what lies beneath each row. */
+  async list(day: string): Promise<Shown[]> {
+    const period = { startDate: day, endDate: day };
+    const rowsOf = async <T extends Form>(kind: Kind, list: Observable<LoadResult<T>>) =>
+      (await firstValueFrom(list)).data.map(({ id, comments }) => ({ kind, id, comments }));
+    const options = { fetchPolicy: 'network-only' } as const;
+    const roots = [0, 100, null, null, period, options] as const;
+    const trips = await rowsOf('trip', this.injector.get(TripService).watchAll(...roots));
+    const visits = await rowsOf(
+      'visit',
+      this.injector.get(ObservedLocationService).watchAll(...roots),
+    );
+    const operations = this.injector.get(OperationService);
+    const landings = this.injector.get(LandingService);
+    const beneath = await Promise.all([
+      ...trips.map(({ id }) =>
+        rowsOf('operation', operations.watchAllByTrip({ tripId: id }, options)),
+      ),
+      ...visits.map(({ id }) =>
+        rowsOf('landing', landings.watchAllByObservedLocation({ observedLocationId: id }, options)),
+      ),
+    ]);
+    return [...trips, ...visits, ...beneath.flat()];
   }
 
   /** What waits is on its way, or has arrived. */
@@ -255,54 +366,61 @@ export class DeviceComponent {
   }
 
   /**
-   * Answers truly what only a person can. Of two texts, it takes what others have written into the own one.
-   * @param givesWay or takes theirs alone
+   * Answers truly what only a person can, at once, as people do: nobody puts two texts together first. Gives the words of
+   * the server that its user has seen, and replaced by the own ones.
+   * @param givesWay or takes the server's
    */
-  private async judge(entry: Waiting<Form>, givesWay: boolean): Promise<void> {
+  private async judge(entry: Waiting<Form>, givesWay: boolean): Promise<string[]> {
     const { type, record, alike, error } = entry;
-    const isConflict = !!error && refusalOf(error) !== 'other';
-    if (!alike && !isConflict) return;
-    if (!alike && givesWay && record.id >= 0)
-      return void (await this.outbox.delete(type, record.id, true));
-    const [title] = wordsOf(record);
-    const theirs = alike
-      ? alike.find((other) => wordsOf(other).includes(title))
-      : ((await this.outbox.readStored(entry)) as Saved<Form> | undefined);
-    if (!theirs) return alike && this.outbox.isAnother(entry);
-    // People say so at once, and put no texts together before.
-    if (alike) return this.outbox.isSame(entry, theirs);
-    const comments = [...new Set([...wordsOf(theirs), ...wordsOf(record)])].join(' ');
-    await this.outbox.save(type, { ...record, comments }).catch(() => undefined);
-    const latest = await this.outbox.load(type, record.id);
-    if (latest && !latest.sent) await this.outbox.replace(latest, theirs);
+    if (alike) {
+      const [title] = wordsOf(record.comments);
+      const same = alike.find(({ comments }) => wordsOf(comments).includes(title));
+      await (same ? this.outbox.isSame(entry, same) : this.outbox.isAnother(entry));
+    } else if (error && refusalOf(error) === 'changed' && record.id >= 0) {
+      if (givesWay) await this.outbox.delete(type, record.id, true);
+      else return this.sendMine(entry);
+    }
+    return [];
+  }
+
+  private async sendMine(entry: Waiting<Form>): Promise<string[]> {
+    const theirs = (await this.outbox.readStored(entry)) as Saved<Form> | undefined;
+    if (!theirs) return [];
+    await this.outbox.replace(entry, theirs);
+    const mine = wordsOf(entry.record.comments);
+    return wordsOf(theirs.comments).filter((word) => !mine.includes(word));
   }
 
   /** Sends all there is, as its user does in the end, and tells what is on the device still. */
-  async sendAll(givesWay: boolean): Promise<string[]> {
+  async sendAll(givesWay: boolean): Promise<Sent> {
     await this.outbox.sendAll();
-    for (const entry of await this.readWaiting()) await this.judge(entry, givesWay);
-    for (const kind of SENT_BY_USER) {
-      for (const { id } of await this.read(STORES[kind])) await this.send(kind, id!);
-    }
+    const replaced: string[] = [];
+    for (const entry of await this.readWaiting())
+      replaced.push(...(await this.judge(entry, givesWay)));
+    const complete = await this.sendLists();
     await this.outbox.sendAll();
-    const waiting = (await this.readWaiting()).map(({ type, record, alike, error, deleted }) => {
-      const reason = alike ? 'looks alike' : (error?.serverCode ?? error?.message ?? '');
-      return `${type} ${record.comments} waits: ${deleted ? 'deleted' : reason}`;
-    });
+    const waiting = (await this.readWaiting()).map(
+      ({ type, record, alike, error, deleted, sent }) => {
+        const refusal = alike ? 'looks alike' : (error?.serverCode ?? error?.message ?? '');
+        const reason = deleted ? 'deleted' : sent ? 'not completed' : refusal;
+        return `${type} ${record.comments} waits: ${reason}`;
+      },
+    );
     const stores = [...new Set(Object.values(STORES))];
     const stored = await Promise.all(
       stores.map(async (type) =>
         (await this.read(type)).map(({ comments }) => `${type} ${comments}`),
       ),
     );
-    return [...waiting, ...stored.flat()];
+    return { left: [...waiting, ...stored.flat()], replaced, complete };
   }
 
-  /** What gave way to the server's texts, and can be read still. */
-  async findTrashed(): Promise<string[]> {
+  async findTrashed(): Promise<Trashed[]> {
     const trashed = await firstValueFrom(this.trash.watch());
-    const gaveWay = trashed.filter(({ note }) => note.gaveWay);
-    return gaveWay.flatMap(({ record }) => wordsOf(record as Pick<Form, 'comments'>));
+    return trashed.map(({ record, note }) => ({
+      words: JSON.stringify(record).match(/\w+/g) ?? [],
+      gaveWay: !!note.gaveWay,
+    }));
   }
 
   private async load(kind: Kind, id: number): Promise<Form> {
@@ -315,9 +433,9 @@ export class DeviceComponent {
     return this.injector.get(PAGES[kind].service) as Records;
   }
 
-  /** Also what was deleted here, as long as the server may have it. */
+  /** Also what was deleted here, as long as the server may have it, and what is still to be completed there. */
   private async readWaiting(): Promise<Waiting<Form>[]> {
-    const filter = ({ sent }: Waiting<Form>) => !sent;
+    const filter = ({ sent, toComplete }: Waiting<Form>) => !sent || !!toComplete;
     return (await this.entities.loadAll<Waiting<Form>>('Waiting', { filter })).data;
   }
 
@@ -326,15 +444,12 @@ export class DeviceComponent {
   }
 }
 
-function wordsOf({ comments }: Pick<Form, 'comments'>): string[] {
-  return comments?.split(' ') ?? [];
-}
-
 void bootstrapApplication(DeviceComponent, {
   providers: [
     provideShared(environment),
     provideCore(),
     provideAppRouter([]),
+    { provide: StorageService, useClass: FragileStorage },
     { provide: COURIER_LOADERS, useValue: APP_COURIERS },
     { provide: BUSY_MS, useValue: 2000 },
     { provide: FORM_PATIENCE_MS, useValue: 500 },

@@ -5,7 +5,7 @@ import { Desk } from './desk';
 import { BrowserOfUser } from './device';
 import { journeyOf, Step, textOf } from './steps';
 import { Journey } from './journey';
-import { knownWays } from './ways';
+import { knownWays, UNDISTURBED } from './ways';
 
 const { values } = parseArgs({
   options: {
@@ -55,6 +55,18 @@ async function live(
   const journey = new Journey(browser, desk, ++runs, log);
   await journey.live(steps);
   return journey;
+}
+
+/** Finds out what each kind of record holds when nothing disturbs it. */
+async function requireWhole(): Promise<void> {
+  const browser = new BrowserOfUser(peer.url, user);
+  const { differences } = await live(
+    browser,
+    UNDISTURBED,
+    values.journey ? console.log : undefined,
+  );
+  await browser.close();
+  if (differences.length) throw new Error(`Without any cut, too:\n${differences.join('\n')}`);
 }
 
 /** Without what differs from one journey to the next. */
@@ -108,6 +120,7 @@ async function note(
   const finding = findings.get(kind) ?? { journeys: [], ways: new Map<string, Way>() };
   findings.set(kind, finding);
   if (finding.journeys.push(number) > SHORTENED) return;
+  console.log(`Journey ${number} differs, and its shortest way is looked for:\n${kind}`);
   const shortest = await shorten(browser, steps, kind);
   const name = shortest.map((step) => withoutNames(textOf(step))).join('\n');
   const way = finding.ways.get(name) ?? { steps: shortest, differences, journeys: [] };
@@ -140,6 +153,7 @@ for (const signal of ['SIGINT', 'SIGTERM'] as const) {
 }
 
 try {
+  await requireWhole();
   if (values.journey) {
     const steps = stepsOf(Number(values.journey));
     const browser = new BrowserOfUser(peer.url, user);

@@ -14,7 +14,18 @@ export interface NewRecord {
 export interface Cut {
   /** Which message of a step it hits; none without network. */
   message?: number;
-  fate?: 'gets lost' | 'arrives' | 'arrives late' | 'is answered' | 'is answered late';
+  fate?:
+    | 'gets lost'
+    | 'arrives'
+    | 'arrives late'
+    | 'is answered'
+    | 'is answered late'
+    | 'is refused by a proxy'
+    | 'is saved by a server that fails then';
+  /** With which HTTP status a proxy answers. */
+  status?: number;
+  /** The device ends after so many writes of a step. */
+  write?: number;
   /** What the device does then, after a moment. */
   then: 'goes on' | 'loses the network' | 'is killed' | 'is closed';
   ms: number;
@@ -24,11 +35,14 @@ export interface Cut {
 
 export interface Step {
   who: 'user' | 'second tab' | 'desk';
-  /** Who gives way takes the server's text in every conflict, else puts both together. */
+  /** Who gives way takes the server's text in every conflict, else sends the own one. */
   does:
     | 'makes'
+    | 'opens'
     | 'changes'
     | 'sends'
+    | 'sends all'
+    | 'fills the device'
     | 'deletes'
     | 'validates'
     | 'gives way'
@@ -55,6 +69,11 @@ export const PARENTS: Partial<Record<Kind, Kind>> = {
   'landed trip': 'visit',
 };
 
+/** A comment begins with the title of its record. Each change adds a word. */
+export function wordsOf(comments?: string | null): string[] {
+  return comments?.split(' ') ?? [];
+}
+
 /** A row of numbers from 0 to 1, always the same for one seed. */
 function numbersOf(seed: number): () => number {
   let state = seed;
@@ -77,15 +96,24 @@ export function journeyOf(seed: number, busyMs: number): Step[] {
 
   const cut = (): Cut => {
     const ms = Math.floor(next() * 60);
+    if (chance(0.15)) return { write: pick([1, 2, 3]), then: 'is killed', ms: 0 };
     if (isOffline) return { then: pick(['is killed', 'is closed'] as const), ms };
     const fate = pick([
       ...(['gets lost', 'arrives', 'arrives', 'arrives late', 'is answered'] as const),
       'is answered late' as const,
     ]);
+    const message = chance(0.75) ? 1 : 2;
+    if (chance(0.25)) {
+      const failure = pick([
+        'is refused by a proxy',
+        'is saved by a server that fails then',
+      ] as const);
+      return { message, fate: failure, status: pick([413, 500, 502]), then: 'goes on', ms };
+    }
     const then = pick(['goes on', 'loses the network', 'is killed', 'is closed'] as const);
     const isPatient = fate === 'is answered late';
     return {
-      message: chance(0.75) ? 1 : 2,
+      message,
       fate,
       then: isPatient
         ? 'goes on'
@@ -126,6 +154,7 @@ export function journeyOf(seed: number, busyMs: number): Step[] {
     const local = records.filter(({ isLocal, kind }) => isLocal && !PARENTS[kind]);
     if (!isOffline && local.length && chance(0.6)) {
       const { of } = pick(local);
+      if (local.length > 1 && chance(0.5)) return { who: 'user', does: 'sends all' };
       return { who: 'user', does: 'sends', of };
     }
     if (chance(isOffline ? 0.35 : 0.15)) {
@@ -146,6 +175,9 @@ export function journeyOf(seed: number, busyMs: number): Step[] {
     if (chance(0.5) && records.length < 6) return make('user');
     if (chance(0.2)) return { who: 'user', does: 'deletes', of: record.of };
     if (chance(0.1)) return { who: 'user', does: 'gives way' };
+    if (chance(0.05)) return { who: 'user', does: 'fills the device' };
+    // What a desk does next concerns a page that is open.
+    if (chance(0.15)) return { who: 'user', does: 'opens', of: record.of };
     const tab = chance(0.15) ? 'second tab' : 'user';
     return { who: tab, does: 'changes', of: record.of, anew: chance(0.5) };
   };
@@ -160,6 +192,8 @@ export function journeyOf(seed: number, busyMs: number): Step[] {
     steps.push(made);
     const of = records.find((record) => record.of === made.of);
     if (made.does === 'sends' && of && !made.cut) of.isLocal = false;
+    if (made.does === 'sends all' && !made.cut)
+      records.forEach((record) => (record.isLocal = false));
   }
   return steps;
 }
@@ -180,7 +214,8 @@ export function textOf(step: Step): string {
   return parts.filter(Boolean).join(' ') + (cut ? `; ${textOfCut(cut)}` : '');
 }
 
-function textOfCut({ message, fate, then, ms, busyMs }: Cut): string {
+function textOfCut({ message, fate, then, ms, busyMs, status, write }: Cut): string {
+  if (write) return `the device is killed after write ${write}`;
   if (!fate) return `the device ${then} ${ms} ms later`;
   const which = message === 1 ? 'its message' : 'its second message';
   const what = {
@@ -189,6 +224,8 @@ function textOfCut({ message, fate, then, ms, busyMs }: Cut): string {
     'arrives late': `${which} is saved after ${busyMs} ms, without an answer`,
     'is answered': `${which} is answered`,
     'is answered late': `${which} is answered after ${busyMs} ms`,
+    'is refused by a proxy': `a proxy answers ${which} with the status ${status}`,
+    'is saved by a server that fails then': `${which} is saved by a server that fails then`,
   }[fate];
   return then === 'goes on' ? what : `${what}, and the device ${then} ${ms} ms later`;
 }

@@ -22,14 +22,36 @@ const VISIT_AT_SEA = [LEAVE, VISIT, LANDING, RETURN];
 
 const ANSWER_LOST: Cut = { message: 1, fate: 'arrives', then: 'loses the network', ms: 5 };
 const MESSAGE_LOST: Cut = { ...ANSWER_LOST, fate: 'gets lost' };
+const FAILING: Cut = {
+  ...{ message: 1, fate: 'is saved by a server that fails then', then: 'goes on', ms: 0 },
+};
+const REFUSED: Cut = { ...FAILING, fate: 'is refused by a proxy', status: 413 };
+const KILLED_BETWEEN_WRITES: Cut = { write: 1, then: 'is killed', ms: 0 };
 const KILLED: Cut = { message: 1, fate: 'is answered', then: 'is killed', ms: 0 };
 
 const change = (of: string) => user('changes', of, { anew: true });
 const changedByBoth = (of: string) => [LEAVE, change(of), desk('changes', of), RETURN];
 
+const changedWhileOpen = (of: string) => [
+  ...[user('opens', of), desk('changes', of), user('changes', of)],
+  ...[desk('changes', of), user('changes', of)],
+];
+
+/** All kinds of records, which nothing disturbs. */
+export const UNDISTURBED: Step[] = [
+  TRIP,
+  OPERATION,
+  desk('makes', 'C', { kind: 'operation', parent: 'A', minute: 5 }),
+  user('makes', 'D', { kind: 'visit' }),
+  user('makes', 'E', { kind: 'landing', parent: 'D' }),
+  desk('makes', 'F', { kind: 'landing', parent: 'D' }),
+  user('makes', 'G', { kind: 'landed trip', parent: 'D' }),
+];
+
 /** Everyday chains of events that have led to a difference once. Each run begins with them. */
 export function knownWays(busyMs: number): Step[][] {
   const busy: Cut = { message: 1, fate: 'arrives late', then: 'goes on', ms: 0, busyMs };
+  const slow: Cut = { ...busy, fate: 'is answered late' };
   return [
     [TRIP, { ...OPERATION, cut: busy }],
     [...TRIP_AT_SEA, { ...SEND, cut: ANSWER_LOST }, desk('changes', 'A')],
@@ -72,5 +94,21 @@ export function knownWays(busyMs: number): Step[][] {
       ...[VISIT, LANDING, { ...change('B'), cut: { ...ANSWER_LOST, then: 'goes on' as const } }],
       ...[desk('changes', 'B'), { ...LANDED_TRIP, landing: 'B' }],
     ],
+    [...TRIP_AT_SEA, { ...SEND, cut: ANSWER_LOST }, RETURN, desk('changes', 'A'), LEAVE, RETURN],
+    ...[TRIP, VISIT].map((step) => [
+      ...[LEAVE, step, { ...step, of: 'B' }, RETURN],
+      { ...user('sends all'), cut: { ...KILLED, message: 2 } },
+    ]),
+    ...[FAILING, REFUSED].flatMap((cut) => [
+      [TRIP, { ...OPERATION, cut }],
+      [VISIT, { ...LANDED_TRIP, cut }],
+      [...TRIP_AT_SEA, { ...SEND, cut }],
+    ]),
+    [TRIP, { ...OPERATION, cut: slow }, user('deletes', 'B')],
+    [{ ...VISIT, cut: slow }, user('deletes', 'A')],
+    [...TRIP_AT_SEA, user('fills the device'), { ...SEND, cut: ANSWER_LOST }],
+    [...VISIT_AT_SEA, { ...LANDED_TRIP, landing: 'B', cut: KILLED_BETWEEN_WRITES }, SEND],
+    [TRIP, OPERATION, ...['A', 'B'].flatMap(changedWhileOpen)],
+    [VISIT, LANDING, ...['A', 'B'].flatMap(changedWhileOpen)],
   ];
 }
