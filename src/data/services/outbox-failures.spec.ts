@@ -31,6 +31,8 @@ describe('The outbox, when something fails', () => {
     let failures = 1;
     answerSaves((request) => {
       const answer = server.answer(request);
+      // All that waits sets out at that moment.
+      void outbox().sendAll();
       return failures-- > 0 ? { code: 500, message: 'Internal error' } : answer;
     });
     const form = {};

@@ -290,7 +290,7 @@ export class OutboxStore {
         );
         const [first, ...others] = departure.entries;
         const { numbers, current } = departure;
-        const isAsAsked = !latest || isUnchanged(latest.record, current);
+        const isAsAsked = !isCorrected && (!latest || isUnchanged(latest.record, current));
         const arrived: Waiting = {
           ...first,
           toComplete: entry.toComplete && (isAsAsked || 'changed'),

@@ -76,6 +76,8 @@ export class Outbox {
   private isCompleting = false;
   /** What forms have sent to a server that has failed then: it may be there. */
   private readonly openNotes = new WeakMap<object, SendingNote>();
+  /** By type and number: see `withoutOthers`. */
+  private readonly reserved = new Set<string>();
 
   join<R extends object>(courier: Courier<R>): void {
     this.couriers.set(courier.type, courier as unknown as Courier);
@@ -202,10 +204,18 @@ export class Outbox {
    * @param options.isOfForm a form has just made it: it does not wait for long
    * @param options.form as for `save`
    */
-  async sendOfDevice<R extends object>(
+  sendOfDevice<R extends object>(
     type: string,
     id: number,
-    { isComplete = false, isOfForm = false, form }: DeviceSendingOptions = {},
+    options: DeviceSendingOptions = {},
+  ): Promise<Saved<R> | undefined> {
+    return this.withoutOthers(type, id, () => this.trySendingOfDevice<R>(type, id, options));
+  }
+
+  private async trySendingOfDevice<R extends object>(
+    type: string,
+    id: number,
+    { isComplete = false, isOfForm = false, form }: DeviceSendingOptions,
   ): Promise<Saved<R> | undefined> {
     const courier = (await this.findCourier(type))!;
     const entry = await this.store.ask(courier, id, isComplete, this.takeNote(form));
@@ -224,6 +234,21 @@ export class Outbox {
     // What was typed since follows.
     void this.sendWaiting((waiting) => !waiting.error);
     return ((await this.load<R>(type, saved.id))?.sent ?? saved) as Saved<R>;
+  }
+
+  /**
+   * Nobody else sends the record until what came of it is settled: refused, its form has it again, and would make a second
+   * one of what had arrived in between.
+   */
+  async withoutOthers<T>(type: string, id: number, work: () => Promise<T>): Promise<T> {
+    const key = numberKey(type, id);
+    const isFirst = !this.reserved.has(key);
+    this.reserved.add(key);
+    try {
+      return await work();
+    } finally {
+      if (isFirst) this.reserved.delete(key);
+    }
   }
 
   /** A form has its record again, which leaves the device. The server may have it: the next save of the form goes on with that. */
@@ -362,7 +387,7 @@ export class Outbox {
       if (!(await this.canSend())) return;
       const waiting = (await this.store.findWaiting()).filter(accepts);
       for (const entry of waiting.sort(parentsAndOldestFirst)) {
-        await this.conclude(entry, await this.turns.take(() => this.sendOne(entry)));
+        await this.conclude(entry, await this.turns.take(() => this.sendUnlessReserved(entry)));
       }
       // What was typed below a record of the device since it left is known only now.
       const tried = new Set(waiting.map(({ id }) => id));
@@ -401,7 +426,12 @@ export class Outbox {
     }
   }
 
-  private async sendKept({ entry, before }: Kept, form?: object): Promise<Saved> {
+  private sendKept(kept: Kept, form?: object): Promise<Saved> {
+    const { type, record } = kept.entry;
+    return this.withoutOthers(type, record.id, () => this.trySendingKept(kept, form));
+  }
+
+  private async trySendingKept({ entry, before }: Kept, form?: object): Promise<Saved> {
     if (this.network.offline) {
       await this.keepParent(entry);
       return entry.record;
@@ -434,6 +464,10 @@ export class Outbox {
     const note = form && this.openNotes.get(form);
     if (note) this.openNotes.delete(form);
     return note;
+  }
+
+  private async sendUnlessReserved(entry: Waiting): Promise<Outcome> {
+    return this.reserved.has(numberKey(entry.type, entry.record.id)) ? {} : this.sendOne(entry);
   }
 
   private async sendOne({ id, type, record }: Waiting): Promise<Outcome> {

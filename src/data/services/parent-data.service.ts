@@ -184,14 +184,16 @@ export abstract class ParentDataService<
     options?: ParentSaveOptions,
   ): Promise<EntitySource<T> | undefined> {
     await this.saveLocally(entity, { ...options, leavesByItself: true });
-    try {
-      return await this.sendAtOnce(entity, options?.form);
-    } catch (error) {
-      await this.outbox.giveBack(this.typeName, entity.id!, options?.form);
-      await this.deleteAllLocally([entity], { trash: false });
-      Object.assign(entity, { id: undefined, synchronizationStatus: undefined });
-      throw error;
-    }
+    return this.outbox.withoutOthers(this.typeName, entity.id!, async () => {
+      try {
+        return await this.sendAtOnce(entity, options?.form);
+      } catch (error) {
+        await this.outbox.giveBack(this.typeName, entity.id!, options?.form);
+        await this.deleteAllLocally([entity], { trash: false });
+        Object.assign(entity, { id: undefined, synchronizationStatus: undefined });
+        throw error;
+      }
+    });
   }
 
   /** Any other change on the device has to be completed and sent again. */

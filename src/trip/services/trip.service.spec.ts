@@ -151,6 +151,12 @@ describe.each([null, 'identity'])('TripService, answers: %s', (shortAnswers) => 
     };
     /** What somebody else does with the trip in the meantime. */
     const asDesk = async () => (await trips.load((await onServer(day))[0].id!))!;
+    const changeAtDesk = async () =>
+      TestBed.inject(TripSender).send(
+        { ...trips.asObject(await asDesk()), comments: 'desk' },
+        {},
+        TestBed.inject(GraphqlTransport).owner(),
+      );
 
     beforeEach(async () => {
       await trips.deleteAll(await onServer(day));
@@ -196,8 +202,16 @@ describe.each([null, 'identity'])('TripService, answers: %s', (shortAnswers) => 
           await peer.set({ failures: [{ operation: 'controlTrip', code: 500 }] });
           await TestBed.inject(Outbox).sendAll();
           await new Promise((resolve) => setTimeout(resolve, 500));
-          const changed = { ...trips.asObject(await asDesk()), comments: 'desk' };
-          await TestBed.inject(TripSender).send(changed, {});
+          await changeAtDesk();
+        },
+      ],
+      [
+        'at a desk, before its user says that it is the one that has arrived',
+        async () => {
+          await changeAtDesk();
+          await TestBed.inject(Outbox).sendAll();
+          const [entry] = await firstValueFrom(TestBed.inject(Outbox).watch('TripVO'));
+          await TestBed.inject(Outbox).isSame(entry, entry.alike![0]);
         },
       ],
     ])(
@@ -281,11 +295,8 @@ describe.each([null, 'identity'])('TripService, answers: %s', (shortAnswers) => 
     }, 60_000);
 
     it('asks whether it is the one that a desk has corrected, and overwrites nothing', async () => {
-      const stored = await asDesk();
-      const owner = TestBed.inject(GraphqlTransport).owner();
-      const corrected = { ...trips.asObject(stored), comments: 'desk' };
       await operations.save(Object.assign(newOperation(trip, 2), { comments: 'second' }));
-      await TestBed.inject(TripSender).send(corrected, {}, owner);
+      await changeAtDesk();
       await expect(trips.synchronize(trip)).rejects.toMatchObject({
         details: 'NETWORK.ERROR.LOOKS_ALIKE',
       });
