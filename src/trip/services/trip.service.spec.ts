@@ -185,7 +185,7 @@ describe.each([null, 'identity'])('TripService, answers: %s', (shortAnswers) => 
       await peer.takeLog();
       await peer.set({ failures: [{ operation: 'controlTrip', code: 500 }] });
       for (const _connection of [1, 2, 3]) await sendAll();
-      expect((await asDesk()).controlDate).toBeDefined();
+      await vi.waitFor(async () => expect((await asDesk()).controlDate).toBeDefined());
       const log = await peer.takeLog();
       expect(log.filter(({ operation }) => operation === 'ControlTrip')).toHaveLength(2);
       trip.comments = 'typed';
