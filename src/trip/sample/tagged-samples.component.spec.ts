@@ -17,6 +17,9 @@ const TAG = DenormalizedPmfmStrategy.fromObject({ id: PmfmIds.TAG_ID, type: 'str
 const { IS_DEAD, TAG_ID } = PmfmIds;
 
 let fixture: ComponentFixture<TaggedSamplesComponent>;
+const loadProgramPmfms = vi.fn(async (_program: string, _options: { acquisitionLevel: string }) => [
+  TAG,
+]);
 const answers: string[] = [];
 const createAlert = vi.fn(async () => ({
   present: () => undefined,
@@ -40,7 +43,7 @@ beforeEach(() => {
           isOnFieldMode: () => false,
         },
       },
-      { provide: ProgramRefService, useValue: { loadProgramPmfms: async () => [TAG] } },
+      { provide: ProgramRefService, useValue: { loadProgramPmfms } },
     ],
   });
   fixture = TestBed.createComponent(TaggedSamplesComponent);
@@ -117,4 +120,18 @@ it('releases no dead fish by itself, and asks before it deletes one with what be
   for (const row of [rows[0], rows[2], rows[2]])
     canDelete.push(await samplesTable.canDeleteRows([row]));
   expect([canDelete, createAlert.mock.calls.length]).toEqual([[true, false, true], 2]);
+});
+
+it('keeps what became of the fish when it is saved before the tests are shown', async () => {
+  loadProgramPmfms.mockImplementation(async (_, { acquisitionLevel }) =>
+    acquisitionLevel === 'SURVIVAL_TEST' ? new Promise<never>(() => undefined) : [TAG],
+  );
+  const release = { label: 'INDIVIDUAL_RELEASE#1', measurementValues: { [TAG_ID]: 'AB11' } };
+  const test = { id: 1, label: 'SURVIVAL_TEST#1', measurementValues: { [TAG_ID]: 'AB11' } };
+  const { individualReleaseTable } = fixture.componentInstance;
+  fixture.componentInstance.value = [Sample.fromObject({ ...test, children: [release] } as never)];
+  await vi.waitFor(() => expect(individualReleaseTable.dataSource!.rows).toHaveLength(1));
+
+  await fixture.componentInstance.save();
+  expect(fixture.componentInstance.value).toMatchObject([{ ...test, children: [release] }]);
 });

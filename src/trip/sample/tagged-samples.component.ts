@@ -163,7 +163,9 @@ export class TaggedSamplesComponent extends AppTabEditor {
     return [this.samplesTable, this.individualMonitoringTable, this.individualReleaseTable];
   }
 
+  /** Before the tests are shown, all that became of them would seem to have lost its test, and be deleted. */
   private updateParents(): void {
+    if (!this.samplesTable.dataSource!.loaded) return;
     const [tests, ...records] = this.sampleTables.map(readRows);
     this.offerParents(tests, records.flat());
   }
