@@ -1,6 +1,6 @@
 import { Page } from '@playwright/test';
 import { TestClient } from '../peer/test-client';
-import { expect, login, test } from './fixtures';
+import { expect, login, PHONE, test } from './fixtures';
 
 const OPERATIONS = `query ($filter: OperationFilterVOInput) {
   operations(filter: $filter, sortBy: "startDateTime", sortDirection: "asc") { id }
@@ -61,4 +61,31 @@ test('leads back to all operations of the trip, and adds nothing to the way back
   await expect(operations.first()).toBeVisible();
   await page.goBack();
   await expect(page).toHaveURL(before);
+});
+
+test.describe('on a phone', () => {
+  test.use(PHONE);
+
+  test('loses nothing of a catch that was not drawn yet when its operation was saved', async ({
+    page,
+    peer,
+  }) => {
+    const admin = await TestClient.login(peer.url, peer.accounts[0]);
+    await admin.read('mutation { unvalidateTrip(trip: { id: 1 }) { id } }');
+    const read = () => admin.read<Record<string, unknown[]>>(OPERATION, { id: 1 });
+    const before = await read();
+    expect([before['batches'].length, before['samples'].length]).toEqual([19, 3]);
+
+    await login(page, peer.accounts[0], peer.password);
+    // By itself, a hidden tab is drawn after a second: a busy computer would save too late.
+    await page.addInitScript(() => {
+      const wait = window.setTimeout;
+      const later = (task: () => void, delay = 0) => wait(task, delay === 1000 ? 90_000 : delay);
+      Object.assign(window, { setTimeout: later });
+    });
+    await page.goto('/trips/1/operation/1');
+    await comments(page).fill('Nets torn');
+    await save(page).click();
+    await expect.poll(read).toMatchObject({ ...before, comments: 'Nets torn' });
+  });
 });

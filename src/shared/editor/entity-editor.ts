@@ -165,7 +165,7 @@ export abstract class AppEntityEditor<T extends Entity>
     const { autoLoad, autoLoadDelay } = this.options;
     this.later(() => this.ownTurns().forEach((turn) => turn.drawIfOpen()));
     this.later(() => this.markAsDrawn());
-    this.later(() => this.ownTurns().forEach((turn) => turn.draw()), HIDDEN_TABS_DELAY);
+    this.later(() => this.drawAll(), HIDDEN_TABS_DELAY);
     if (autoLoad && !this.loadsEarly) this.later(() => void this.loadFromRoute(), autoLoadDelay);
   }
 
@@ -308,6 +308,12 @@ export abstract class AppEntityEditor<T extends Entity>
     });
     this.saves.add(save);
     return save;
+  }
+
+  /** A form that was not drawn yet doesn't know what it lacks, nor what it has to wait for. */
+  override async waitWhilePending(): Promise<void> {
+    this.drawAll();
+    await super.waitWhilePending();
   }
 
   private async saveOnce(options?: DataServiceOptions): Promise<boolean> {
@@ -488,6 +494,10 @@ export abstract class AppEntityEditor<T extends Entity>
     if (!this.saves.size) return super.saveAll();
     await Promise.all(this.saves);
     return !this.dirty;
+  }
+
+  private drawAll(): void {
+    this.ownTurns().forEach((turn) => turn.draw());
   }
 
   /** The address names a stored entity. */

@@ -1,4 +1,12 @@
-import { ChangeDetectorRef, Directive, DoCheck, inject } from '@angular/core';
+import {
+  booleanAttribute,
+  ChangeDetectorRef,
+  Directive,
+  DoCheck,
+  inject,
+  input,
+  OnInit,
+} from '@angular/core';
 import { MatTab } from '@angular/material/tabs';
 
 /**
@@ -6,13 +14,17 @@ import { MatTab } from '@angular/material/tabs';
  * hidden tab it waits until the open one is there.
  */
 @Directive({ selector: '[appOwnTurn]' })
-export class OwnTurn implements DoCheck {
+export class OwnTurn implements OnInit, DoCheck {
+  /** False: it is drawn with the page, as if nothing were said. */
+  readonly appOwnTurn = input(true, { transform: booleanAttribute });
+
   private readonly tab = inject(MatTab);
   private readonly view = inject(ChangeDetectorRef);
   private isDrawn = false;
 
-  constructor() {
-    this.view.detach();
+  ngOnInit(): void {
+    if (this.appOwnTurn()) this.view.detach();
+    else this.isDrawn = true;
   }
 
   /** Somebody may open the tab before its turn. */

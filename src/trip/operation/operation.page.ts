@@ -95,6 +95,9 @@ export class OperationPage extends AppEntityEditor<Operation> implements OnInit 
     {};
   readonly mobile = inject(PlatformService).mobile;
 
+  /** Not at a desk, where it has more tables, nor where the address may name a tab within it. */
+  protected readonly drawsCatchLater =
+    this.mobile && Number(this.route.snapshot?.queryParams['tab']) !== TABS.catch;
   protected override readonly validatedMessage = 'TRIP.ERROR.VALIDATED';
   private readonly operations = inject(OperationService);
   private readonly trips = inject(TripService);
