@@ -24,7 +24,10 @@ export class AuthGuardService implements CanActivate {
 
   async canActivate(route: ActivatedRouteSnapshot): Promise<boolean | UrlTree> {
     const path = `/${route.url.join('/')}`;
-    if (!this.accountService.started) await this.accountService.ready();
+    if (!this.accountService.started) {
+      fetchPage(route);
+      await this.accountService.ready();
+    }
 
     if (!this.accountService.isLogin()) {
       this.log(`Need authentication for page ${path}`);
@@ -77,6 +80,15 @@ export class AuthGuardService implements CanActivate {
   private log(message: string): void {
     if (this.debug) console.debug(`[auth-gard] ${message}`);
   }
+}
+
+/** The router itself would begin only once it is known who is logged in. */
+function fetchPage(route: ActivatedRouteSnapshot): void {
+  let leaf = route;
+  while (leaf.firstChild) leaf = leaf.firstChild;
+  const code = leaf.routeConfig?.loadComponent?.();
+  // The router asks again, and tells what is missing.
+  if (code instanceof Promise) code.catch(() => undefined);
 }
 
 function isGuarded(route: ActivatedRouteSnapshot): boolean {
