@@ -130,8 +130,7 @@ describe('The page of a trip that others change', () => {
     });
     await change(toTrip(5, { comments: 'first' }));
     await change(toTrip(6, { comments: 'second' }));
-    await sleep(200);
-    expect(page.form.value.comments).toBe('second');
+    await vi.waitFor(() => expect(page.form.value.comments).toBe('second'));
   });
 
   it('is saved again when the trip of the server differs in nothing but dates and state', async () => {
