@@ -3,6 +3,20 @@ import { fromDateISOString, isNotNil } from '@core/functions';
 import { Department } from './department';
 import { AsObjectOptions, Entity, EntitySource, PlainObject } from './entity';
 
+/** What the server notes of a record, and of all inside it, when somebody saves, completes or judges it. */
+export const SERVER_FIELDS: readonly string[] = [
+  '__typename',
+  'creationDate',
+  'updateDate',
+  'controlDate',
+  'validationDate',
+  'qualificationDate',
+  'qualificationComments',
+  'qualityFlagId',
+  'recorderDepartment',
+  'recorderPerson',
+];
+
 /** For the server. */
 export const SAVE_AS_OBJECT_OPTIONS: Readonly<AsObjectOptions> = Object.freeze({
   minify: true,

@@ -1,19 +1,10 @@
 import { sha256 } from '@noble/hashes/sha2.js';
 import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js';
 import { isNilOrBlank } from '@core/functions';
+import { SERVER_FIELDS } from '@core/model';
 
-/** What the server writes by itself. */
-const SERVER_FIELDS = new Set([
-  '__typename',
-  'updateDate',
-  'creationDate',
-  'controlDate',
-  'validationDate',
-  'qualificationDate',
-  'qualificationComments',
-  'qualityFlagId',
-  'recorderDepartment',
-  'recorderPerson',
+const IGNORED = new Set([
+  ...SERVER_FIELDS,
   // Of a new parent, nobody but the server knows the number. Where a record hangs shows in the tree.
   'parentId',
   'operationId',
@@ -36,7 +27,7 @@ function essenceOf(value: unknown, childNames: ReadonlySet<string>, isChild: boo
   const { id } = value as { id?: unknown };
   if (!isChild && id !== undefined) return id;
   return Object.entries(value)
-    .filter(([name]) => !SERVER_FIELDS.has(name) && !/^id$/.test(name))
+    .filter(([name]) => !IGNORED.has(name) && !/^id$/.test(name))
     .map(([name, member]) => [name, essenceOf(member, childNames, childNames.has(name))] as const)
     .filter(([, member]) => !isEmpty(member))
     .sort(([a], [b]) => a.localeCompare(b));

@@ -1,19 +1,7 @@
+import { SERVER_FIELDS } from '@core/model';
 import { isSameValue } from '@shared/table/same-value';
 
-/** What the server notes of a record, and of all inside it, when somebody saves, completes or judges it. */
-const STATE: ReadonlySet<string> = new Set([
-  '__typename',
-  'creationDate',
-  'updateDate',
-  'controlDate',
-  'validationDate',
-  'qualificationDate',
-  'qualificationComments',
-  'qualityFlagId',
-  'recorderDepartment',
-  'recorderPerson',
-  'synchronizationStatus',
-]);
+const IGNORED = new Set([...SERVER_FIELDS, 'synchronizationStatus']);
 
 /** Whether two states of a record hold the same, whenever and by whomever they were saved. */
 export function isSameContent(a: object, b: object): boolean {
@@ -22,7 +10,7 @@ export function isSameContent(a: object, b: object): boolean {
 
 function contentOf(record: object): unknown {
   return JSON.parse(
-    JSON.stringify(record, (name, value) => (STATE.has(name) ? undefined : toContent(value))),
+    JSON.stringify(record, (name, value) => (IGNORED.has(name) ? undefined : toContent(value))),
   );
 }
 
