@@ -26,6 +26,8 @@ export interface ListFormButton<T = unknown> {
 
 export interface ListFormOptions<T = unknown> extends FormArrayHelperOptions {
   allowMultipleSelection?: boolean;
+  /** False: an added item isn't selected before the user does so. */
+  selectsAdded?: boolean;
   buttons?: ListFormButton<T>[];
 }
 
@@ -86,11 +88,13 @@ export class ListForm<T = unknown> extends ArrayForm<T> {
     this.loading = false;
   }
 
-  /** An equal item is updated, and its selection toggled, in place of a second one. */
+  /** An equal item is updated in place of a second one. */
   add(value: T, options?: FormUpdateOptions): boolean {
     if (!this.helper!.add(value, { emitEvent: true })) return false;
-    if (!this.allowsMultipleSelection) this.selection.clear();
-    this.selection.toggle(value);
+    if (this.options?.selectsAdded ?? true) {
+      if (!this.allowsMultipleSelection) this.selection.clear();
+      this.selection.toggle(value);
+    }
     // The item that it has replaced, if any.
     this.selection.deselect(
       ...this.selection.selected.filter((item) => !this.value.includes(item)),

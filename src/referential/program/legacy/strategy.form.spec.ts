@@ -119,6 +119,16 @@ describe('The form of what a strategy consists of', () => {
     expect((await form.getValue()).gears).toMatchObject([OTB, GTR, { id: 8 }]);
   });
 
+  it('asks what is added next for all gears, unless one is chosen', async () => {
+    choose('OTB');
+    await vi.waitFor(() => expect(shownIds()).toEqual([1]));
+    choose('OTB');
+    await add(2, { id: 8, label: 'FPO' });
+    await vi.waitFor(() => expect(shownIds()).toEqual([1, 2, 3]));
+    const { currentData } = await form.pmfmsTable.addRowToTable();
+    expect(currentData.gearIds).toEqual([]);
+  });
+
   it('adds a scientific name with the taxon that it stands for, or not at all', async () => {
     loadAllTaxonNames.mockResolvedValue({ data: [{ id: 4 }, { id: 5, referenceTaxonId: 50 }] });
     await add(4, { id: 5, name: 'Solea solea' });

@@ -234,6 +234,8 @@ export class StrategyForm implements OnInit {
   ): ListFormOptions<T> {
     const common = { disabled: this.$isPmfmStrategyEmpty };
     return {
+      // Selected, it would hide what is measured with others, and limit the next parameter, which no column shows.
+      selectsAdded: false,
       buttons: [
         {
           ...common,
