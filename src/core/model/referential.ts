@@ -25,6 +25,11 @@ export const StatusList: readonly StatusValue[] = [
   { id: StatusIds.TEMPORARY, icon: 'help', label: 'REFERENTIAL.STATUS_ENUM.TEMPORARY' },
 ];
 
+/** What can be chosen anew. Records without a status are in use. */
+export function isInUse({ statusId }: { statusId?: number | null }): boolean {
+  return isNil(statusId) || statusId === StatusIds.ENABLE || statusId === StatusIds.TEMPORARY;
+}
+
 /** Keeps a nested reference whole. */
 export const NOT_MINIFY_OPTIONS: Readonly<AsObjectOptions> = Object.freeze({ minify: false });
 export const MINIFY_OPTIONS: Readonly<AsObjectOptions> = Object.freeze({ minify: true });

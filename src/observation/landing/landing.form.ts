@@ -8,6 +8,7 @@ import { getFromModal } from '@app/open-modal';
 import { SuggestResult } from '@core/form/autocomplete-field-config';
 import { FormUpdateOptions } from '@core/form/child-form';
 import { suggestFromArray } from '@core/functions';
+import { isInUse } from '@core/model';
 import { AcquisitionLevelCodes, PmfmIds } from '@core/model/model-constants';
 import { NetworkService } from '@core/network/network.service';
 import { PmfmFormField } from '@data/measurement/pmfm.field';
@@ -249,7 +250,9 @@ export class LandingForm extends ObservationForm<Landing> implements OnInit {
     const searched = typeof value === 'string' ? value : '*';
     if (this.network.offline) {
       const program = await this.programs.loadByLabel(programLabel);
-      return suggestFromArray(program?.strategies, searched, { searchAttribute: 'label' });
+      return suggestFromArray(program?.strategies?.filter(isInUse), searched, {
+        searchAttribute: 'label',
+      });
     }
     const strategies = {
       entityName: 'Strategy',

@@ -22,7 +22,7 @@ import {
   LoadResult,
   SortDirection,
 } from '@core/functions';
-import { ReferentialRef, ReferentialUtils, StatusIds } from '@core/model';
+import { isInUse, ReferentialRef, ReferentialUtils, StatusIds } from '@core/model';
 import { PmfmFormField } from '@data/measurement/pmfm.field';
 import { PmfmTextPipe } from '@data/measurement/pmfm-text.pipe';
 import { Parameter } from '@referential/model/parameter';
@@ -347,10 +347,6 @@ function pmfmChangesOf({ validator }: TableElement<PmfmStrategy>): Observable<un
     distinctUntilChanged(ReferentialUtils.equals),
     skip(1),
   );
-}
-
-function isInUse({ statusId }: ReferentialRef): boolean {
-  return isNil(statusId) || statusId === StatusIds.ENABLE || statusId === StatusIds.TEMPORARY;
 }
 
 /** New entries come last. Ranks only count within a level: ordered by them, the levels would mingle. */

@@ -4,9 +4,8 @@ import {
   propertyComparator,
   removeDuplicatesFromArray,
 } from '@core/functions';
-import { EntitySource, ReferentialRef } from '@core/model';
+import { EntitySource, isInUse, ReferentialRef } from '@core/model';
 import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
-import { ProgramSource } from '@referential/model/program';
 import { Strategy } from '@referential/model/strategy';
 import { TaxonGroup } from '@referential/model/taxon';
 import { TaxonGroupStrategy } from '@referential/model/taxon-strategy';
@@ -22,12 +21,15 @@ export interface PmfmSelection {
   referenceTaxonId?: number | null;
 }
 
-/** The strategy of that label; without a label, the program's first one. */
-export function strategyOf(
-  { strategies }: ProgramSource,
-  label: string | null | undefined,
-): StrategySource | undefined {
-  return itemsOf(strategies).find((strategy) => !label || strategy.label === label);
+/** The strategy of that label; without a label, the program's first one that is in use, if there is any. */
+export function strategyOf<S extends { label?: string | null; statusId?: number | null }>(
+  program: { strategies?: readonly (S | null)[] | null } | null | undefined,
+  label?: string | null,
+): S | undefined {
+  const strategies = itemsOf(program?.strategies);
+  return label
+    ? strategies.find((strategy) => strategy.label === label)
+    : (strategies.find(isInUse) ?? strategies[0]);
 }
 
 /** This decides the fields of every data form. Each quantity comes once, at its first place that fits. */

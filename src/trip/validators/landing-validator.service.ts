@@ -11,6 +11,7 @@ import { PmfmValueUtils } from '@referential/model/pmfm-value-utils';
 import { Program } from '@referential/model/program';
 import { ProgramProperties } from '@referential/model/program-options';
 import { Strategy } from '@referential/model/strategy';
+import { strategyOf } from '@referential/services/program-strategy';
 import { FormGroupConfig } from '@shared/table/validator.service';
 import { Landing } from '@trip/model/landing';
 
@@ -32,7 +33,7 @@ export class LandingValidatorService extends DataRootEntityValidatorService<
     const all = this.fillDefaultOptions(options);
     if (options && all.withMeasurements) {
       const { strategy, program } = all;
-      const pmfms = strategy?.denormalizedPmfms?.length ? strategy : program?.strategies?.[0];
+      const pmfms = strategy?.denormalizedPmfms?.length ? strategy : strategyOf(program);
       addMeasurements(form, landing?.measurementValues, pmfms, AcquisitionLevelCodes.LANDING);
     }
     return form;

@@ -6,6 +6,7 @@ import { SharedValidators } from '@core/validators/shared-validators';
 import { DataEntityValidatorOptions } from '@data/validators/data-entity-validator.service';
 import { DataRootEntityValidatorService } from '@data/validators/data-root-entity-validator.service';
 import { Program } from '@referential/model/program';
+import { strategyOf } from '@referential/services/program-strategy';
 import { FormGroupConfig } from '@shared/table/validator.service';
 import { ObservedLocation } from '@trip/model/observed-location';
 import { addMeasurements } from './landing-validator.service';
@@ -26,7 +27,7 @@ export class ObservedLocationValidatorService extends DataRootEntityValidatorSer
   ): FormGroup {
     const form = super.getFormGroup(record, options);
     if (options?.withMeasurements ?? !!options?.program) {
-      const strategy = options?.program?.strategies?.[0];
+      const strategy = strategyOf(options?.program);
       const level = AcquisitionLevelCodes.OBSERVED_LOCATION;
       // Its page stores the defaults before it is completed.
       const withDefaults = !!record?.controlDate;

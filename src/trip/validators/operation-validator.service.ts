@@ -10,6 +10,7 @@ import {
 } from '@data/validators/data-entity-validator.service';
 import { MeasurementsValidatorService } from '@data/validators/measurements-validator.service';
 import { Program } from '@referential/model/program';
+import { strategyOf } from '@referential/services/program-strategy';
 import { FormGroupConfig } from '@shared/table/validator.service';
 import { Operation } from '@trip/model/operation';
 import { PositionValidatorService } from './position-validator.service';
@@ -39,7 +40,7 @@ export class OperationValidatorService extends DataEntityValidatorService<
     const all = this.fillDefaultOptions(options);
     const form = super.getFormGroup(operation, all);
     if (all.withMeasurements) {
-      const pmfms = all.program?.strategies?.[0]?.denormalizedPmfms?.filter(
+      const pmfms = strategyOf(all.program)?.denormalizedPmfms?.filter(
         ({ acquisitionLevel }) => acquisitionLevel === AcquisitionLevelCodes.OPERATION,
       );
       form.addControl(

@@ -17,6 +17,7 @@ import { DataRootEntityValidatorService } from '@data/validators/data-root-entit
 import { MeasurementsValidatorService } from '@data/validators/measurements-validator.service';
 import { Program } from '@referential/model/program';
 import { ProgramProperties } from '@referential/model/program-options';
+import { strategyOf } from '@referential/services/program-strategy';
 import { FormGroupConfig } from '@shared/table/validator.service';
 import { Trip } from '@trip/model/trip';
 import { SaleValidatorService } from './sale-validator.service';
@@ -45,7 +46,7 @@ export class TripValidatorService extends DataRootEntityValidatorService<
     if (all.withSale)
       form.addControl('sale', this.sales.getFormGroup(trip?.sale, { required: false }));
     if (all.withMeasurements) {
-      const pmfms = all.program?.strategies?.[0]?.denormalizedPmfms?.filter(
+      const pmfms = strategyOf(all.program)?.denormalizedPmfms?.filter(
         ({ acquisitionLevel }) => acquisitionLevel === AcquisitionLevelCodes.TRIP,
       );
       form.addControl(

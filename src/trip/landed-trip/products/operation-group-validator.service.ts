@@ -9,6 +9,7 @@ import {
 } from '@data/validators/data-entity-validator.service';
 import { MeasurementsValidatorService } from '@data/validators/measurements-validator.service';
 import { Program } from '@referential/model/program';
+import { strategyOf } from '@referential/services/program-strategy';
 import { FormGroupConfig } from '@shared/table/validator.service';
 import { OperationGroup } from '@trip/model/operation-group';
 
@@ -33,7 +34,7 @@ export class OperationGroupValidatorService extends DataEntityValidatorService<
     const all = this.fillDefaultOptions(options);
     const form = super.getFormGroup(group, all);
     if (all.withMeasurements) {
-      const pmfms = all.program?.strategies?.[0]?.denormalizedPmfms?.filter(
+      const pmfms = strategyOf(all.program)?.denormalizedPmfms?.filter(
         ({ acquisitionLevel }) => acquisitionLevel === AcquisitionLevelCodes.OPERATION,
       );
       const { isOnFieldMode } = all;
