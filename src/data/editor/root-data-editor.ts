@@ -35,6 +35,7 @@ import { Program } from '@referential/model/program';
 import { ProgramProperties } from '@referential/model/program-options';
 import { Strategy } from '@referential/model/strategy';
 import { ProgramRefService } from '@referential/services/program-ref.service';
+import { RenewedPrograms } from '@referential/services/renewed-programs';
 import { StrategyRefService } from '@referential/services/strategy-ref.service';
 import {
   AppEntityEditor,
@@ -74,6 +75,7 @@ export abstract class AppRootDataEditor<T extends RootDataEntity>
   protected readonly strategyRefService = inject(StrategyRefService);
 
   private readonly outbox = inject(Outbox);
+  private readonly renewedPrograms = inject(RenewedPrograms);
   private readonly programReloads = new Subject<void>();
   private readonly strategyReloads = new Subject<void>();
   private programChoices?: Subscription;
@@ -358,7 +360,7 @@ export abstract class AppRootDataEditor<T extends RootDataEntity>
       distinctUntilChanged(),
     );
     const label$ = this.$strategyLabel.pipe(distinctUntilChanged());
-    const reload$ = this.strategyReloads.pipe(startWith(undefined));
+    const reload$ = merge(this.strategyReloads, this.renewedPrograms).pipe(startWith(undefined));
     return combineLatest([programId$, label$, reload$]).pipe(
       switchMap(([programId, label]) =>
         isNil(programId) || isNilOrBlank(label)

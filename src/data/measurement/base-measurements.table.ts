@@ -87,7 +87,10 @@ export abstract class BaseMeasurementsTable<T extends MeasuredEntity, F = unknow
     super([]);
     this.defaultPageSize = -1;
     this.hasRankOrder = Object.hasOwn(new dataType(), 'rankOrder');
-    this.pmfmsSource = new PmfmsSource({ mapPmfms: options.mapPmfms });
+    this.pmfmsSource = new PmfmsSource({
+      mapPmfms: options.mapPmfms,
+      isInUse: () => this.dirty,
+    });
     if (options.requiredStrategy) this.requiredStrategy = true;
     this.measurementsDataService = new MeasurementsDataService(
       dataService,

@@ -55,7 +55,10 @@ export abstract class PmfmsForm<T> extends AppForm<T> {
     private readonly options: PmfmsFormOptions = {},
   ) {
     super(form);
-    this.source = new PmfmsSource({ mapPmfms: options.mapPmfms });
+    this.source = new PmfmsSource({
+      mapPmfms: options.mapPmfms,
+      isInUse: () => this.measuredForm.dirty,
+    });
     this.follow(this.source.$pmfms, (pmfms) => this.onPmfms(pmfms));
   }
 
@@ -226,6 +229,8 @@ export abstract class PmfmsForm<T> extends AppForm<T> {
     const before = new Set(Object.values(this.form.controls));
     const wasDisabled = this.form.disabled;
     this.storeTyped();
+    // What the program itself has given up stays stored.
+    if (this.source.isRenewed) this.measuredPmfms.clear();
     for (const id of this.measuredPmfms.keys()) {
       if (!pmfms.some((pmfm) => pmfm.id === id)) delete this.stored[id];
     }

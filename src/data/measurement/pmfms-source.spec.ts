@@ -4,6 +4,7 @@ import { ConnectionSequence } from '@core/network/connection-sequence';
 import { Peer } from '@core/network/peer';
 import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
 import { ProgramRefService } from '@referential/services/program-ref.service';
+import { RenewedPrograms } from '@referential/services/renewed-programs';
 import { MapPmfms, PmfmsSource } from './pmfms-source';
 
 const listOf = (...ids: number[]) =>
@@ -12,11 +13,11 @@ const listOf = (...ids: number[]) =>
 describe('PmfmsSource', () => {
   const loadProgramPmfms = vi.fn();
 
-  function create(mapPmfms?: MapPmfms): PmfmsSource {
+  function create(mapPmfms?: MapPmfms, isInUse?: () => boolean): PmfmsSource {
     TestBed.configureTestingModule({
       providers: [{ provide: ProgramRefService, useValue: { loadProgramPmfms } }],
     });
-    return TestBed.runInInjectionContext(() => new PmfmsSource({ mapPmfms }));
+    return TestBed.runInInjectionContext(() => new PmfmsSource({ mapPmfms, isInUse }));
   }
 
   const ids = (source: PmfmsSource) => source.pmfms?.map(({ id }) => id);
@@ -77,6 +78,26 @@ describe('PmfmsSource', () => {
       expect((await source.ready())?.map(({ id }) => id)).toEqual([3]);
     }
     expect(loadProgramPmfms).toHaveBeenCalledTimes(2);
+  });
+
+  it('takes the newer list of a program, unless the user has begun to type', async () => {
+    loadProgramPmfms.mockResolvedValueOnce(listOf(1)).mockResolvedValue(listOf(1, 2));
+    let isInUse = true;
+    const source = create(undefined, () => isInUse);
+    source.set({ programLabel: 'SEA', acquisitionLevel: 'TRIP' });
+    await source.ready();
+    const seen: (number | undefined)[] = [];
+    source.$pmfms.subscribe((pmfms) => seen.push(pmfms?.length));
+    const renewed = TestBed.inject(RenewedPrograms);
+    renewed.next('SEA');
+    isInUse = false;
+    renewed.next('PORT');
+    await sleep(0);
+    expect(ids(source)).toEqual([1]);
+    renewed.next('SEA');
+    await vi.waitFor(() => expect(ids(source)).toEqual([1, 2]));
+    // The fields were there all the time.
+    expect(seen).toEqual([1, 2]);
   });
 
   it('gives copies to those who change them, and an equal list as the same object', async () => {

@@ -5,6 +5,7 @@ import {
   catchError,
   debounce,
   defer,
+  EMPTY,
   filter,
   firstValueFrom,
   from,
@@ -18,6 +19,7 @@ import { AppError, isNil, isNotNil } from '@core/functions';
 import { ConnectionSequence } from '@core/network/connection-sequence';
 import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
 import { ProgramRefService } from '@referential/services/program-ref.service';
+import { RenewedPrograms } from '@referential/services/renewed-programs';
 
 type PmfmList = DenormalizedPmfmStrategy[];
 
@@ -39,9 +41,15 @@ export interface PmfmsQuery {
   requiredGear?: boolean;
 }
 
+interface PmfmsSourceOptions {
+  mapPmfms?: MapPmfms | null;
+  /** The user has begun to type. */
+  isInUse?: () => boolean;
+}
+
 /**
- * Knows what a form or table measures. It keeps its list until another one is asked for: a program that changes on the
- * server never redraws fields under the user's hands.
+ * Knows what a form or table measures. It keeps its list until another one is asked for, or the page finds that the
+ * program which it has just shown was an old one: a change on the server never redraws fields under the user's hands.
  */
 export class PmfmsSource {
   /** Undefined before anything is known, null while loading or after a failure. An equal list is the same object. */
@@ -50,14 +58,17 @@ export class PmfmsSource {
   query: Readonly<PmfmsQuery> = {};
   /** Why the last list could not be loaded. */
   error?: AppError;
+  /** The present list is a newer one of the same query. */
+  isRenewed = false;
 
   private readonly programs = inject(ProgramRefService);
   private readonly requests = new Subject<Observable<PmfmList>>();
+  private isGiven = false;
   private last?: PmfmList;
   /** The present list before it was mapped. */
   private unmapped?: PmfmList;
 
-  constructor(private readonly options: { mapPmfms?: MapPmfms | null } = {}) {
+  constructor(private readonly options: PmfmsSourceOptions = {}) {
     this.requests
       .pipe(
         // What is set in one turn makes one load.
@@ -69,6 +80,12 @@ export class PmfmsSource {
     inject(ConnectionSequence)
       .onReadable.pipe(takeUntilDestroyed())
       .subscribe(() => this.retry());
+    inject(RenewedPrograms)
+      .pipe(
+        takeUntilDestroyed(),
+        filter((label) => label === this.query.programLabel && !options.isInUse?.()),
+      )
+      .subscribe(() => this.renew());
     inject(DestroyRef).onDestroy(() => {
       this.requests.complete();
       this.$pmfms.complete();
@@ -101,25 +118,16 @@ export class PmfmsSource {
   give(list: PmfmList | Observable<PmfmList | null | undefined> | null | undefined): void {
     if (isNil(list)) return;
     const given = list instanceof Observable ? list : of(list);
+    this.isGiven = true;
     this.request(defer(() => firstValueFrom(given.pipe(filter(isNotNil)))));
   }
 
   /** Asks the program again, as a page does that is loaded again. */
   reload(): void {
-    const { programLabel, acquisitionLevel, strategyLabel, gearId, taxonGroupId } = this.query;
-    const { requiredStrategy, requiredGear } = this.query;
-    if (!programLabel || !acquisitionLevel) return;
-    if ((requiredStrategy && !strategyLabel) || (requiredGear && isNil(gearId))) return;
-    this.request(
-      defer(() =>
-        this.programs.loadProgramPmfms(programLabel, {
-          acquisitionLevel,
-          strategyLabel: strategyLabel ?? undefined,
-          gearId: gearId ?? undefined,
-          taxonGroupId: taxonGroupId ?? undefined,
-        }),
-      ).pipe(switchMap(async (pmfms) => (pmfms ?? []).map((pmfm) => this.toOwn(pmfm)))),
-    );
+    const list = this.ask();
+    if (!list) return;
+    this.isGiven = false;
+    this.request(list);
   }
 
   /** Only after a failure: a list that is there stays. */
@@ -142,14 +150,38 @@ export class PmfmsSource {
     return list ?? undefined;
   }
 
+  /** The fields stay until the new list is there. */
+  private renew(): void {
+    const list = this.pmfms && !this.isGiven ? this.ask() : undefined;
+    if (list) this.requests.next(this.mapped(list.pipe(catchError(() => EMPTY)), true));
+  }
+
+  /** What the program measures; nothing while something that decides it is missing. */
+  private ask(): Observable<PmfmList> | undefined {
+    const { programLabel, acquisitionLevel, strategyLabel, gearId, taxonGroupId } = this.query;
+    const { requiredStrategy, requiredGear } = this.query;
+    if (!programLabel || !acquisitionLevel) return undefined;
+    if ((requiredStrategy && !strategyLabel) || (requiredGear && isNil(gearId))) return undefined;
+    return defer(() =>
+      this.programs.loadProgramPmfms(programLabel, {
+        acquisitionLevel,
+        strategyLabel: strategyLabel ?? undefined,
+        gearId: gearId ?? undefined,
+        taxonGroupId: taxonGroupId ?? undefined,
+      }),
+    ).pipe(switchMap(async (pmfms) => (pmfms ?? []).map((pmfm) => this.toOwn(pmfm))));
+  }
+
   private request(list: Observable<PmfmList>): void {
     this.error = undefined;
     if (this.$pmfms.value !== null) this.$pmfms.next(null);
-    this.requests.next(
-      list.pipe(
-        tap((pmfms) => (this.unmapped = pmfms)),
-        switchMap((pmfms) => from(this.map(pmfms))),
-      ),
+    this.requests.next(this.mapped(list));
+  }
+
+  private mapped(list: Observable<PmfmList>, isRenewed = false): Observable<PmfmList> {
+    return list.pipe(
+      tap((pmfms) => Object.assign(this, { unmapped: pmfms, isRenewed })),
+      switchMap((pmfms) => from(this.map(pmfms))),
     );
   }
 

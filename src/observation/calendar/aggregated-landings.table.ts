@@ -52,7 +52,7 @@ export class AggregatedLandingsTable
 
   protected readonly vesselAttributes = VESSEL_ATTRIBUTES;
   private readonly calendar: CalendarRows;
-  private readonly pmfmsSource = new PmfmsSource();
+  private readonly pmfmsSource = new PmfmsSource({ isInUse: () => this.dirty });
   private readonly account = inject(AccountService);
   private readonly network = inject(NetworkService);
   private readonly dates = inject(DateFormatPipe);

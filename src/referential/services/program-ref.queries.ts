@@ -24,6 +24,19 @@ export const PROGRAM_REF_QUERIES = {
     }
     ${ProgramFragments.lightProgram}
   `,
+  /** Tells whether the program or a strategy has changed: saving a strategy leaves the date of its program. */
+  loadDates: gql`
+    query ProgramDates($label: String) {
+      data: program(label: $label) {
+        id
+        updateDate
+        strategies {
+          id
+          updateDate
+        }
+      }
+    }
+  `,
   load: gql`
     query ProgramRef($id: Int, $label: String) {
       data: program(id: $id, label: $label) {

@@ -1,9 +1,9 @@
 import { TestBed } from '@angular/core/testing';
-import { BehaviorSubject, firstValueFrom } from 'rxjs';
+import { BehaviorSubject, firstValueFrom, take, toArray } from 'rxjs';
 import { Referential } from '@core/model';
 import { NetworkService } from '@core/network/network.service';
 import { ReferentialErrorCodes } from '@core/services/referential-error-codes';
-import { ProgramSource } from '@referential/model/program';
+import { Program, ProgramSource } from '@referential/model/program';
 import { ParameterService } from './parameter.service';
 import { PeerFixture } from './peer-fixture';
 import { PmfmService } from './pmfm.service';
@@ -91,6 +91,31 @@ describe('ProgramRefService', () => {
     expect(await depthOf('SEA-OBS-FISH')).toBe(false);
     expect(await service.loadGears('SEA-OBS', { strategyLabel: 'SEA-OBS-FISH' })).not.toEqual([]);
     expect(await operations()).toEqual(['ProgramRef']);
+  });
+
+  it('follows what others have changed in a strategy since the device has kept it', async () => {
+    const open = (shown: number) =>
+      firstValueFrom(service.watchByLabel('SEA-OBS').pipe(take(shown), toArray()));
+    const count = async () =>
+      (await service.loadProgramPmfms('SEA-OBS', { acquisitionLevel: 'TRIP' })).length;
+    await open(1);
+    expect(await count()).toBe(3);
+    expect(await operations()).toEqual(['ProgramRef']);
+
+    const strategies = TestBed.inject(StrategyService);
+    const strategy = (await strategies.load(1))!;
+    const before = strategy.clone();
+    strategy.pmfms = strategy.pmfms!.filter(({ acquisitionLevel }) => acquisitionLevel !== 'TRIP');
+    // On another computer.
+    vi.spyOn(strategies, 'clearCache').mockResolvedValue();
+    await strategies.save(strategy);
+    expect(await count()).toBe(3);
+    const [old, renewed] = await open(2);
+    const { id } = strategy;
+    const dateIn = (program: Program) => program.strategies!.find((it) => it.id === id)!.updateDate;
+    expect(dateIn(renewed)!.isAfter(dateIn(old))).toBe(true);
+    expect(await count()).toBe(0);
+    await strategies.save(Object.assign(before, { updateDate: strategy.updateDate }));
   });
 
   it('ends when there is no such program', async () => {

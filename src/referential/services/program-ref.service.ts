@@ -1,6 +1,17 @@
 import { inject, Injectable } from '@angular/core';
 import type { DocumentNode } from 'graphql';
-import { BehaviorSubject, filter, firstValueFrom, map, Observable, switchMap } from 'rxjs';
+import {
+  BehaviorSubject,
+  concat,
+  defer,
+  EMPTY,
+  filter,
+  firstValueFrom,
+  map,
+  Observable,
+  of,
+  switchMap,
+} from 'rxjs';
 import { AccountService } from '@core/account/account.service';
 import { isNil, isNilOrBlank, isNotNil, JobOptions, JobUtils, LoadResult } from '@core/functions';
 import { FetchPolicy } from '@core/graphql/graphql-options';
@@ -16,10 +27,11 @@ import { modelOrPlain } from '@core/services/model-or-plain';
 import { TaxonGroup, TaxonName } from '@referential/model/taxon';
 import { toModels } from '@referential/model/to-models';
 import { BaseReferentialService } from './base-referential.service';
-import { PROGRAM_CACHE_GROUP } from './cached-programs';
+import { dropCachedPrograms, PROGRAM_CACHE_GROUP } from './cached-programs';
 import { PROGRAM_REF_QUERIES, PROGRAM_REF_SUBSCRIPTIONS } from './program-ref.queries';
 import {
   gearsOf,
+  itemsOf,
   PmfmSelection,
   selectPmfms,
   StrategySource,
@@ -27,6 +39,7 @@ import {
   taxonGroupsOf,
 } from './program-strategy';
 import { ReferentialRefService } from './referential-ref.service';
+import { RenewedPrograms } from './renewed-programs';
 import { SharedChanges } from './shared-changes';
 import { putCodeFirst, suggestSpecies } from './suggest-species';
 
@@ -96,6 +109,11 @@ export class ProgramRefService extends BaseReferentialService<Program, ProgramRe
   private readonly referentialRefs = inject(ReferentialRefService);
   /** Programs read from the device: nothing that is made of them may pass for an answer of the server. */
   private readonly localPrograms = new WeakSet<ProgramSource>();
+  /** Just read from the server: there is nothing newer. */
+  private readonly latestPrograms = new WeakSet<ProgramSource>();
+  private readonly renewedPrograms = inject(RenewedPrograms);
+  /** By label. */
+  private readonly renewals = new Map<string, Promise<ProgramSource | undefined>>();
   private readonly changes = new SharedChanges((id, interval) =>
     super.listenChanges(id, { interval }),
   );
@@ -118,9 +136,13 @@ export class ProgramRefService extends BaseReferentialService<Program, ProgramRe
     );
   }
 
-  /** Fails when neither the server nor, without network, the device has a program of that label. */
+  /**
+   * Fails when neither the server nor, without network, the device has a program of that label. One that the device has
+   * kept is followed by the server's, where that has changed.
+   */
   watchByLabel(label: string, options?: ProgramReadOptions): Observable<Program> {
     return this.watchSource(label, options).pipe(
+      switchMap((program) => concat(of(program), this.watchRenewal(program))),
       map((program) => {
         if (!program) throw LOAD_PROGRAM_ERROR;
         return modelOrPlain(Program, program, options);
@@ -367,13 +389,46 @@ export class ProgramRefService extends BaseReferentialService<Program, ProgramRe
               ...programQuery(label, options),
               error: referentialError('LOAD_REFERENTIAL_ERROR'),
             })
-            .pipe(map((result) => result.data ?? undefined));
+            .pipe(map((result) => this.markAsLatest(result.data)));
     if (options?.cache === false || options?.query) return source().pipe(map(answerOf));
     return this.cache.watch<ProgramSource | undefined>(
       programKey(label),
       source,
       PROGRAM_CACHE_GROUP,
     );
+  }
+
+  private watchRenewal(kept: ProgramSource | undefined): Observable<ProgramSource | undefined> {
+    if (!kept?.label || this.network.offline || this.latestPrograms.has(kept)) return EMPTY;
+    const { label } = kept;
+    return defer(() => {
+      const renewal =
+        this.renewals.get(label) ??
+        this.renew(kept, label).finally(() => this.renewals.delete(label));
+      this.renewals.set(label, renewal);
+      return renewal;
+    }).pipe(filter((program) => program !== kept));
+  }
+
+  /** The kept program itself when it is the latest, or when the server can't tell. */
+  private async renew(kept: ProgramSource, label: string): Promise<ProgramSource | undefined> {
+    try {
+      const { data } = await this.graphql.query<{ data?: ProgramSource | null }>({
+        ...programQuery(label, { query: PROGRAM_REF_QUERIES.loadDates }),
+        error: LOAD_PROGRAM_ERROR,
+      });
+      if (data && datesOf(data) === datesOf(kept)) return kept;
+      const program = await this.loadSource(label, undefined);
+      // The network was lost since.
+      if (program instanceof Unkept) return kept;
+      await dropCachedPrograms(this.cache);
+      await this.cache.getOrSet(programKey(label), async () => program, PROGRAM_CACHE_GROUP);
+      this.renewedPrograms.next(label);
+      return program;
+    } catch (error) {
+      console.warn(`${this._logPrefix} Cannot tell whether ${label} has changed`, error);
+      return kept;
+    }
   }
 
   private async loadSource(
@@ -388,7 +443,7 @@ export class ProgramRefService extends BaseReferentialService<Program, ProgramRe
       ...programQuery(label, options),
       error: LOAD_PROGRAM_ERROR,
     });
-    return data ?? undefined;
+    return this.markAsLatest(data);
   }
 
   private readsLocally(options: ProgramReadOptions | undefined): boolean {
@@ -398,6 +453,11 @@ export class ProgramRefService extends BaseReferentialService<Program, ProgramRe
   private markAsLocal(program: ProgramSource | undefined): Unkept<ProgramSource | undefined> {
     if (program) this.localPrograms.add(program);
     return new Unkept(program);
+  }
+
+  private markAsLatest(program: ProgramSource | null | undefined): ProgramSource | undefined {
+    if (program) this.latestPrograms.add(program);
+    return program ?? undefined;
   }
 
   private importFilter(acquisitionLevels: string[] = []): ProgramRefFilter {
@@ -417,6 +477,10 @@ export class ProgramRefService extends BaseReferentialService<Program, ProgramRe
 
 function programKey(label: string): string {
   return `programByLabel|${label}`;
+}
+
+function datesOf({ updateDate, strategies }: ProgramSource): string {
+  return JSON.stringify([updateDate, itemsOf(strategies).map((it) => [it.id, it.updateDate])]);
 }
 
 function programQuery(label: string, options: ProgramReadOptions | undefined) {

@@ -86,8 +86,8 @@ export class LandedTripPage extends TripEditor implements OnInit {
   showCatchTab = false;
   showExpenseTab = false;
 
-  protected readonly productSales = new PmfmsSource();
-  protected readonly packetSales = new PmfmsSource();
+  protected readonly productSales = new PmfmsSource({ isInUse: () => this.dirty });
+  protected readonly packetSales = new PmfmsSource({ isInUse: () => this.dirty });
   private readonly sales = [this.productSales, this.packetSales];
   /** Why sales can't be edited, as it is shown. */
   private salesError?: string | null;
