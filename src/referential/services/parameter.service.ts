@@ -2,7 +2,7 @@ import { inject, Injectable } from '@angular/core';
 import { EMPTY, Observable } from 'rxjs';
 import { isNil, isNotNil } from '@core/functions';
 import { BaseGraphqlService } from '@core/graphql/base-graphql.service';
-import { EntitySource, EntityUtils, StatusIds } from '@core/model';
+import { EntitySource, EntityUtils, Referential, StatusIds } from '@core/model';
 import { DataServiceOptions, EditorDataService } from '@core/services/data-service';
 import { ResponseCache } from '@core/storage/response-cache';
 import { Parameter } from '@referential/model/parameter';
@@ -21,6 +21,8 @@ type Source = EntitySource<Parameter>;
 export class ParameterService extends BaseGraphqlService implements EditorDataService<Parameter> {
   private readonly referentials = inject(ReferentialService);
   private readonly responseCache = inject(ResponseCache);
+  /** The values of each parameter that the user has seen. Others are missing by no wish of theirs. */
+  private readonly seenValues = new Map<number, Set<number | undefined>>();
 
   async existsByLabel(
     label: string | null | undefined,
@@ -31,18 +33,15 @@ export class ParameterService extends BaseGraphqlService implements EditorDataSe
   }
 
   async load(id: number, options?: DataServiceOptions): Promise<Parameter | undefined> {
-    const { parameter } = await this.graphql.query<{ parameter?: Source | null }>({
-      query: ParameterQueries.load,
-      variables: { id },
-      fetchPolicy: options?.fetchPolicy,
-      error: referentialError('LOAD_REFERENTIAL_ERROR'),
-    });
-    return Parameter.fromObject(parameter);
+    const loaded = await this.request(id, options);
+    if (loaded) this.markAsSeen(loaded);
+    return loaded;
   }
 
   /** The parameter and its values receive the identifiers and dates that the server gave. */
   async save(parameter: Parameter): Promise<Parameter> {
     this.fillDefaultProperties(parameter);
+    await this.addValuesOfOthers(parameter);
     await this.graphql.mutate<{ saveParameter?: Source | null }>({
       mutation: ParameterMutations.save,
       variables: { parameter: parameter.asObject() },
@@ -52,6 +51,7 @@ export class ParameterService extends BaseGraphqlService implements EditorDataSe
         dropCachedReferenceLists(cache);
       },
     });
+    this.markAsSeen(parameter);
     await dropCachedPrograms(this.responseCache);
     return parameter;
   }
@@ -80,5 +80,31 @@ export class ParameterService extends BaseGraphqlService implements EditorDataSe
       (answer, value) => answer.label === value.label,
       () => true,
     ]);
+  }
+
+  private async request(id: number, options?: DataServiceOptions): Promise<Parameter | undefined> {
+    const { parameter } = await this.graphql.query<{ parameter?: Source | null }>({
+      query: ParameterQueries.load,
+      variables: { id },
+      fetchPolicy: options?.fetchPolicy,
+      error: referentialError('LOAD_REFERENTIAL_ERROR'),
+    });
+    return Parameter.fromObject(parameter);
+  }
+
+  private markAsSeen({ id, qualitativeValues = [] }: Parameter): void {
+    this.seenValues.set(id!, new Set(qualitativeValues.map((value) => value.id)));
+  }
+
+  /** The server deletes what a parameter is saved without. */
+  private async addValuesOfOthers(parameter: Parameter): Promise<void> {
+    const seen = this.seenValues.get(parameter.id!);
+    if (!seen) return;
+    const stored = await this.request(parameter.id!, { fetchPolicy: 'no-cache' });
+    const values = parameter.qualitativeValues ?? [];
+    const isKnown = ({ id }: Referential) =>
+      seen.has(id) || values.some((value) => value.id === id);
+    const added = stored?.qualitativeValues?.filter((value) => !isKnown(value)) ?? [];
+    parameter.qualitativeValues = [...values, ...added];
   }
 }
