@@ -15,9 +15,12 @@ export function optionAsNumbers(value: unknown): number[] | undefined {
   return isString(value) ? value.split(',').map(parseFloat) : [parseFloat(String(value))];
 }
 
-/** Texts separated by ",". */
+/** Texts separated by ",", with or without blanks beside it. */
 export function optionAsStrings(value: unknown): string[] | undefined {
-  return isNil(value) || value === '' ? undefined : String(value).split(',');
+  if (isNil(value) || value === '') return undefined;
+  return String(value)
+    .split(',')
+    .map((text) => text.trim());
 }
 
 /** The number that the whole text stands for; the default when it stands for none. */

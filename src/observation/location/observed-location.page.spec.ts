@@ -74,6 +74,7 @@ describe('The page of an observed location', () => {
   const findTripId = vi.fn();
   const findAllWithTrip = vi.fn(async () => [Landing.fromObject({ tripId: 4 } as never)]);
   const questions: string[] = [];
+  const loadById = vi.fn(async (): Promise<object | undefined> => undefined);
   let answer: string;
   let navigate: MockInstance<Router['navigate']>;
   let fixture: ComponentFixture<ObservedLocationPage>;
@@ -82,7 +83,7 @@ describe('The page of an observed location', () => {
     const { record, usageMode = 'DESK', filter, program = program$, tab } = options;
     service.record = record && ObservedLocation.fromObject(record);
     const alert = { present: async () => undefined, onDidDismiss: async () => ({ role: answer }) };
-    const suggest = { suggest: async () => [], loadAll: async () => ({ data: [] }) };
+    const suggest = { suggest: async () => [], loadAll: async () => ({ data: [] }), loadById };
     const settings = {
       usageMode,
       mobile: false,
@@ -260,6 +261,20 @@ describe('The page of an observed location', () => {
     expect(service.save).toHaveBeenCalledTimes(1);
     const ways = navigate.mock.calls.map(([commands]) => commands.join('/'));
     expect(ways.filter((way) => way.includes('landing'))).toEqual(['/observations/8/landing/new']);
+  });
+
+  it('gives up the place of a new visit when another program is chosen that has none of its level', async () => {
+    const page = await open();
+    const { program, location } = page.form.controls;
+    program.setValue(VISIT.program);
+    location.setValue(VISIT.location);
+    loadById.mockResolvedValue({ levelId: 77 });
+    showProgram({ 'brenthal.observedLocation.location.level.ids': '6, 77' });
+    await settle();
+    expect(location.value).toEqual(VISIT.location);
+    showProgram({ 'brenthal.observedLocation.location.level.ids': '6' });
+    await settle();
+    expect(location.value).toBeNull();
   });
 
   it('opens the trip that a landing has got meanwhile', async () => {

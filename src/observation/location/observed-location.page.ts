@@ -273,6 +273,7 @@ export class ObservedLocationPage extends AppRootDataEditor<ObservedLocation> im
     this.observedLocationForm.showEndDateTime = this.isOn('OBSERVED_LOCATION_END_DATE_TIME_ENABLE');
     this.observedLocationForm.locationLevelIds =
       program.getPropertyAsNumbers(ProgramProperties.OBSERVED_LOCATION_LOCATION_LEVEL_IDS) ?? [];
+    if (this.isNewData) void this.observedLocationForm.checkLocation();
     this.allowAddNewVessel = this.isOn('OBSERVED_LOCATION_CREATE_VESSEL_ENABLE');
     this.addLandingUsingHistoryModal = this.isOn('OBSERVED_LOCATION_SHOW_LANDINGS_HISTORY');
     this.landingEditor = program.getPropertyAsChoice<LandingEditor>(

@@ -23,6 +23,12 @@ describe('An option of a program', () => {
     expect(withValue(key, value).getPropertyAsBoolean(Options.TRIP_SALE_ENABLE)).toBe(expected);
   });
 
+  it('may have blanks after the commas of its list', () => {
+    const option = Options.TRIP_BATCH_TAXON_GROUPS_NO_WEIGHT;
+    const program = withValue(option.key, 'RJB, SKA');
+    expect(program.getPropertyAsStrings(option)).toEqual(['RJB', 'SKA']);
+  });
+
   it.each([
     ['sampling', 'sampling'],
     ['survey', 'landing'],

@@ -1,4 +1,5 @@
-import { isNil, isNotNil, isString, toBoolean, toInt } from '@core/functions';
+import { optionAsNumbers, optionAsStrings } from '@core/config/option-values';
+import { isNil, isNotNil, toBoolean, toInt } from '@core/functions';
 import {
   AsObjectOptions,
   EntitySource,
@@ -96,16 +97,11 @@ export class Program extends Referential {
     return (choices.some(({ key }) => key === value) ? value : definition.defaultValue) as T;
   }
 
-  /** Texts separated by ",". */
   getPropertyAsNumbers(definition: FormFieldDefinition): number[] | undefined {
-    const value = this.getProperty(definition);
-    if (isNil(value)) return undefined;
-    return isString(value) ? value.split(',').map(parseFloat) : [Number(value)];
+    return optionAsNumbers(this.getProperty(definition));
   }
 
-  /** Texts separated by ",". */
   getPropertyAsStrings(definition: FormFieldDefinition): string[] | undefined {
-    const value = this.getProperty(definition);
-    return isNil(value) || value === '' ? undefined : String(value).split(',');
+    return optionAsStrings(this.getProperty(definition));
   }
 }
