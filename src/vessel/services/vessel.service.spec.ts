@@ -80,6 +80,24 @@ describe('VesselService', () => {
     ]);
   });
 
+  it('ends a change where one that was declared in advance begins', async () => {
+    const { id } = await vessels.save(newVessel('Kentoc'));
+    for (const startDate of ['2099-03-01T00:00:00Z', '2026-02-01T00:00:00Z']) {
+      const vessel = (await vessels.load(id!, { fetchPolicy: 'network-only' }))!;
+      const previousVessel = vessel.clone();
+      const emptied = { id: undefined, updateDate: undefined, endDate: undefined };
+      Object.assign(vessel.features!, { ...emptied, startDate: dayjs(startDate) });
+      await vessels.save(vessel, { previousVessel, isNewFeatures: true });
+    }
+    const history = TestBed.inject(VesselFeaturesHistoryService);
+    const { data } = await firstValueFrom(history.watchAll(0, 10, null, null, { vesselId: id }));
+    expect(data.map(({ endDate }) => endDate?.toISOString())).toEqual([
+      '2026-01-31T23:59:59.000Z',
+      '2099-02-28T23:59:59.000Z',
+      undefined,
+    ]);
+  });
+
   it('leaves a registration as it ended when the vessel comes back years later', async () => {
     const vessel = newVessel('Distro');
     vessel.registration!.endDate = dayjs('2026-01-31T23:59:59Z');

@@ -409,5 +409,7 @@ type Period = Vessel['features'] | Vessel['registration'];
 /** One second before the next one begins, unless it was over before: a vessel may come back after years. */
 function closePeriod(last: Period, next: Period): void {
   if (!last || !next?.startDate || last.endDate?.isBefore(next.startDate)) return;
+  // A change that was declared in advance still follows.
+  next.endDate = last.endDate;
   last.endDate = next.startDate.subtract(1, 'second');
 }
