@@ -123,6 +123,34 @@ test('finds what was typed when Enter follows at once', async ({ page }) => {
   await expect(row(page, 'Enabled')).toHaveCount(0);
 });
 
+test('comes back from a record as it was left, and begins anew from the menu', async ({ page }) => {
+  const first = page.locator('tr.mat-mdc-row').first();
+  const code = page.getByRole('columnheader', { name: 'Code' });
+  await page.goto('/referential/list?entity=Pmfm');
+  await page.getByRole('button', { name: 'Filter' }).click();
+  await page.getByLabel('Search').fill('l');
+  await page.getByRole('combobox', { name: 'Status' }).click();
+  await page.getByRole('option', { name: 'Enabled' }).click();
+  await page.getByRole('button', { name: 'Search' }).click();
+  await expect(count(page)).toHaveText(/1 - 20 of 50/);
+  await code.click();
+  await expect(first).toContainText('VERTEBRAL');
+  await page.getByRole('button', { name: 'Next page' }).click();
+  await expect(count(page)).toHaveText(/21 - 40 of 50/);
+  await expect(first).toContainText('LENGTH_TOTAL_CM');
+
+  await first.getByRole('cell').nth(2).click();
+  await expect(page).toHaveURL(/pmfm\/\d+/);
+  await page.goBack();
+  await expect(count(page)).toHaveText(/21 - 40 of 50/);
+  await expect(first).toContainText('LENGTH_TOTAL_CM');
+  await expect(code).toHaveAttribute('aria-sort', 'descending');
+
+  await page.getByRole('link', { name: 'Referential' }).click();
+  await expect(first).toContainText('AGE');
+  await expect(page.getByRole('button', { name: 'Filter' })).not.toContainText('(filtered)');
+});
+
 test('shows the kind that the address names', async ({ page }) => {
   await page.goto('/referential/list');
   await expect(page).toHaveURL(/entity=Pmfm$/);

@@ -1,11 +1,13 @@
 import { Location } from '@angular/common';
 import { inject, Injectable } from '@angular/core';
+import { MatSortable } from '@angular/material/sort';
 import { isSameValue } from './same-value';
 
 /** The rows that a list shows. */
 export interface TablePage {
   pageIndex: number;
   pageSize: number;
+  sort?: MatSortable;
   /** With another filter, the same page would hold other rows. */
   filter: unknown;
 }

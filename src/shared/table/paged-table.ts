@@ -44,7 +44,7 @@ import {
   MatAutocompleteFieldConfig,
 } from '@core/form/autocomplete-field-config';
 import { EntitiesTableDataSource } from './entities-table-data-source';
-import { PageMemory } from './page-memory';
+import { PageMemory, TablePage } from './page-memory';
 import { DEFAULT_PAGE_SIZE, DEFAULT_PAGE_SIZE_OPTIONS } from './table-columns';
 import { NEW_ROW_ID, TableElement } from './table-element';
 import { TableWithColumns } from './table-with-columns';
@@ -232,9 +232,7 @@ export abstract class PagedTable<T extends Entity, F = unknown>
     this.saveBeforeSort ??= !this.readOnly;
     this.saveBeforeFilter ??= !this.readOnly;
     this.restoreColumns();
-    if (this.hasAddress) {
-      this.pageSize = this.pageMemory.find(this.settingsId)?.pageSize ?? this.defaultPageSize;
-    }
+    this.pageSize = this.leftPage?.pageSize ?? this.defaultPageSize;
     this.showPage(this.recallPageIndex());
     this.followRefreshes();
     if (this.dataSource) this.listenDatasource(this.dataSource);
@@ -515,14 +513,19 @@ export abstract class PagedTable<T extends Entity, F = unknown>
     return this.route !== this.router.routerState?.root;
   }
 
+  /** What the list showed when it was left, on the way back to it. */
+  protected get leftPage(): TablePage | undefined {
+    return this.hasAddress ? this.pageMemory.find(this.settingsId) : undefined;
+  }
+
   private recallPageIndex(): number {
     return this.hasAddress ? this.pageMemory.findIndex(this.settingsId, this.filter) : 0;
   }
 
   private keepPage(): void {
     if (!this.paginator || !this.hasAddress) return;
-    const { pageIndex, pageSize, filter } = this;
-    this.pageMemory.keep(this.settingsId, { pageIndex, pageSize, filter });
+    const { pageIndex, pageSize, filter, chosenSort: sort } = this;
+    this.pageMemory.keep(this.settingsId, { pageIndex, pageSize, filter, sort });
   }
 
   /** Called when the record of a row is opened. */

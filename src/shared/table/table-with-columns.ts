@@ -87,6 +87,12 @@ export abstract class TableWithColumns {
     return direction === 'desc' ? 'desc' : 'asc';
   }
 
+  /** As the user sees it: `sortActive` may give the name that the service has for the column. */
+  protected get chosenSort(): MatSortable | undefined {
+    const start = this.sortDirection ?? 'asc';
+    return this.sort && { id: this.sort.active, start, disableClear: false };
+  }
+
   enableSort(): void {
     this.sortEnabled = true;
   }
@@ -221,8 +227,8 @@ export abstract class TableWithColumns {
   }
 
   protected storeSort(): void {
-    // The column as the user sees it: `sortActive` may give the name that the service has for it.
-    const value = `${this.sort?.active}:${this.sortDirection ?? 'asc'}`;
+    const { id, start } = this.chosenSort ?? {};
+    const value = `${id}:${start}`;
     void this.settings.savePageSetting(this.settingsId, value, SORTED_COLUMN_SETTING_KEY);
   }
 

@@ -168,9 +168,9 @@ export class ReferentialPage
     return this.canEdit && (this.choosing || !!this.appliedEntityName);
   }
 
-  /** Always sorted by code at first. */
+  /** By code, but on the way back as it was left. */
   override getSortedColumn(): MatSortable {
-    return { id: 'label', start: 'asc', disableClear: false };
+    return this.leftPage?.sort ?? { id: 'label', start: 'asc', disableClear: false };
   }
 
   override ngOnInit(): void {
@@ -230,7 +230,8 @@ export class ReferentialPage
   private followAddress(params: ParamMap): void {
     const entityName = params.get('entity');
     const shown = this.choosing ? this.choice?.entityName : this.appliedEntityName;
-    if ((entityName ?? ReferentialPage.DEFAULT_ENTITY_NAME) === shown) return;
+    // The menu's address has no kind: there the list begins anew.
+    if (entityName && entityName === shown) return;
     const toId = (name: string) => {
       const id = toInt(params.get(name), null);
       return Number.isNaN(id) ? null : id;
@@ -240,12 +241,12 @@ export class ReferentialPage
       levelId: toId('level'),
       statusId: toId('status'),
     };
-    void this.tryToApply(
-      entityName
-        ? { entityName, filter, skipLocationChange: true }
-        : // Coming back to an address without a kind must not lead forward again.
-          { entityName: ReferentialPage.DEFAULT_ENTITY_NAME, skipLocationChange: !!this.choice },
-    );
+    void this.tryToApply({
+      entityName: entityName ?? ReferentialPage.DEFAULT_ENTITY_NAME,
+      filter,
+      // Coming back to an address without a kind must not lead forward again.
+      skipLocationChange: !!entityName || !!this.choice,
+    });
   }
 
   private async tryToApply(choice: EntityChoice): Promise<void> {
@@ -327,7 +328,11 @@ export class ReferentialPage
     this.setShowColumn('actions', this.inlineEdition);
     // A level of one kind would choose among the records of another.
     const filter = { ...(isOther && { levelId: null }), ...choice.filter, entityName };
-    this.filterForm.patchValue(filter, { emitEvent: false });
+    const left = this.leftPage?.filter as ReferentialFilter | undefined;
+    this.filterForm.patchValue(isOther && left?.entityName === entityName ? left : filter, {
+      emitEvent: false,
+    });
+    this.restoreSort();
     if (isOther) this.dataSource!.updateDatasource([]);
     this.applyFilter(this.filterForm.value as ReferentialFilter, {
       emitEvent: emitEvent !== false,
