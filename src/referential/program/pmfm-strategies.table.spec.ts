@@ -8,7 +8,7 @@ import { PlatformService } from '@core/platform/platform.service';
 import { LocalSettingsService } from '@core/settings/local-settings.service';
 import { Pmfm } from '@referential/model/pmfm';
 import { PmfmStrategy } from '@referential/model/pmfm-strategy';
-import { PmfmService } from '@referential/services/pmfm.service';
+import { PmfmFilter, PmfmService } from '@referential/services/pmfm.service';
 import { ReferentialRefService } from '@referential/services/referential-ref.service';
 import { PmfmStrategiesTable } from './pmfm-strategies.table';
 import { PmfmStrategyFilter } from './pmfm-strategy-filter';
@@ -207,6 +207,16 @@ describe('The table of what a strategy measures', () => {
     acquisitionLevel.setValue(LEVELS[1]);
     maxValue.setValue(5);
     expect(table.editedRow!.validator!.valid).toBe(true);
+  });
+
+  it('suggests PMFMs by their parameter and by their own code, each once', async () => {
+    const [length, width, depth] = [{ id: 1 }, { id: 2 }, { id: 3 }];
+    // The server looks either into the PMFM or into its parameter.
+    suggest.mockImplementation(async (_, { searchJoin }: PmfmFilter) => ({
+      data: searchJoin ? [width, depth] : [length, width],
+    }));
+    await show([]);
+    expect((await table.suggestPmfms('L')).data).toEqual([length, width, depth]);
   });
 
   it('suggests each parameter of the PMFMs that it is for once, and the chosen one', async () => {

@@ -20,6 +20,7 @@ import {
   isString,
   joinPropertiesPath,
   LoadResult,
+  removeDuplicatesFromArray,
   SortDirection,
 } from '@core/functions';
 import { isInUse, ReferentialRef, ReferentialUtils, StatusIds } from '@core/model';
@@ -197,14 +198,21 @@ export class PmfmStrategiesTable
     return this.$acquisitionLevels.value ?? (this.levelsRequest ??= this.requestLevels());
   }
 
-  /** Rows without details say what is measured on individuals. */
-  suggestPmfms(value: unknown): Promise<LoadResult<Pmfm>> {
-    const filter: PmfmFilter = {
-      searchJoin: 'parameter',
-      ...(!this.showPmfmLabel && { searchAttribute: 'name' }),
-      ...this.pmfmFilter,
-    };
-    return this.pmfms.suggest(value, filter, this.withDetails ? undefined : INDIVIDUALS_FIRST);
+  /** By their parameter, and by their own code where it is shown. Rows without details say what is measured on individuals. */
+  async suggestPmfms(value: unknown): Promise<LoadResult<Pmfm>> {
+    const suggest = (search: PmfmFilter) =>
+      this.pmfms.suggest(
+        value,
+        { ...search, ...this.pmfmFilter },
+        this.withDetails ? undefined : INDIVIDUALS_FIRST,
+      );
+    if (!this.showPmfmLabel) return suggest({ searchJoin: 'parameter', searchAttribute: 'name' });
+    const [byCode, byParameter] = await Promise.all([
+      suggest({ searchAttribute: 'label' }),
+      suggest({ searchJoin: 'parameter' }),
+    ]);
+    const data = removeDuplicatesFromArray<Pmfm>([...byCode.data, ...byParameter.data], 'id');
+    return { data };
   }
 
   /** Under a filter, the parameters of the PMFMs that it lets pass. */

@@ -5,7 +5,8 @@ import { provideRouter } from '@angular/router';
 import { ModalController } from '@ionic/angular';
 import { provideTranslateService } from '@ngx-translate/core';
 import { ENVIRONMENT } from '@core/config/environment';
-import { EntitySource } from '@core/model';
+import { LoadResult } from '@core/functions';
+import { EntitySource, ReferentialRef, StatusIds } from '@core/model';
 import { PmfmIds, ProgramPrivilegeIds } from '@core/model/model-constants';
 import { PlatformService } from '@core/platform/platform.service';
 import { LocalSettingsService } from '@core/settings/local-settings.service';
@@ -236,14 +237,18 @@ describe('The form of a sampling strategy', () => {
     expect(Object.keys(form.controls.label.errors ?? {})).toEqual([error]);
   });
 
-  it('offers what the program uses, as far as it can be loaded, and tries again', async () => {
+  it('offers what the program uses, as far as it is in use and can be loaded, and tries again', async () => {
+    const closed = { department: { id: 9, label: 'OLD', statusId: StatusIds.DISABLE } };
+    const departments = [...stored.departments!, closed];
+    loadAll.mockResolvedValue({ data: [Strategy.fromObject({ ...stored, departments })] });
     await show(stored);
     form.autocompleteFilters.department = true;
     const suggest = () => form.autocompleteFields['department'].suggestFn!('*');
     loadAll.mockRejectedValueOnce(new Error('No answer'));
     await expect(suggest()).rejects.toThrow('No answer');
     loadAllAnalyticReferences.mockRejectedValue(new Error('No answer'));
-    expect(await suggest()).toMatchObject({ data: [department] });
+    const { data } = (await suggest()) as LoadResult<ReferentialRef>;
+    expect(data.map(({ label }) => label)).toEqual(['FRS']);
   });
 
   it('counts what is measured, in the open row too', async () => {

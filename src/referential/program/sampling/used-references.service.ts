@@ -1,6 +1,6 @@
 import { inject, Injectable } from '@angular/core';
 import { isNilOrBlank, isNotNil } from '@core/functions';
-import { EntityUtils, ReferentialRef } from '@core/model';
+import { EntityUtils, isInUse, ReferentialRef } from '@core/model';
 import { SamplingStrategy } from '@referential/model/sampling-strategy';
 import { SamplingStrategyService } from '@referential/services/sampling-strategy.service';
 import { StrategyService } from '@referential/services/strategy.service';
@@ -12,7 +12,7 @@ export type UsedReferences = Record<ReferenceName, ReferentialRef[]>;
 
 const LATEST_STRATEGIES = 20;
 
-/** Collects what the latest sampling strategies of a program refer to: a new one mostly needs the same. */
+/** Collects what the latest sampling strategies of a program refer to, as far as it is in use: a new one mostly needs the same. */
 @Injectable({ providedIn: 'root' })
 export class UsedReferencesService {
   private readonly samplingStrategies = inject(SamplingStrategyService);
@@ -65,6 +65,7 @@ function sortDistinct(
   references: (ReferentialRef | undefined)[],
   keyOf: (reference: ReferentialRef) => unknown,
 ): ReferentialRef[] {
-  const distinct = new Map(references.filter(isNotNil).map((item) => [keyOf(item), item]));
+  const offered = references.filter(isNotNil).filter(isInUse);
+  const distinct = new Map(offered.map((item) => [keyOf(item), item]));
   return EntityUtils.sort([...distinct.values()], 'name');
 }
