@@ -26,8 +26,6 @@ function configurationOptions(): Record<string, string> {
     'brenthal.color.tertiary': '#1d6fb8',
     'brenthal.color.accent': '#0f766e',
     'brenthal.color.danger': '#c62828',
-    'brenthal.analyticReferences.enable': 'true',
-    'brenthal.referential.vessel.enable': 'true',
     'brenthal.trip.enable': 'true',
     'brenthal.observedLocation.enable': 'true',
     'brenthal.enumeration.LocationLevel.COUNTRY.id': LocationLevelIds.COUNTRY,
@@ -69,7 +67,7 @@ export function fillSoftware(store: Store): void {
       name: 'Auction terminal',
       description: 'An option of every type, a long key, and a value above 100',
       properties: {
-        'brenthal.analyticReferences.enable': 'true',
+        'brenthal.trip.enable': 'true',
         'brenthal.auth.token.type': 'token',
         'brenthal.color.primary': '#0a7d5a',
         'brenthal.enumeration.LocationLevel.HARBOUR.id': String(LocationLevelIds.PORT),

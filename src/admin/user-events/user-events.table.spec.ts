@@ -7,15 +7,18 @@ import { AccountService } from '@core/account/account.service';
 import { LocalSettingsService } from '@core/settings/local-settings.service';
 import { UserEvent } from '@core/social/user-event';
 import { UserEventAction, UserEventService } from '@core/social/user-event.service';
+import { PersonService } from '@referential/services/person.service';
 import { UserEventsTable } from './user-events.table';
 
 describe('UserEventsTable', () => {
   const actions: UserEventAction[] = [];
+  const anna = { id: 3, firstName: 'Anna', lastName: 'Le Goff', pubkey: 'key of Anna' };
 
   async function show(content: object) {
     const event = UserEvent.fromObject({
       id: 1,
       eventType: 'DEBUG_DATA',
+      issuer: 'key of Anna',
       content: JSON.stringify(content),
     });
     TestBed.configureTestingModule({
@@ -26,6 +29,7 @@ describe('UserEventsTable', () => {
         { provide: AlertController, useValue: {} },
         { provide: ModalController, useValue: {} },
         { provide: LocalSettingsService, useValue: { getPageSettings: () => undefined } },
+        { provide: PersonService, useValue: { loadAll: async () => ({ data: [anna] }) } },
         {
           provide: UserEventService,
           useValue: {
@@ -54,7 +58,8 @@ describe('UserEventsTable', () => {
     ['what the user wrote', { message: 'Help <img src=x>' }, 'Help <img src=x>', 0],
     ['the name of a group of texts', { message: 'ERROR' }, 'ERROR', 0],
   ])('shows %s', async (_, content, text, markup) => {
-    const { message } = await show(content);
+    const { element, message } = await show(content);
+    expect(element.querySelector('td.mat-column-issuer')!.textContent?.trim()).toBe('Le Goff Anna');
     expect(message.textContent?.trim()).toBe(text);
     expect(message.querySelectorAll('img, span small')).toHaveLength(markup);
   });

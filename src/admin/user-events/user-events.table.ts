@@ -3,7 +3,7 @@ import { errorToMarkup, getErrorText } from '@app/form-error.component';
 import { AccountService } from '@core/account/account.service';
 import { escapeHtml, isString } from '@core/functions';
 import { escapeMessageParams, MessageParams } from '@core/messages/message-params';
-import { PlainObject } from '@core/model';
+import { personToString, PlainObject } from '@core/model';
 import { UserEvent, UserEventTypes } from '@core/social/user-event';
 import {
   UserEventAction,
@@ -11,6 +11,7 @@ import {
   UserEventService,
   UserEventWatchOptions,
 } from '@core/social/user-event.service';
+import { PersonService } from '@referential/services/person.service';
 import { AppTable, RESERVED_END_COLUMNS, RESERVED_START_COLUMNS } from '@shared/table/app-table';
 import { EntitiesTableDataSource } from '@shared/table/entities-table-data-source';
 import { TableElement } from '@shared/table/table-element';
@@ -48,6 +49,9 @@ export class UserEventsTable extends AppTable<UserEvent, UserEventFilter> implem
 
   private readonly accountService = inject(AccountService);
   private readonly userEventService = inject(UserEventService);
+  private readonly persons = inject(PersonService);
+  /** Names by public key. */
+  private readonly issuers = new Map<string, Promise<string>>();
 
   constructor() {
     super([
@@ -55,6 +59,7 @@ export class UserEventsTable extends AppTable<UserEvent, UserEventFilter> implem
       'creationDate',
       'icon',
       'eventType',
+      'issuer',
       'message',
       ...RESERVED_END_COLUMNS,
     ]);
@@ -93,6 +98,12 @@ export class UserEventsTable extends AppTable<UserEvent, UserEventFilter> implem
     return ICONS[event.eventType ?? ''];
   }
 
+  /** Events hold no more of their sender than the public key. */
+  getIssuer({ issuer }: UserEvent): Promise<string> | undefined {
+    if (issuer && !this.issuers.has(issuer)) this.issuers.set(issuer, this.loadName(issuer));
+    return this.issuers.get(issuer ?? '');
+  }
+
   getDetail({ eventType, content }: UserEvent): UserEventDetail {
     if (eventType !== UserEventTypes.DEBUG_DATA || !content) return { actions: [] };
     if (isString(content)) return { title: this.toMarkup(content), actions: [] };
@@ -117,6 +128,16 @@ export class UserEventsTable extends AppTable<UserEvent, UserEventFilter> implem
       this.setError(this.toMarkup(getErrorText(error), messageParams));
     } finally {
       this.markAsLoaded();
+    }
+  }
+
+  private async loadName(pubkey: string): Promise<string> {
+    try {
+      const { data } = await this.persons.loadAll(0, 1, null, null, { pubkey });
+      return personToString(data.find((person) => person.pubkey === pubkey));
+    } catch (error) {
+      console.error('[user-event] Cannot read who has sent an event', error);
+      return '';
     }
   }
 

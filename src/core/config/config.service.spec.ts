@@ -224,6 +224,18 @@ describe('ConfigService', () => {
     expect(published).toMatchObject([{ label: 'node-1' }, { smallLogo: 'new' }]);
   });
 
+  it('sends no image back with the address that the server has today', async () => {
+    const mutate = vi.spyOn(TestBed.inject(GraphqlService), 'mutate');
+    const smallLogo = 'https://a.example/logo.svg';
+    const partners = [{ id: 7, label: 'OBS', logo: smallLogo }];
+    const config = Configuration.fromObject({ id: 1, label: 'A', smallLogo, partners });
+    await TestBed.inject(ConfigService).save(config);
+    const sent = JSON.stringify(mutate.mock.lastCall![0].variables);
+    expect(sent).toContain('OBS');
+    expect(sent).not.toContain('a.example');
+    expect(config.smallLogo).toBe(smallLogo);
+  });
+
   it('reports no failed save when only the reading after it fails', async () => {
     answers = [() => ({ label: 'node-1' }), () => Promise.reject(new Error('Server down'))];
     vi.spyOn(console, 'warn').mockReturnValue();

@@ -142,7 +142,7 @@ export class ConfigService extends SoftwareService<Configuration> {
       saveConfiguration?: ConfigurationSource;
     }>({
       mutation: SAVE_CONFIGURATION_MUTATION,
-      variables: { config: config.asObject() },
+      variables: { config: withoutImages(config).asObject() },
       error: SAVE_ERROR,
     });
     EntityUtils.copyIdAndUpdateDate(saveConfiguration, config);
@@ -292,6 +292,14 @@ export class ConfigService extends SoftwareService<Configuration> {
     }
     await this.storage.set(STORAGE_KEY, { ...copy.asObject(), peerUrl });
   }
+}
+
+/** The server keeps its images: they come with its present address, which it would keep for good. */
+function withoutImages(config: Configuration): Configuration {
+  const target = config.clone();
+  target.smallLogo = target.largeLogo = target.backgroundImages = undefined;
+  target.partners?.forEach((partner) => (partner.logo = undefined));
+  return target;
 }
 
 /** Anything else is no server's configuration, and must not replace a good one on the device. */

@@ -14,18 +14,6 @@ import { defineOptions } from './define-options';
  * next server would inherit them.
  */
 export const ReferentialConfigOptions = defineOptions({
-  REFERENTIAL_VESSEL_ENABLE: {
-    key: 'brenthal.referential.vessel.enable',
-    label: 'REFERENTIAL.OPTIONS.VESSELS_ENABLE',
-    type: 'boolean',
-    defaultValue: 'false',
-  },
-  ANALYTIC_REFERENCES_ENABLE: {
-    key: 'brenthal.analyticReferences.enable',
-    label: 'CONFIGURATION.OPTIONS.ANALYTIC_REFERENCES_ENABLE',
-    type: 'boolean',
-    defaultValue: 'false',
-  },
   LOCATION_LEVEL_COUNTRY_ID: locationLevel('COUNTRY', 'LocationLevel.COUNTRY'),
   LOCATION_LEVEL_PORT_ID: locationLevel('PORT', 'LocationLevel.HARBOUR'),
   LOCATION_LEVEL_AUCTION_ID: locationLevel('AUCTION', 'locationLevel.AUCTION'),

@@ -15,16 +15,13 @@ const PARTS = ['unit', 'matrix', 'fraction', 'method'];
 })
 export class PmfmsTable extends SelectTable<Pmfm, PmfmFilter> {
   constructor() {
-    super(
-      [
-        { name: 'name', cellClass: 'wide', textOf: ({ parameter }) => parameter?.name },
-        { name: 'unit', textOf: ({ unit }) => unit?.label },
-        { name: 'matrix', sortable: true, textOf: ({ matrix }) => matrix?.name },
-        { name: 'fraction', textOf: ({ fraction }) => fraction?.name },
-        { name: 'method', textOf: ({ method }) => method?.name },
-      ],
-      ['status'],
-    );
+    super([
+      { name: 'name', cellClass: 'wide', textOf: ({ parameter }) => parameter?.name },
+      { name: 'unit', textOf: ({ unit }) => unit?.label },
+      { name: 'matrix', sortable: true, textOf: ({ matrix }) => matrix?.name },
+      { name: 'fraction', textOf: ({ fraction }) => fraction?.name },
+      { name: 'method', textOf: ({ method }) => method?.name },
+    ]);
     this.defaultSortBy = INDIVIDUALS_FIRST.by;
     this.defaultSortDirection = INDIVIDUALS_FIRST.direction;
   }

@@ -1,5 +1,5 @@
 import { Component, Input } from '@angular/core';
-import { Referential, ReferentialRef } from '@core/model';
+import { ReferentialRef } from '@core/model';
 import { ReferentialRefFilter } from '@referential/services/referential-ref.service';
 import { SELECT_TABLE_IMPORTS, SelectTable } from './select.table';
 
@@ -12,18 +12,10 @@ import { SELECT_TABLE_IMPORTS, SelectTable } from './select.table';
 })
 export class ReferentialRefTable extends SelectTable<ReferentialRef, ReferentialRefFilter> {
   constructor() {
-    super(
-      [
-        { name: 'label', sortable: true, textOf: ({ label }) => label },
-        { name: 'name', cellClass: 'wide', textOf: ({ name }) => name },
-        {
-          name: 'description',
-          cellClass: 'hidden-xs hidden-sm hidden-mobile',
-          textOf: ({ description }: Partial<Referential>) => description,
-        },
-      ],
-      ['status', 'comments'],
-    );
+    super([
+      { name: 'label', sortable: true, textOf: ({ label }) => label },
+      { name: 'name', cellClass: 'wide', textOf: ({ name }) => name },
+    ]);
   }
 
   @Input()

@@ -46,13 +46,9 @@ export abstract class SelectTable<T extends Entity, F extends ReferentialFilter>
     reloadOnChange: () => this.mobile,
   });
 
-  /** @param endColumns after those of texts: "status", "comments" */
-  protected constructor(
-    protected readonly textColumns: TextColumn<T>[],
-    endColumns: string[],
-  ) {
+  protected constructor(protected readonly textColumns: TextColumn<T>[]) {
     const names = textColumns.map(({ name }) => name);
-    super([...RESERVED_START_COLUMNS, ...names, ...endColumns, ...RESERVED_END_COLUMNS]);
+    super([...RESERVED_START_COLUMNS, ...names, 'status', ...RESERVED_END_COLUMNS]);
     this.i18nColumnPrefix = 'REFERENTIAL.';
     this.autoLoad = false;
     this.defaultSortBy = 'id';

@@ -89,6 +89,18 @@ it('gives the focus to the option that a button has added', async () => {
   expect([selects.length, document.activeElement]).toEqual([2, selects[1]]);
 });
 
+it('keeps options of others out of sight where it is asked to', async () => {
+  fixture.componentRef.setInput('showUnknown', false);
+  form.value = { title: 'A', unknown: '' };
+  form.enable();
+  await fixture.whenStable();
+  expect(fixture.nativeElement.querySelectorAll('mat-select')).toHaveLength(1);
+  expect([form.valid, form.value[1]]).toEqual([true, { key: 'unknown', value: '' }]);
+  // Beside the last one in sight.
+  fixture.nativeElement.querySelector('[aria-label="PROGRAM.BTN_ADD_PROPERTY"]').click();
+  expect(form.length).toBe(3);
+});
+
 it('forgets the blank last row without becoming dirty', () => {
   form.value = { title: 'A' };
   form.enable();

@@ -56,10 +56,12 @@ export class PropertiesForm extends ArrayForm<KeyValue, KeyValue[] | PropertyMap
   readonly options = input<FormArrayHelperOptions>();
   /** Longest text of a value; null for any length. */
   readonly maxLength = input<number | null>(100);
-  /** Whether an option without a definition can be chosen and edited as text. Else it shows blank, and is kept. */
+  /** Whether an option without a definition is edited as text. Else it is out of sight, and kept. */
   readonly showUnknown = input(true, { transform: booleanAttribute });
-  /** Of the texts PROPERTY_KEY, PROPERTY_VALUE, BTN_ADD_PROPERTY and BTN_SHOW_MORE_HELP. */
+  /** Of the texts PROPERTY_KEY, PROPERTY_VALUE and BTN_ADD_PROPERTY. */
   readonly i18nPrefix = input('PROGRAM.');
+  /** The options are more of what stands above them. */
+  readonly showsMore = input(false, { transform: booleanAttribute });
 
   /** Placeholder rows until the first value is set. An owner that fills the array itself says when. */
   @Input({ transform: booleanAttribute }) loading = true;
@@ -144,6 +146,12 @@ export class PropertiesForm extends ArrayForm<KeyValue, KeyValue[] | PropertyMap
     return this.tabindex === 0 ? 0 : FIRST_TABINDEX + position;
   }
 
+  protected get shownRows(): PropertyRow[] {
+    return this.showUnknown()
+      ? this.fieldForms
+      : this.fieldForms.filter((row) => !this.isUnknownField(row));
+  }
+
   /** What has a row needs no second one. */
   protected choicesOf(row: PropertyRow): FormFieldDefinition[] {
     const others = this.fieldForms.filter((other) => other !== row);
@@ -160,7 +168,7 @@ export class PropertiesForm extends ArrayForm<KeyValue, KeyValue[] | PropertyMap
     return new FormGroup({
       key: new FormControl(property?.key ?? null, Validators.required),
       value: new FormControl<unknown>(property?.value ?? null, [
-        Validators.required,
+        this.checkPresence,
         this.checkLength,
         this.checkReference,
       ]),
@@ -176,6 +184,13 @@ export class PropertiesForm extends ArrayForm<KeyValue, KeyValue[] | PropertyMap
       this.options(),
     );
   }
+
+  /** Nobody could fill what is out of sight. */
+  private readonly checkPresence: ValidatorFn = (control) => {
+    const row = control.parent as PropertyRow | null;
+    const isHidden = !this.showUnknown() && !!row && this.isUnknownField(row);
+    return isHidden ? null : Validators.required(control);
+  };
 
   private readonly checkLength: ValidatorFn = ({ value }) => {
     const requiredLength = this.maxLength();
