@@ -3,7 +3,7 @@ import { addIcons } from 'ionicons';
 import { documentText, location } from 'ionicons/icons';
 import { FormUpdateOptions } from '@core/form/child-form';
 import { fromDateISOString, isNil, toDateISOString } from '@core/functions';
-import { EntitySource, Referential, ReferentialRef } from '@core/model';
+import { ReferentialRef } from '@core/model';
 import { AcquisitionLevelCodes } from '@core/model/model-constants';
 import { PmfmFormField } from '@data/measurement/pmfm.field';
 import { ObserversComponent } from '@data/observers/observers.component';
@@ -56,17 +56,14 @@ export class ObservedLocationForm extends ObservationForm<ObservedLocation> {
     this.updateEndDateTime();
   }
 
-  /** Gives up a place of a level that the program doesn't allow. One that can't be looked up stays. */
+  /** Gives up a place that the program doesn't allow. One that can't be looked up stays. */
   async checkLocation(): Promise<void> {
     const { location } = this.form.controls;
     const chosen = location.value as ReferentialRef | null;
     if (isNil(chosen?.id)) return;
-    const reading = { toEntity: false };
-    const place: EntitySource<Referential> | undefined = await this.referentials
-      .loadById(chosen.id, 'Location', reading)
-      .catch(() => undefined);
-    const isAllowed = isNil(place?.levelId) || this.locationLevelIds.includes(place.levelId);
-    if (!isAllowed && location.value === chosen) location.setValue(null);
+    const filter = { entityName: 'Location', id: chosen.id, levelIds: this.locationLevelIds };
+    const allowed = await this.referentials.loadAll(0, 1, null, null, filter).catch(() => null);
+    if (allowed?.data.length === 0 && location.value === chosen) location.setValue(null);
   }
 
   /** One that has only followed the start is none: a field that appears is empty. */

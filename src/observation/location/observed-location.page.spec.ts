@@ -9,8 +9,10 @@ import { merge, NEVER, Observable, of, Subject, switchMap, throwError, timer } f
 import { AccountService } from '@core/account/account.service';
 import { ConfigService } from '@core/config/config.service';
 import { ENVIRONMENT } from '@core/config/environment';
-import { sleep } from '@core/functions';
+import { ListArguments, sleep } from '@core/functions';
 import { EntitySource } from '@core/model';
+import { LocationLevelIds } from '@core/model/model-constants';
+import { ReferentialFilter } from '@core/model/referential-filter';
 import { ConnectionSequence } from '@core/network/connection-sequence';
 import { NetworkService } from '@core/network/network.service';
 import { Peer } from '@core/network/peer';
@@ -74,7 +76,9 @@ describe('The page of an observed location', () => {
   const findTripId = vi.fn();
   const findAllWithTrip = vi.fn(async () => [Landing.fromObject({ tripId: 4 } as never)]);
   const questions: string[] = [];
-  const loadById = vi.fn(async (): Promise<object | undefined> => undefined);
+  const loadAll = async (...[, , , , filter]: ListArguments<ReferentialFilter>) => ({
+    data: filter?.levelIds?.includes(LocationLevelIds.PORT) ? [VISIT.location] : [],
+  });
   let answer: string;
   let navigate: MockInstance<Router['navigate']>;
   let fixture: ComponentFixture<ObservedLocationPage>;
@@ -83,7 +87,7 @@ describe('The page of an observed location', () => {
     const { record, usageMode = 'DESK', filter, program = program$, tab } = options;
     service.record = record && ObservedLocation.fromObject(record);
     const alert = { present: async () => undefined, onDidDismiss: async () => ({ role: answer }) };
-    const suggest = { suggest: async () => [], loadAll: async () => ({ data: [] }), loadById };
+    const suggest = { suggest: async () => [], loadAll };
     const settings = {
       usageMode,
       mobile: false,
@@ -268,11 +272,10 @@ describe('The page of an observed location', () => {
     const { program, location } = page.form.controls;
     program.setValue(VISIT.program);
     location.setValue(VISIT.location);
-    loadById.mockResolvedValue({ levelId: 77 });
-    showProgram({ 'brenthal.observedLocation.location.level.ids': '6, 77' });
+    showProgram({ 'brenthal.observedLocation.location.level.ids': '3, 2' });
     await settle();
     expect(location.value).toEqual(VISIT.location);
-    showProgram({ 'brenthal.observedLocation.location.level.ids': '6' });
+    showProgram({ 'brenthal.observedLocation.location.level.ids': '3' });
     await settle();
     expect(location.value).toBeNull();
   });
