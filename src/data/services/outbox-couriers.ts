@@ -46,6 +46,8 @@ export interface Courier<R extends object = object> {
   isSame(sent: R, stored: R): boolean;
   /** Gives the record the date of its saved state, and all numbers, also those of what it contains. */
   takeNumbers(record: R, saved: R): R;
+  /** Whether it holds what can leave only once the server has numbered the rest of it. */
+  waitsForNumbers?(record: R): boolean;
   /** Types of which new records are sent: the numbers of those on the server that a person could take for this one. */
   findAlike?(record: R): Promise<number[]>;
   /** Types of which new records are sent. */

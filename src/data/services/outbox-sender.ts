@@ -8,7 +8,7 @@ import { inTime } from './in-time';
 import { Arrival, OutboxStore } from './outbox-store';
 import { dateOf, Saved, SendingNote, Waiting } from './outbox-waiting';
 import { hasFailed, isUnanswered, refusalOf, UNANSWERED } from './refusal';
-import { readUnread, savedState } from './saved-state';
+import { readUnread, savedState, sendRest, sendWhole } from './saved-state';
 import { BUSY_MS, SendingJournal } from './sending-journal';
 
 interface Findings {
@@ -46,9 +46,10 @@ export class OutboxSender {
       const { answer, sent, isBusy, alike } = await reading(this.look(courier, entry, note));
       if (entry.deleted) return this.deleteThere(courier, entry, answer, isBusy);
       if (answer) {
+        const whole = await sendRest(courier, sent!, answer, owner);
         const left = entry.ofDevice ? { ...entry, owner, record: sent! } : entry;
-        await this.settle(courier, left, answer, {
-          isSent: ({ record }) => courier.isSame(record, answer),
+        await this.settle(courier, left, whole, {
+          isSent: ({ record }) => courier.isSame(record, whole),
         });
         // What was typed since is a change, which follows at once.
         return this.send(courier, entryId);
@@ -124,9 +125,9 @@ export class OutboxSender {
     const left = { ...entry, owner };
     let answer: Saved;
     try {
-      answer = await savedState(courier, record, await courier.send(record, owner));
+      answer = await sendWhole(courier, record, owner);
     } catch (error) {
-      answer = await this.findDespite(error as AppError, courier, entry);
+      answer = await this.findDespite(error as AppError, courier, left);
     }
     await this.settle(courier, left, answer, { isSent: (latest) => latest.saves === saves });
     const isDeleted = !!(await this.store.load(entry.id!))?.deleted;
@@ -138,8 +139,8 @@ export class OutboxSender {
     const isOpen = isUnanswered(error) || hasFailed(error);
     // The browser may have sent a change twice: the first time has made the second one out of date.
     const isOutOfDate = refusalOf(error) === 'changed';
-    const { answer } = isOutOfDate ? await this.look(courier, entry, note) : {};
-    if (answer) return answer;
+    const { answer, sent } = isOutOfDate ? await this.look(courier, entry, note) : {};
+    if (answer) return sendRest(courier, sent!, answer, entry.owner);
     const ended = hasFailed(error) ? 0 : Date.now();
     await this.store.setNote(entry, isOpen ? { ...note, ended } : undefined);
     throw error;

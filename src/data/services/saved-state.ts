@@ -1,6 +1,7 @@
 import { inTime } from './in-time';
 import { Courier } from './outbox-couriers';
 import { dateOf, numberOf, Saved, toPlain } from './outbox-waiting';
+import { UNANSWERED } from './refusal';
 import { isWhole } from './whole-answer';
 
 /** As it was sent: nobody here knows the numbers of what is new in it. */
@@ -21,6 +22,27 @@ export async function savedState(courier: Courier, sent: object, answer: object)
     console.warn('[outbox] Cannot read what the server has saved', error);
   }
   return toPlain({ ...(courier.takeNumbers(sent, answer) as Unread), isUnread: true });
+}
+
+/** Gives the record as the server has saved it, with what had to wait for its numbers. */
+export async function sendWhole(courier: Courier, record: object, owner: string): Promise<Saved> {
+  const saved = await savedState(courier, record, await courier.send(record, owner));
+  return sendRest(courier, record, saved, owner);
+}
+
+/** What has to wait for the numbers of a record may not have left when the answer with them was lost. */
+export async function sendRest(
+  courier: Courier,
+  sent: object,
+  saved: Unread,
+  owner: string,
+): Promise<Saved> {
+  if (!courier.waitsForNumbers?.(sent)) return saved;
+  const change = courier.takeNumbers(sent, saved);
+  if (!courier.waitsForNumbers(change)) return saved;
+  // The next try finds the record on the server, and goes on with that.
+  if (saved.isUnread) throw UNANSWERED;
+  return savedState(courier, change, await courier.send(change, owner));
 }
 
 /** With all its numbers. Nothing when they are known, or others have changed the record since. */

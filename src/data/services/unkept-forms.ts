@@ -5,7 +5,7 @@ import { FormPatience } from './form-patience';
 import { Courier } from './outbox-couriers';
 import { numberOf, Saved, toPlain } from './outbox-waiting';
 import { hasFailed, isUnanswered, refusalOf } from './refusal';
-import { savedState } from './saved-state';
+import { sendRest, sendWhole } from './saved-state';
 import { BUSY_MS } from './sending-journal';
 
 const NOTHING_SAVED_YET = appError('UNKNOWN_NETWORK_ERROR', 'ERROR.NOTHING_SAVED_YET');
@@ -42,7 +42,10 @@ export class UnkeptForms {
     const prepared = toPlain((await courier.prepare?.(record)) ?? record);
     const last = this.tries.get(form);
     const left = last && (last.answer ?? (await this.findLeft(courier, prepared, last)));
-    if (left && courier.isSame(prepared, left)) return this.close(form, left);
+    if (left && courier.isSame(prepared, left)) {
+      const owner = this.transport.owner();
+      return this.close(form, await sendRest(courier, prepared, left as Saved, owner));
+    }
     const isNew = numberOf(record) === undefined;
     if (last && isNew && !left && this.isBusy(last)) throw NOTHING_SAVED_YET;
     const open = last ?? { sent: [], before: isNew ? await courier.findAlike!(prepared) : [] };
@@ -68,15 +71,14 @@ export class UnkeptForms {
   private async deliver(courier: Courier, record: object, open: OpenTries): Promise<object> {
     const owner = this.transport.owner();
     try {
-      return await savedState(courier, record, await courier.send(record, owner));
+      return await sendWhole(courier, record, owner);
     } catch (error) {
       // An earlier change of this form may have arrived at last.
       const isOutOfDate = refusalOf(error as AppError) === 'changed';
       const left = isOutOfDate && (await this.findLeft(courier, record, open));
       if (!left) throw error;
-      if (courier.isSame(record, left)) return left;
-      const change = courier.takeNumbers(record, left);
-      return savedState(courier, change, await courier.send(change, owner));
+      if (courier.isSame(record, left)) return sendRest(courier, record, left as Saved, owner);
+      return sendWhole(courier, courier.takeNumbers(record, left), owner);
     }
   }
 

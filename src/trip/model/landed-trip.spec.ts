@@ -97,10 +97,11 @@ it('holds back what was sold from a packet until the packet has its number', () 
     sale: {},
     operationGroups: [{ packets: [{ saleProducts: [sole] }], products: [sole] }],
   } as unknown as EntitySource<Trip>);
-  expect([collectCatch(trip).sale!.products, hasUnsentSales(trip)]).toEqual([[], false]);
+  expect([collectCatch(trip).sale!.products, hasUnsentSales(trip)]).toEqual([[], true]);
   trip.operationGroups[0].packets[0].id = 5;
   expect(collectCatch(trip).sale!.products[0].batchId).toBe(5);
-  expect(hasUnsentSales(trip)).toBe(true);
+  trip.operationGroups[0].packets[0].saleProducts[0].id = 6;
+  expect(hasUnsentSales(trip)).toBe(false);
 });
 
 it('joins the measurements of several forms without doubling or losing one', () => {

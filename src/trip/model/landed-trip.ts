@@ -48,11 +48,9 @@ export function collectSale(trip: Trip): Product[] {
   return linesOf(trip).map(({ sent }) => sent);
 }
 
-/** Lines had to wait for the number of their packet, which the last save has brought. */
+/** Lines have to wait for the number of their packet, which its first save brings. */
 export function hasUnsentSales(trip: Trip): boolean {
-  return packetsOf(trip)
-    .filter(isNumbered)
-    .some(({ saleProducts }) => !saleProducts.every(isNumbered));
+  return packetsOf(trip).some(({ saleProducts }) => !saleProducts.every(isNumbered));
 }
 
 /** A copy of the trip with its catch as the server takes it. */

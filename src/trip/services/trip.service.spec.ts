@@ -667,27 +667,36 @@ describe.each([null, 'identity'])('TripService, answers: %s', (shortAnswers) => 
     expect(saved.operationGroups[0].products[3].saleProducts).toHaveLength(2);
   }, 60_000);
 
-  it('knows its own change again when only the answer to the sales of a new packet is lost', async () => {
-    const { data } = await trips.loadAll(0, 1, 'id', 'asc', { vesselId: 20 });
-    const trip = (await trips.load(data[0].id!, { isLandedTrip: true }))!;
-    const [packet] = Trip.fromObject(landed() as never).operationGroups[0].packets;
-    trip.operationGroups[0].packets.push(Object.assign(packet, { rankOrder: 8 }));
-    const sender = TestBed.inject(TripSender);
-    const send = sender.send.bind(sender);
-    vi.spyOn(sender, 'send')
-      .mockImplementationOnce(send)
-      .mockImplementationOnce(async (...second) => {
-        await peer.set({ lostAnswers: ['saveTrip'] });
-        return send(...second);
-      });
-    await trips.save(trip, { withLanding: true, withOperationGroup: true });
-    await peer.set({ lostAnswers: [] });
-    const outbox = TestBed.inject(Outbox);
-    await outbox.sendAll();
-    expect(await firstValueFrom(outbox.watch('TripVO'))).toEqual([
-      expect.objectContaining({ sent: expect.anything() }),
-    ]);
-  }, 60_000);
+  it.each([
+    ['the packet', 0],
+    ['its sales alone', 1],
+  ])(
+    'has what was sold from a new packet when the answer to %s is lost',
+    async (_, lost) => {
+      const { data } = await trips.loadAll(0, 1, 'id', 'asc', { vesselId: 20 });
+      const trip = (await trips.load(data[0].id!, { isLandedTrip: true }))!;
+      const [packet] = Trip.fromObject(landed() as never).operationGroups[0].packets;
+      trip.operationGroups[0].packets.push(Object.assign(packet, { rankOrder: 8 + lost }));
+      const sender = TestBed.inject(TripSender);
+      const send = sender.send.bind(sender);
+      let count = 0;
+      sender.send = async (...message) => {
+        await peer.set({ lostAnswers: count++ === lost ? ['saveTrip'] : [] });
+        return send(...message);
+      };
+      await trips.save(trip, { withLanding: true, withOperationGroup: true });
+      await peer.set({ lostAnswers: [] });
+      const outbox = TestBed.inject(Outbox);
+      await outbox.sendAll();
+      expect(await firstValueFrom(outbox.watch('TripVO'))).toEqual([
+        expect.objectContaining({ sent: expect.anything() }),
+      ]);
+      const options = { isLandedTrip: true, fetchPolicy: 'network-only' } as const;
+      const saved = (await trips.load(trip.id!, options))!;
+      expect(saved.operationGroups[0].packets.at(-1)!.saleProducts).toHaveLength(1);
+    },
+    60_000,
+  );
 
   it('names what a trip lacks before it is completed', async () => {
     // A place of sale alone lacks nothing.

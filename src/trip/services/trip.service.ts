@@ -27,7 +27,6 @@ import {
   ParentSaveOptions,
 } from '@data/services/parent-data.service';
 import { DeleteOptions } from '@data/services/root-data-synchro.service';
-import { isWhole } from '@data/services/whole-answer';
 import { Program } from '@referential/model/program';
 import { VesselSnapshot } from '@referential/model/vessel-snapshot';
 import {
@@ -426,17 +425,6 @@ export class TripService
     }
   }
 
-  /** What was sold from new packets follows at once: it names the numbers that the first answer brings. */
-  private async send(trip: Trip, parts: TripParts, owner: string): Promise<TripSource> {
-    const answer = await this.sender.send(this.asObject(trip), parts, owner);
-    if (!parts.withLanding) return answer;
-    const saved = isWhole(answer) ? answer : ((await this.sender.read(answer.id!)) ?? answer);
-    const numbered = trip.clone();
-    this.copyIdAndUpdateDate(saved, numbered, parts);
-    if (!hasUnsentSales(numbered)) return saved;
-    return this.sender.send(this.asObject(numbered), { ...parts, withOperation: false }, owner);
-  }
-
   /** Gives the trip as the server has it, or as it waits. */
   private async change(trip: Trip, options: TripSaveOptions = {}): Promise<TripSource> {
     const waiting = await this.outbox.load<WaitingTrip>(this.typeName, trip.id!);
@@ -493,9 +481,9 @@ export class TripService
         const withOperation = (trip.id ?? -1) < 0;
         if (withOperation) Object.assign(trip, { id: undefined, updateDate: undefined });
         const parts = { ...(record.parts ?? partsOf(trip)), withOperation };
-        const saved = await this.send(trip, parts, owner);
-        return { ...saved } as WaitingTrip;
+        return { ...(await this.sender.send(this.asObject(trip), parts, owner)) } as WaitingTrip;
       },
+      waitsForNumbers: (record) => hasUnsentSales(toTrip(record)),
       findAlike: (record) => this.sender.findAlike(toTrip(record)),
       delete: async (id, owner) => {
         await this.sender.delete(id, owner);
