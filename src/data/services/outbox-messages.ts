@@ -36,10 +36,11 @@ export class OutboxMessages {
     });
   }
 
-  movedToTrash(name: string): void {
+  /** @param isOrphan others have deleted the record above it */
+  movedToTrash(name: string, isOrphan: boolean): void {
     void this.show({
       type: 'error',
-      message: 'NETWORK.ERROR.CHANGE_WITHOUT_RECORD',
+      message: `NETWORK.ERROR.${isOrphan ? 'CHANGE_WITHOUT_RECORD' : 'CHANGE_OF_DELETED'}`,
       messageParams: { name },
     });
   }

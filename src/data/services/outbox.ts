@@ -547,7 +547,8 @@ export class Outbox {
     const isOrphan = await this.hasLostParent(entry);
     if (!isOrphan && !isGone(refusal)) return false;
     const name = await this.nameOf(entry);
-    if (await this.moveToTrash(type, record.id, { isOrphan })) this.messages.movedToTrash(name);
+    if (await this.moveToTrash(type, record.id, { isOrphan }))
+      this.messages.movedToTrash(name, isOrphan);
     return true;
   }
 

@@ -10,6 +10,7 @@ export interface EditedPage {
   readonly enabled: boolean;
   readonly disabled: boolean;
   readonly canReset: boolean;
+  readonly canSave: boolean;
   readonly error: string | null;
   readonly debug: boolean;
   save(event?: Event): Promise<boolean>;

@@ -11,7 +11,7 @@ import { EditedPage } from './edited-page';
   template: `
     <ion-footer class="hidden-xs hidden-sm hidden-mobile">
       <form-buttons-bar
-        [disabled]="!editor().dirty || editor().loading"
+        [disabled]="!editor().canSave"
         [disabledCancel]="!editor().canReset"
         (onCancel)="editor().cancel($event)"
         (onSave)="editor().save($event)"

@@ -12,8 +12,8 @@ import { EditedPage } from './edited-page';
     <app-toolbar
       [title]="editor().title$ | async"
       [defaultBackHref]="editor().defaultBackHref"
-      [hasClose]="!editor().loading && !editor().dirty"
-      [hasValidate]="!editor().loading && editor().dirty"
+      [hasClose]="!editor().loading && !editor().canSave"
+      [hasValidate]="editor().canSave"
       (onClose)="editor().close($event)"
       (onValidate)="editor().save($event)"
       (onValidateAndClose)="editor().saveAndClose($event)"

@@ -150,6 +150,11 @@ export abstract class AppEntityEditor<T extends Entity>
     return !this.loading && !this.saving && (this.dirty || !this.data);
   }
 
+  /** What was typed before others closed the record can only be given up. */
+  get canSave(): boolean {
+    return !this.loading && this.dirty && (this.enabled || this.saving);
+  }
+
   get isOnFieldMode(): boolean {
     return this.settings.isOnFieldMode(this.usageMode);
   }
@@ -562,7 +567,7 @@ export abstract class AppEntityEditor<T extends Entity>
     this.keepIdentity(saved);
     await this.onEntitySaved(saved).catch((error) => (failure = error));
     const shown = this.updateView(saved, options);
-    this.setError(failure);
+    this.setError(failure ?? this.deletion);
     await shown;
   }
 

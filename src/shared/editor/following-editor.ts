@@ -2,7 +2,15 @@ import { Directive, DOCUMENT, EventEmitter, inject } from '@angular/core';
 import type { Dayjs } from 'dayjs';
 import { Subscription } from 'rxjs';
 import { FormUpdateOptions } from '@core/form/child-form';
-import { AppError, ErrorCodes, isNil, messageOf, ServerErrorCodes, sleep } from '@core/functions';
+import {
+  AppError,
+  ErrorCodes,
+  isNil,
+  isNotNil,
+  messageOf,
+  ServerErrorCodes,
+  sleep,
+} from '@core/functions';
 import { Entity, PlainObject } from '@core/model/entity';
 import { ConnectionSequence } from '@core/network/connection-sequence';
 import { DataServiceOptions, EditorDataService } from '@core/services/data-service';
@@ -51,6 +59,7 @@ export abstract class FollowingEditor<T extends Entity> extends EditorWithAddres
 
   /** What the server has told of last. The page may still show an older state. */
   private news?: T;
+  private deletedId?: number;
   private isCatchingUp = false;
   private remoteChanges?: Subscription;
   private parentChanges?: Subscription;
@@ -256,8 +265,17 @@ export abstract class FollowingEditor<T extends Entity> extends EditorWithAddres
 
   /** The page stays open: what was typed can still be read, and copied. */
   private onRemoteDeletion(): void {
+    this.deletedId = this.data?.id;
     // The user may have deleted it here.
-    if (!this.saving && !this.changesSettled) this.setError({ message: 'ERROR.DATA_DELETED' });
+    if (this.saving || this.changesSettled) return;
+    this.setError(this.deletion);
+    void this.scrollToTop();
+  }
+
+  /** By others. What is saved here all the same goes to the trash of the device. */
+  protected get deletion(): Partial<AppError> | undefined {
+    const isDeleted = isNotNil(this.deletedId) && this.data?.id === this.deletedId;
+    return isDeleted ? { message: 'ERROR.DATA_DELETED' } : undefined;
   }
 
   /** The date stays that of the state which the user has seen: what others have corrected since still counts. */
