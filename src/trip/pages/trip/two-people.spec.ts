@@ -158,11 +158,14 @@ describe('The page of a trip that others change', () => {
     expect([await page.save(), service.trip.comments]).toEqual([false, 'theirs']);
   });
 
-  it('says that the trip was deleted', async () => {
-    service.trip = undefined;
+  it('says that the trip was deleted, also after it was saved all the same', async () => {
     changes.next(null as unknown as Trip);
     await settle();
-    expect(page.error).toBeTruthy();
+    expect(page.error).toBe('ERROR.DATA_DELETED');
+    page.form.patchValue({ comments: 'typed' });
+    page.form.markAsDirty();
+    await page.save();
+    expect(page.error).toBe('ERROR.DATA_DELETED');
   });
 
   it('keeps what was typed when a validation is taken back', async () => {
@@ -188,10 +191,12 @@ describe('The page of a trip that others change', () => {
     expect([questions.length, service.unvalidate.mock.calls.length]).toEqual([1, 0]);
   });
 
-  it('offers no save to who leaves it once it is validated', async () => {
+  it('offers no save once it is validated, nor to who leaves it', async () => {
     page.form.patchValue({ comments: 'typed' });
     page.form.markAsDirty();
+    expect(page.canSave).toBe(true);
     await change(toTrip(5, { validationDate: '2026-05-05T12:00:00.000Z' }));
+    expect(page.canSave).toBe(false);
     await page.confirmLeave();
     expect(questions).toHaveLength(1);
     expect(questions).not.toContain('CONFIRM.SAVE_BEFORE_CLOSE');
