@@ -16,7 +16,7 @@ async function choose(page: Page, name: string, option: string): Promise<void> {
 
 /** Types into a field for references, and takes what it then suggests. */
 async function pick(page: Page, name: string, text: string): Promise<void> {
-  await field(page, name).fill(text);
+  await page.getByRole('combobox', { name, exact: true }).fill(text);
   await page.getByRole('option').filter({ hasText: text }).first().click();
 }
 

@@ -58,8 +58,8 @@ export abstract class ReferentialEditor<T extends Coded> extends OnlineEditor<T>
     if (!this.isNewData) code.disable(options);
   }
 
-  protected canUserWrite({ id }: T): boolean {
-    return isNil(id) ? this.account.isAdmin() : this.account.isSupervisor();
+  protected canUserWrite(_data: T): boolean {
+    return this.account.isSupervisor();
   }
 
   protected override async onNewEntity(data: T, _options?: DataServiceOptions): Promise<void> {

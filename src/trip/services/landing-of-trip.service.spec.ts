@@ -170,6 +170,24 @@ describe('The trip of a landing', () => {
     expect(await find()).toBeUndefined();
   }, 60_000);
 
+  it('is forgotten once others have deleted it, also without network', async () => {
+    const find = () => TestBed.inject(LandingOfTrip).findTripId(landing.id!);
+    const visit = await saveVisit();
+    const landing = await saveLanding(visit);
+    const trip = await saveTrip(visit, landing);
+    expect(await find()).toBe(trip.id);
+    const mine = storage;
+    await TestBed.inject(EntitiesStorage).persist();
+    storage = new FakeStorage();
+    await start();
+    await TestBed.inject(TripService).delete(trip);
+    storage = mine;
+    await start();
+    expect(await find()).toBeUndefined();
+    await setOffline(true);
+    expect(await find()).toBeUndefined();
+  }, 60_000);
+
   it('can be recorded in a second tab, too', async () => {
     const providers = [{ provide: TAB_LOCKS, useValue: new FakeLocks() }];
     await start(providers);
