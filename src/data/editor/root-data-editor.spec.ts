@@ -6,6 +6,7 @@ import { provideTranslateService, TranslateService } from '@ngx-translate/core';
 import dayjs from 'dayjs';
 import { NEVER, Subject } from 'rxjs';
 import { sleep } from '@core/functions';
+import { Alerts } from '@core/messages/alerts';
 import { EntitySource, ReferentialRef } from '@core/model';
 import { ConnectionSequence } from '@core/network/connection-sequence';
 import { Peer } from '@core/network/peer';
@@ -170,6 +171,14 @@ describe('The page of a root record', () => {
     await vi.waitFor(() => expect(page.enabled).toBe(false));
     expect(page.error).toBe('QUALITY.ERROR.VALIDATED');
     expect(page.form.getRawValue().comments).toBe('Fog');
+  });
+
+  it('says that a record without an answer is deleted on the server, too', async () => {
+    const ask = vi.spyOn(Alerts, 'askConfirmation').mockResolvedValue(false);
+    Object.assign(service.haul, { id: -3, synchronizationStatus: 'SYNC' });
+    const page = await open(-3);
+    await page.delete();
+    expect(ask.mock.calls[0][0]).toBe('CONFIRM.DELETE_FOLLOWING');
   });
 
   it('goes on with the number of the server when a record made here arrives there', async () => {

@@ -30,6 +30,7 @@ import { PageHistoryOptions } from '@core/settings/page-history';
 import { PmfmsForm } from '@data/measurement/pmfms-form';
 import { RootDataEntity } from '@data/model/root-data-entity';
 import { SynchronizationStatus } from '@data/model/synchronization-status';
+import { askToDeleteUnanswered } from '@data/quality/ask-to-delete-unanswered';
 import { Outbox } from '@data/services/outbox';
 import { Program } from '@referential/model/program';
 import { ProgramProperties } from '@referential/model/program-options';
@@ -222,6 +223,12 @@ export abstract class AppRootDataEditor<T extends RootDataEntity>
     }
     if (isNotNilOrBlank(program?.label)) data.program = ReferentialRef.fromObject(program);
     return filter;
+  }
+
+  protected override async askDeleteConfirmation(event?: Event): Promise<boolean> {
+    const { alertCtrl, data, translate } = this;
+    const answer = await askToDeleteUnanswered([data!], alertCtrl, translate, event);
+    return answer ?? super.askDeleteConfirmation(event);
   }
 
   protected canUserWrite(data: T): boolean {

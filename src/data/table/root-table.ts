@@ -13,7 +13,6 @@ import {
 } from 'rxjs';
 import { AccountService } from '@core/account/account.service';
 import { isNotNil, JobOptions, ObjectUtils } from '@core/functions';
-import { Alerts } from '@core/messages/alerts';
 import { plainReasonOf } from '@core/messages/plain-reason';
 import { EntityUtils, personToString, StatusIds } from '@core/model';
 import { ReferentialFilter } from '@core/model/referential-filter';
@@ -23,6 +22,7 @@ import { EntitiesStorage } from '@core/storage/entities-storage';
 import { RootDataEntity } from '@data/model/root-data-entity';
 import { RootFilter } from '@data/model/root-filter';
 import { SynchronizationStatus } from '@data/model/synchronization-status';
+import { askToDeleteUnanswered } from '@data/quality/ask-to-delete-unanswered';
 import { RootDataSynchroService } from '@data/services/root-data-synchro.service';
 import { PersonService } from '@referential/services/person.service';
 import { ReferentialRefService } from '@referential/services/referential-ref.service';
@@ -260,15 +260,10 @@ export abstract class AppRootTable<T extends RootDataEntity, F extends RootFilte
     return this.sendSelection({ terminate: true, synchronize: true });
   }
 
-  /** The server may have a record that got no answer, and the list may show it twice. */
   override async askDeleteConfirmation(event?: Event): Promise<boolean> {
-    const mayBeThere = this.selection.selected.some(
-      ({ currentData }) =>
-        EntityUtils.isLocal(currentData) && currentData.synchronizationStatus === 'SYNC',
-    );
-    if (!mayBeThere) return super.askDeleteConfirmation(event);
-    const question = 'CONFIRM.DELETE_FOLLOWING';
-    return !!(await Alerts.askConfirmation(question, this.alertCtrl, this.translate, event));
+    const records = this.selection.selected.map(({ currentData }) => currentData);
+    const answer = await askToDeleteUnanswered(records, this.alertCtrl, this.translate, event);
+    return answer ?? super.askDeleteConfirmation(event);
   }
 
   /** What is listed may lack details: saved from here, records would lose them. */

@@ -127,15 +127,24 @@ export class LandingService extends BaseRootDataService<Landing, LandingFilter> 
         : this.watchWaiting(filter!);
     const isOfParent = LandingFilter.isEmpty({ ...filter, observedLocationId: null, tripId: null });
     const before = firstValueFrom(waiting$);
+    let whole: Promise<LandingSource[]> | undefined;
     const forgetMissing = async ({ data, total }: { data: LandingSource[]; total?: number }) => {
-      const isWhole = isOfParent && !offset && total === data.length;
-      if (isWhole) await this.outbox.forgetMissing(Landing.TYPENAME, await before, data);
+      const listed = new Set<number | undefined>(data.map(({ id }) => id));
+      const missing = (await before).filter(({ sent }) => sent && !listed.has(sent.id));
+      if (!isOfParent || !missing.length) return;
+      // They may be on another page. That is asked once: the list is read again after each save.
+      const isWhole = !offset && total === data.length;
+      const all = isWhole ? data : await (whole ??= this.readWhole(filter!));
+      await this.outbox.forgetMissing(Landing.TYPENAME, missing, all);
     };
     const rows$ = super
       .watchAll(offset, sizeOf(size, filter), columnOf(sortBy), sortDirection, filter, {
         ...readingOf(options),
         fetchPolicy: options?.fetchPolicy ?? 'cache-first',
-        onNewAnswer: (answer) => void forgetMissing(answer as { data: LandingSource[] }),
+        onNewAnswer: (answer) =>
+          void forgetMissing(answer as { data: LandingSource[] }).catch((error) =>
+            console.warn(`${this._logPrefix} Cannot tell what others have deleted`, error),
+          ),
       })
       .pipe(
         // Never read before: what waits is all that there is, and stands on the first page.
@@ -500,6 +509,11 @@ export class LandingService extends BaseRootDataService<Landing, LandingFilter> 
     const record = this.asObject(landing, SAVE_LOCALLY_AS_OBJECT_OPTIONS);
     delete record['synchronizationStatus'];
     return record;
+  }
+
+  private async readWhole(filter: LandingFilter): Promise<LandingSource[]> {
+    const options = { toEntity: false, fetchPolicy: 'no-cache' } as const;
+    return (await this.loadAllByObservedLocation(filter, options)).data as LandingSource[];
   }
 
   /** Beneath the parent that the filter names. A trip and an observed location can have the same number. */

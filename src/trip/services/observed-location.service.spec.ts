@@ -135,6 +135,26 @@ describe.each([null, 'identity'])('Observed locations, answers: %s', (shortAnswe
     await vi.waitFor(async () => expect(await listed()).toEqual([4]));
   }, 60_000);
 
+  it('are listed no more without network, though only the first page was read since', async () => {
+    const record = await service.save(newRecord('2026-10-05'));
+    const saved: Landing[] = [];
+    for (const vesselId of [3, 4, 5]) saved.push(await landings.save(newLanding(record, vesselId)));
+    await TestBed.inject(GraphqlService).mutate({
+      mutation: LandingMutations.deleteAll,
+      variables: { ids: [saved[1].id] },
+    });
+    const listed = async () => {
+      const filter = { observedLocationId: record.id };
+      const { data } = await firstValueFrom(landings.watchAll(0, 1, 'id', 'asc', filter));
+      return data.map(({ vesselSnapshot }) => vesselSnapshot!.id);
+    };
+    expect(await listed()).toEqual([3]);
+    const findDeleted = () => TestBed.inject(Outbox).load(Landing.TYPENAME, saved[1].id!);
+    await vi.waitFor(async () => expect(await findDeleted()).toBeUndefined());
+    await setOffline(true);
+    expect(await listed()).toEqual([3, 5]);
+  }, 60_000);
+
   it('are brought back from a request for help, without the trips of the other device', async () => {
     await setOffline(true);
     const record = await service.save(newRecord('2026-10-03'));
