@@ -1,5 +1,8 @@
 /** Of a page that is closed for a moment: its fields lose the focus, and what is typed on goes nowhere. */
 export class KeptFocus {
+  /** A field has its focus again, which nobody has entered anew. */
+  static isComingBack = false;
+
   private readonly field: Element | null;
   private isTypedOn = false;
 
@@ -12,7 +15,11 @@ export class KeptFocus {
   giveBack(): boolean {
     const { document, field } = this;
     document.removeEventListener('keydown', this.listen);
-    if (this.isNowhere && field instanceof HTMLElement) field.focus();
+    if (this.isNowhere && field instanceof HTMLElement) {
+      KeptFocus.isComingBack = true;
+      field.focus();
+      KeptFocus.isComingBack = false;
+    }
     return this.isTypedOn;
   }
 

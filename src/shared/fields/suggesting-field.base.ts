@@ -13,6 +13,7 @@ import { FormControl } from '@angular/forms';
 import { MatAutocomplete, MatAutocompleteTrigger } from '@angular/material/autocomplete';
 import { finalize, Observable } from 'rxjs';
 import { isNilOrBlank, isString, selectInputContent } from '@core/functions';
+import { KeptFocus } from '@shared/editor/kept-focus';
 import { keepOnScreen, panelWidthFor } from './panel-width';
 import { Found, ReferenceFieldBase } from './reference-field.base';
 
@@ -106,6 +107,7 @@ export abstract class SuggestingFieldBase<T> extends ReferenceFieldBase<T> {
     this.isEntered.set(true);
     this.isChoosing.set(false);
     this.panel()!.panelWidth = this.findPanelWidth() ?? '';
+    if (KeptFocus.isComingBack) return;
     const hasText = selectInputContent(event);
     if (hasText && !this.showsSuggestionsOnFocus) return;
     this.focused.emit(event);
@@ -114,7 +116,8 @@ export abstract class SuggestingFieldBase<T> extends ReferenceFieldBase<T> {
 
   /** Follows the panel's own listener, which opens it whatever the field's options say. */
   protected onFocusIn(): void {
-    if (this.input()!.nativeElement.value && !this.showsSuggestionsOnFocus) {
+    const isFilled = !!this.input()!.nativeElement.value;
+    if (KeptFocus.isComingBack || (isFilled && !this.showsSuggestionsOnFocus)) {
       this.trigger()!.closePanel();
     }
   }
