@@ -23,6 +23,11 @@ export class DateFormatPipe implements PipeTransform {
     return this.format(value, options?.pattern || this.translate.instant(patternKey(options)));
   }
 
+  /** The day of a moment: 20:00 in Martinique is midnight in UTC, and would be taken for the next day without time. */
+  dayOf(moment: OptionalDate): string {
+    return this.transform(fromDateISOString(moment)?.local().startOf('day'));
+  }
+
   format(value: OptionalDate, pattern: string): string {
     return formatDate(value, pattern);
   }

@@ -54,6 +54,15 @@ describe('dates', () => {
     expect(pipe.transform(null)).toBe('');
   });
 
+  it('of a moment are its day on this device, and others the day that is stored', () => {
+    vi.stubEnv('TZ', 'America/Martinique');
+    const pipe = TestBed.inject(DateFormatPipe);
+    translations(patterns);
+    const midnight = '2026-03-15T00:00:00.000Z';
+    expect([pipe.dayOf(midnight), pipe.transform(midnight)]).toEqual(['14/03/2026', '15/03/2026']);
+    vi.unstubAllEnvs();
+  });
+
   it('of a moment ago age while they are shown', async () => {
     vi.useFakeTimers({ toFake: ['setInterval', 'Date'] });
     try {

@@ -318,7 +318,7 @@ export class OperationPage extends AppEntityEditor<Operation> implements OnInit 
   }
 
   private computeTitlePrefix({ vesselSnapshot, departureDateTime }: Trip, date?: string): string {
-    const departure = this.dateFormat.transform(departureDateTime);
+    const departure = this.dateFormat.dayOf(departureDateTime);
     return this.translate.instant(
       this.mobile ? 'TRIP.OPERATION.TITLE_PREFIX_ON_PHONE' : 'TRIP.OPERATION.TITLE_PREFIX',
       escapeMessageParams({

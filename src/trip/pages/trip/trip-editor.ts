@@ -94,7 +94,7 @@ export abstract class TripEditor extends AppRootDataEditor<Trip> {
   protected async computeTitle(trip: Trip): Promise<string> {
     if (isNil(trip.id)) return this.translate.instant('TRIP.NEW.TITLE');
     const { exteriorMarking, name } = trip.vesselSnapshot ?? {};
-    const departureDateTime = this.dateFormat.transform(trip.departureDateTime);
+    const departureDateTime = this.dateFormat.dayOf(trip.departureDateTime);
     return this.translate.instant(
       'TRIP.EDIT.TITLE',
       escapeMessageParams({ vessel: exteriorMarking || name, departureDateTime }),
