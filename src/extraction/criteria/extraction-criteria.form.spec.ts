@@ -19,6 +19,7 @@ describe('ExtractionCriteriaForm', () => {
     const columns = [
       { columnName: 'port', type: 'string' },
       { columnName: 'date', type: 'date' },
+      { columnName: 'weight', type: 'double' },
     ];
     component.setInput(
       'columns',
@@ -60,6 +61,17 @@ describe('ExtractionCriteriaForm', () => {
       ['date', '=', '2026-07-07T00:00:00.000Z'],
     ]);
     expect([form.criteriaCount, form.hasFilterCriteria('CT')]).toEqual([2, false]);
+  });
+
+  it.each([
+    ['weight', '12,5', '12.5'],
+    ['weight', '12,5, -0,75, 3', '12.5, -0.75, 3'],
+    ['weight', '10,12,14', '10,12,14'],
+    ['port', '2019,2020', '2019,2020'],
+  ])('reads what is typed for a column by its type: %s = %s', (name, typed, value) => {
+    TestBed.tick();
+    form.sheetCriteriaForm!.at(0).patchValue({ name, value: typed });
+    expect(form.getValueAsCriteriaArray()[0].value).toBe(value);
   });
 
   it('applies a removal at once, unless the Ctrl key is held', () => {

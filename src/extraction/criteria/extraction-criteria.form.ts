@@ -1,4 +1,4 @@
-import { Component, computed, inject, Input, input } from '@angular/core';
+import { Component, computed, effect, inject, Input, input } from '@angular/core';
 import { FormArray, FormGroup } from '@angular/forms';
 import { FormFieldDefinition } from '@core/form/form-field-definition';
 import { FormUpdateOptions } from '@core/form/child-form';
@@ -14,7 +14,7 @@ import {
   ExtractionCriteriaValidatorService,
 } from './extraction-criteria-validator.service';
 import { OPERATORS, toFieldDefinition } from './value-fields';
-import { addValue } from './value-list';
+import { addValue, withDecimalPoints } from './value-list';
 
 type SheetForm = FormArray<CriterionRow>;
 
@@ -37,11 +37,18 @@ export class ExtractionCriteriaForm extends AppForm<Record<string, Criterion[]>>
   protected readonly definitions = computed(
     () => new Map(this.columns()?.map((column) => [column.columnName, toFieldDefinition(column)])),
   );
+  /** Columns with decimals, of all sheets that were shown. */
+  private readonly decimalNames = new Set<string>();
   private _type?: ExtractionType;
   private _sheetName?: string;
 
   constructor() {
     super(new FormGroup<Record<string, SheetForm>>({}));
+    effect(() =>
+      this.columns()
+        ?.filter(({ type }) => type === 'double')
+        .forEach(({ columnName }) => this.decimalNames.add(columnName)),
+    );
   }
 
   /** Another type begins without criteria. */
@@ -82,7 +89,9 @@ export class ExtractionCriteriaForm extends AppForm<Record<string, Criterion[]>>
 
   getValueAsCriteriaArray(): Criterion[] {
     return Object.entries(this.sheets).flatMap(([sheetName, rows]) =>
-      rows.getRawValue().map((criterion) => ({ ...criterion, sheetName })),
+      rows
+        .getRawValue()
+        .map((criterion) => ({ ...criterion, value: this.readValue(criterion), sheetName })),
     );
   }
 
@@ -179,6 +188,13 @@ export class ExtractionCriteriaForm extends AppForm<Record<string, Criterion[]>>
 
   private isDay(columnName: string | null | undefined): boolean {
     return this.definitions().get(columnName ?? '')?.type === 'date';
+  }
+
+  /** In other columns, "2019,2020" are two years. */
+  private readValue({ name, value }: Criterion): Criterion['value'] {
+    return isNotNil(value) && this.decimalNames.has(name ?? '')
+      ? withDecimalPoints(String(value))
+      : value;
   }
 
   private takesList({ value: { name, operator, value } }: CriterionRow): boolean {

@@ -11,6 +11,14 @@ export function splitValues(text: string): string[] {
   return values;
 }
 
+/** Decimal commas are for people: "12,5" is one number, and "12,5, 13" are two. */
+export function withDecimalPoints(text: string): string {
+  return text
+    .split(/(,\s+)/)
+    .map((part) => (/^\s*-?\d+,\d+\s*$/.test(part) ? part.replace(',', '.') : part))
+    .join('');
+}
+
 /** The list with one more value. */
 export function addValue(text: string, value: unknown): string {
   const item = String(value);
