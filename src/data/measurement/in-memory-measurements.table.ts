@@ -36,6 +36,13 @@ export abstract class InMemoryMeasurementsTable<
     return this.dirty ? this.visibleRowCount : (this.value?.length ?? 0);
   }
 
+  /** References are sorted by what their column shows first. */
+  override get sortActive(): string | undefined {
+    const column = super.sortActive;
+    const field = this.autocompleteFields[column ?? ''];
+    return field ? `${column}.${field.attributes[0]}` : column;
+  }
+
   /** Also of those that the filter hides. */
   override getMaxRankOrder(): number {
     return Math.max(

@@ -49,6 +49,11 @@ export class PhysicalGearTable
   @ShowsColumn('select')
   declare showSelectColumn: boolean;
 
+  override get sortActive(): string | undefined {
+    const column = super.sortActive;
+    return column === 'gear' ? 'gear.label' : column;
+  }
+
   override ngOnInit(): void {
     super.ngOnInit();
     this.disabled = !this.canEdit;

@@ -1,5 +1,4 @@
 import { booleanAttribute, Component, inject, Input, OnInit } from '@angular/core';
-import { SortDirection } from '@core/functions/load-result';
 import { firstFalsePromise, joinPropertiesPath, suggestFromArray } from '@core/functions';
 import { EntityUtils } from '@core/model';
 import { PmfmIds } from '@core/model/model-constants';
@@ -55,7 +54,8 @@ export class SubSamplesTable extends InMemoryMeasurementsTable<Sample> implement
       Sample,
       new InMemoryEntitiesService<Sample>(Sample, {
         equals: Sample.equals,
-        onSort: (samples, sortBy, direction) => this.sortData(samples, sortBy, direction),
+        onSort: (samples, sortBy, direction) =>
+          this.memoryDataService.sort(samples, sortBy ?? 'parent.rankOrder', direction),
         onLoad: (samples) => this.linkDataToParent(samples),
         onSave: (samples) => this.copyTags(samples),
       }),
@@ -231,15 +231,6 @@ export class SubSamplesTable extends InMemoryMeasurementsTable<Sample> implement
         this.findParent({ id: parentId ?? parent?.id, label: parent?.label }) ?? parent;
     }
     return samples;
-  }
-
-  private sortData(
-    samples: Sample[],
-    sortBy?: string | null,
-    direction?: SortDirection | null,
-  ): Sample[] {
-    const attribute = !sortBy || sortBy === 'parent' ? 'parent.rankOrder' : sortBy;
-    return this.memoryDataService.sort(samples, attribute, direction);
   }
 
   /** As it is now: a tag may have been corrected since. */

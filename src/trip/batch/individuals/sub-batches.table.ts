@@ -16,7 +16,6 @@ import { askInModal, openModal } from '@app/open-modal';
 import { AppFormUtils } from '@core/form/app-form-utils';
 import { FormUpdateOptions } from '@core/form/child-form';
 import { isNil, isNilOrBlank, LoadResult, messageOf } from '@core/functions';
-import { EntityUtils } from '@core/model';
 import { AcquisitionLevelCodes, PmfmIds } from '@core/model/model-constants';
 import { UsageMode } from '@core/settings/local-settings';
 import {
@@ -48,13 +47,6 @@ export type SubBatchesTableOptions = MeasurementsTableOptions<SubBatch>;
 const SUB_BATCHES_TABLE_OPTIONS = new InjectionToken<SubBatchesTableOptions>(
   'SubBatchesTableOptions',
 );
-
-/** What the columns of references are sorted by. */
-const SORT_PATHS: Record<string, string> = {
-  id: 'rankOrder',
-  parentGroup: 'parentGroup.rankOrder',
-  taxonName: 'taxonName.label',
-};
 
 export interface ResetFormOptions {
   focusFirstEmpty?: boolean;
@@ -88,8 +80,8 @@ export class SubBatchesTable extends InMemoryMeasurementsTable<SubBatch> impleme
       SubBatch,
       new InMemoryEntitiesService<SubBatch>(SubBatch, {
         equals: Batch.equals,
-        onSort: (list, sortBy = 'parentGroup', direction) =>
-          EntityUtils.sort(list, SORT_PATHS[sortBy!] ?? sortBy, direction),
+        onSort: (list, sortBy, direction) =>
+          this.memoryDataService.sort(list, sortBy ?? 'parentGroup.rankOrder', direction),
         onLoad: (list) => this.onLoad(list),
         filterFnFactory: () => (subBatch) => this.isShown(subBatch),
       }),

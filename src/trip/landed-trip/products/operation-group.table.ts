@@ -25,6 +25,12 @@ import { OperationGroupValidatorService } from './operation-group-validator.serv
 
 type Row = TableElement<OperationGroup>;
 
+/** What the columns are sorted by that follow from the metier. */
+const SORT_PATHS: Record<string, string> = {
+  physicalGear: 'physicalGear.gear.label',
+  targetSpecies: 'metier.taxonGroup.label',
+};
+
 /** The effort of a landed trip: a row for each metier, which brings its gear and target species along. */
 @Component({
   selector: 'app-operation-group-table',
@@ -100,7 +106,7 @@ export class OperationGroupTable
 
   override get sortActive(): string | undefined {
     const column = super.sortActive;
-    return column === 'targetSpecies' ? 'metier.taxonGroup.label' : column;
+    return column && (SORT_PATHS[column] ?? column);
   }
 
   override async onNewEntity(group: OperationGroup): Promise<void> {

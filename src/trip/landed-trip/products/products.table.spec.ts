@@ -35,6 +35,7 @@ describe('The table of products', () => {
           provide: LocalSettingsService,
           useValue: {
             getPageSettings: () => undefined,
+            savePageSetting: async () => undefined,
             getFieldDisplayAttributes: (_name: string, attributes: string[]) => attributes,
             isOnFieldMode: () => false,
           },
@@ -76,6 +77,18 @@ describe('The table of products', () => {
     form.patchValue({ parent: TRAWL });
     await table.save();
     expect(table.value!.map(({ weight }) => weight).sort()).toEqual([1, 2, 3]);
+  });
+
+  it('is sorted by what a column shows, and not by the identifiers behind it', async () => {
+    const labels = ['WHG', 'COD', 'HKE'];
+    await show(
+      ...labels.map((label, id) => ({ parent: TRAWL, taxonGroup: { id: id + 1, label } })),
+    );
+    const header = 'th.mat-column-taxonGroup .mat-sort-header-container';
+    (fixture.nativeElement as Element).querySelector<HTMLElement>(header)!.click();
+    const shown = () =>
+      table.dataSource!.rows.map(({ currentData }) => currentData.taxonGroup?.label);
+    await vi.waitFor(() => expect(shown()).toEqual(['COD', 'HKE', 'WHG']));
   });
 
   it.each([
