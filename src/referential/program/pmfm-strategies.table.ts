@@ -30,6 +30,7 @@ import { Parameter } from '@referential/model/parameter';
 import { Pmfm } from '@referential/model/pmfm';
 import { PmfmStrategy } from '@referential/model/pmfm-strategy';
 import { PmfmUtils } from '@referential/model/pmfm-utils';
+import { QuantityLimits } from '@referential/model/quantity-limits';
 import { INDIVIDUALS_FIRST, PmfmFilter, PmfmService } from '@referential/services/pmfm.service';
 import {
   ReferentialRefFilter,
@@ -93,6 +94,8 @@ export class PmfmStrategiesTable
   @Input({ transform: booleanAttribute }) sticky = false;
   /** May hold markup. */
   @Input() title?: string;
+  /** Names the gears and taxa to which an entry is limited. */
+  @Input() nameLimits: (limits: QuantityLimits) => string[] = () => [];
 
   @Output() readonly selectionChanges = this.selection.changed.pipe(
     map(() => this.selection.selected),

@@ -97,11 +97,20 @@ describe('The form of what a strategy consists of', () => {
     expect(form.pmfmsTable.filter).toMatchObject({ gearIds: undefined });
   });
 
-  it('applies a gear to the selected rows, also to those that are filtered away then', async () => {
+  it('limits the selected rows to a gear, which they name, also those that are filtered away then', async () => {
     const { pmfmsTable } = form;
     pmfmsTable.selection.select(...pmfmsTable.dataSource!.rows.slice(0, 2));
     await fixture.whenStable();
+    const limits = () =>
+      Array.from(
+        fixture.nativeElement.querySelectorAll('td.quantity'),
+        (cell) =>
+          (cell as Element).querySelector('.limits')?.textContent!.trim().split('LIMITS ')[1],
+      );
+    expect(limits()).toEqual(['Trawls', undefined, 'Nets']);
     button(item('GTR'), /APPLY/).click();
+    await fixture.whenStable();
+    expect(limits()).toEqual(['Trawls, Nets', 'Nets', 'Nets']);
     button(item('OTB'), /REMOVE/).click();
     choose('OTB');
     await vi.waitFor(() => expect(shownIds()).toEqual([]));

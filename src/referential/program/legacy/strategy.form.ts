@@ -12,6 +12,7 @@ import { ReferentialRef, referentialToString, ReferentialUtils } from '@core/mod
 import { referentialError } from '@core/services/referential-error-codes';
 import { PmfmStrategy } from '@referential/model/pmfm-strategy';
 import { Program } from '@referential/model/program';
+import { QuantityLimits } from '@referential/model/quantity-limits';
 import { Strategy } from '@referential/model/strategy';
 import { TaxonGroupStrategy, TaxonNameStrategy } from '@referential/model/taxon-strategy';
 import {
@@ -72,6 +73,20 @@ export class StrategyForm implements OnInit {
     'referenceTaxonIds',
     ({ taxonName }) => taxonName?.referenceTaxonId,
   );
+
+  /** Without this, nobody would see why observers are not asked for something. */
+  protected readonly nameLimits = (limits: QuantityLimits): string[] => {
+    const taxonGroups = this.taxonGroups.form.value.map(({ taxonGroup }) => taxonGroup);
+    const taxa = this.taxonNames.form.value.map(({ taxonName }) => ({
+      id: taxonName?.referenceTaxonId,
+      name: taxonName?.name,
+    }));
+    return [
+      ...nameEach(limits.gearIds, this.gears.form.value),
+      ...nameEach(limits.taxonGroupIds, taxonGroups),
+      ...nameEach(limits.referenceTaxonIds, taxa),
+    ];
+  };
 
   protected readonly referentialEquals = ReferentialUtils.equals;
   protected readonly getReferentialName = ({ name }: ReferentialRef) => name ?? '';
@@ -286,4 +301,11 @@ export class StrategyForm implements OnInit {
     }
     this.pmfmsTable.markAsDirty();
   }
+}
+
+function nameEach(
+  ids: number[] | null | undefined,
+  references: readonly ({ id?: number; name?: string } | undefined)[],
+): string[] {
+  return (ids ?? []).map((id) => references.find((item) => item?.id === id)?.name ?? `#${id}`);
 }
