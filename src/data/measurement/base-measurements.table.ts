@@ -1,6 +1,16 @@
 import { booleanAttribute, Directive, inject, Input, OnDestroy, OnInit } from '@angular/core';
 import { FormBuilder, FormGroup } from '@angular/forms';
-import { concatMap, firstValueFrom, merge, Observable } from 'rxjs';
+import {
+  concatMap,
+  filter,
+  firstValueFrom,
+  map,
+  merge,
+  Observable,
+  switchMap,
+  takeWhile,
+  tap,
+} from 'rxjs';
 import { AppFormUtils } from '@core/form/app-form-utils';
 import {
   appError,
@@ -27,6 +37,7 @@ import { RESERVED_END_COLUMNS, RESERVED_START_COLUMNS } from '@shared/table/tabl
 import { TableElement } from '@shared/table/table-element';
 import { FormGroupConfig, ValidatorService } from '@shared/table/validator.service';
 import { MeasuredEntity, MeasurementsDataService } from './measurements-data-service';
+import { openMeasures } from './open-measures';
 import { MapPmfms, PmfmsSource } from './pmfms-source';
 
 export interface MeasurementsTableOptions<T> extends EntitiesTableDataSourceConfig<T> {
@@ -131,6 +142,15 @@ export abstract class BaseMeasurementsTable<T extends MeasuredEntity, F = unknow
     return this.pmfmsSource.query.strategyLabel;
   }
 
+  /** A missing gear keeps the former one. */
+  @Input()
+  set gearId(gearId: number | null | undefined) {
+    this.pmfmsSource.set({ gearId });
+  }
+  get gearId(): number | null | undefined {
+    return this.pmfmsSource.query.gearId;
+  }
+
   /** The commercial species of all rows, where what is measured depends on it. */
   @Input()
   set taxonGroupId(taxonGroupId: number | null | undefined) {
@@ -188,6 +208,7 @@ export abstract class BaseMeasurementsTable<T extends MeasuredEntity, F = unknow
     this.loadRequested = this.autoLoad;
     super.ngOnInit();
     this.follow(this.onRefresh, () => this.onReload());
+    if (this.isAsked) this.followEditedRow();
     // A row that can't be saved keeps other columns out until it is closed.
     const rowClosed$ = merge(this.onConfirmEditCreateRow, this.onCancelOrDeleteRow);
     this.registerSubscription(
@@ -221,6 +242,15 @@ export abstract class BaseMeasurementsTable<T extends MeasuredEntity, F = unknow
   /** A row can't be edited in the table before its measured values are known. */
   override addRow(event?: Event): boolean {
     return (this.canLoad || !this.inlineEdition) && super.addRow(event);
+  }
+
+  /** Also of a row that was opened just now, before its fields are drawn. */
+  override confirmEditCreate(
+    event?: Event,
+    row: TableElement<T> | undefined = this.editedRow,
+  ): boolean {
+    if (row?.editing) this.openMeasures(row);
+    return super.confirmEditCreate(event, row);
   }
 
   /** The form of a row, with a control for each measured value. */
@@ -325,6 +355,9 @@ export abstract class BaseMeasurementsTable<T extends MeasuredEntity, F = unknow
     this.markForCheck();
   }
 
+  /** Where not everything is asked of each record, by its species for example: whether this quantity is. */
+  protected isAsked?(pmfm: DenormalizedPmfmStrategy, record: T): boolean;
+
   /** All columns, in their order. */
   protected listColumns(): string[] {
     const { reservedStartColumns = [], reservedEndColumns = [] } = this.options;
@@ -335,6 +368,29 @@ export abstract class BaseMeasurementsTable<T extends MeasuredEntity, F = unknow
       ...reservedEndColumns,
       ...RESERVED_END_COLUMNS,
     ];
+  }
+
+  /** What the user changes in a row may decide on what else is asked. */
+  private followEditedRow(): void {
+    const edited$ = this.onStartEditingRow.pipe(
+      filter(({ validator }) => !!validator),
+      tap((row) => this.openMeasures(row)),
+      switchMap((row) =>
+        row.validator!.valueChanges.pipe(
+          takeWhile(() => row.editing),
+          map(() => row),
+        ),
+      ),
+    );
+    this.follow(edited$, (row) => this.openMeasures(row, { clear: true }));
+  }
+
+  private openMeasures({ validator }: TableElement<T>, options?: { clear?: boolean }): void {
+    if (!this.isAsked || !validator) return;
+    const measures = validator.controls['measurementValues'] as FormGroup;
+    const record: T = validator.getRawValue();
+    const { pmfms } = this.measurementsDataService;
+    openMeasures(measures, pmfms, (pmfm) => this.isAsked!(pmfm, record), options);
   }
 
   private onReload(): void {

@@ -1,9 +1,12 @@
 import { booleanAttribute, Directive, EventEmitter, Input, Output } from '@angular/core';
 import { FormGroup } from '@angular/forms';
 import { AppFormUtils, FormValue } from '@core/form/app-form-utils';
+import { FormUpdateOptions } from '@core/form/child-form';
 import { Entity } from '@core/model';
 import { Measured, MeasurementValues } from '@data/model/measurement-values-utils';
+import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
 import { overlayForm } from '@shared/forms/overlay-form';
+import { openMeasures } from './open-measures';
 import { PmfmsForm } from './pmfms-form';
 
 const MEASURED = 'measurementValues';
@@ -32,13 +35,48 @@ export abstract class MeasurementValuesForm<T extends Entity & Measured> extends
     this.source.set({ requiredStrategy });
   }
 
+  /** Where not everything is asked of each record, by its species for example: whether this quantity is. */
+  protected isAsked?(pmfm: DenormalizedPmfmStrategy, record: T): boolean;
+
   get measurementValuesForm(): FormGroup {
     return this.measuredForm;
   }
 
+  /** Those that are asked of the record as it stands in the form. */
+  protected get askedPmfms(): readonly DenormalizedPmfmStrategy[] {
+    if (!this.isAsked) return this.shownPmfms;
+    const record: T = this.form.getRawValue();
+    return this.shownPmfms.filter((pmfm) => this.isAsked!(pmfm, record));
+  }
+
   override setForm(form: FormGroup): void {
-    if (form && !form.get(MEASURED)) form.addControl(MEASURED, new FormGroup({}));
+    if (!form || form === this.form) return;
+    if (!form.get(MEASURED)) form.addControl(MEASURED, new FormGroup({}));
+    // Ahead of those who are told what the user has made of the record.
+    this.follow(form.valueChanges, () => {
+      if (!this.writing) this.openMeasures({ clear: true });
+    });
     super.setForm(form);
+  }
+
+  override enable(options?: FormUpdateOptions): void {
+    // Controls also tell their value when they are enabled.
+    this.writing = true;
+    super.enable(options);
+    this.writing = false;
+    this.openMeasures();
+  }
+
+  protected override write(change: () => void): void {
+    super.write(change);
+    this.openMeasures();
+  }
+
+  protected openMeasures(options?: { clear?: boolean }): void {
+    if (!this.isAsked || this.disabled) return;
+    const asked = this.askedPmfms;
+    openMeasures(this.measuredForm, this.shownPmfms, (pmfm) => asked.includes(pmfm), options);
+    this.markForCheck();
   }
 
   protected get measuredForm(): FormGroup {

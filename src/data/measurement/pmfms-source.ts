@@ -65,6 +65,7 @@ export class PmfmsSource {
   private readonly requests = new Subject<Observable<PmfmList>>();
   private isGiven = false;
   private last?: PmfmList;
+  private lastText?: string;
   /** The present list before it was mapped. */
   private unmapped?: PmfmList;
 
@@ -196,8 +197,11 @@ export class PmfmsSource {
     return own;
   }
 
+  /** Who maps a list may keep more than its result: columns that look the same may stand for other weights. */
   private publish(list: PmfmList): void {
-    if (!this.last || JSON.stringify(list) !== JSON.stringify(this.last)) this.last = list;
+    const text = JSON.stringify([this.unmapped, list]);
+    if (text !== this.lastText) this.last = list;
+    this.lastText = text;
     this.$pmfms.next(this.last);
   }
 

@@ -55,6 +55,8 @@ export class DenormalizedPmfmStrategy extends StrategyQuantity {
   signifFiguresNumber?: number;
   acquisitionLevel?: string;
   qualitativeValues?: ReferentialRef[];
+  /** The taxa of its commercial species, for records that have a scientific name alone. */
+  groupTaxonIds?: number[];
   /** Set by forms that don't show it. */
   hidden?: boolean;
 
@@ -76,6 +78,7 @@ export class DenormalizedPmfmStrategy extends StrategyQuantity {
 
   override asObject(options?: AsObjectOptions): PlainObject {
     const target = super.asObject(options);
+    delete target['groupTaxonIds'];
     delete target['hidden'];
     return {
       ...target,
@@ -101,6 +104,7 @@ export class DenormalizedPmfmStrategy extends StrategyQuantity {
     this.qualitativeValues = source.qualitativeValues
       ? toModels(ReferentialRef, source.qualitativeValues)
       : undefined;
+    if (source.groupTaxonIds) this.groupTaxonIds = source.groupTaxonIds.filter(isNotNil);
     if (source.hidden) this.hidden = true;
     return this;
   }

@@ -1,5 +1,13 @@
 import { StatusIds } from '@core/model';
-import { strategyOf } from './program-strategy';
+import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
+import { isMeasuredOn } from '@referential/model/quantity-limits';
+import { selectPmfms, StrategySource, strategyOf } from './program-strategy';
+
+const [HAKE, GURNARD, SOLE] = [3, 4, 5].map((id) => ({
+  taxonGroup: { id },
+  taxonName: { referenceTaxonId: 10 * id },
+}));
+const SPECIES = { HAKE, GURNARD, SOLE };
 
 describe('strategyOf', () => {
   const lastYear = { label: 'LAST-YEAR', statusId: StatusIds.DISABLE };
@@ -17,4 +25,39 @@ describe('strategyOf', () => {
   ])('gives %s', (_, strategies, label, expected) => {
     expect(strategyOf({ strategies }, label)).toBe(expected);
   });
+});
+
+describe('What a strategy measures', () => {
+  /** Of a length that it names for some species each, and the species of which that must be measured. */
+  function measure(...entries: Partial<DenormalizedPmfmStrategy>[]) {
+    const strategy = {
+      denormalizedPmfms: entries.map((entry) => ({ id: 1, ...entry })),
+      // Nobody has named the taxa of the last one.
+      taxonGroups: [HAKE, GURNARD, SOLE].map(({ taxonGroup, taxonName }) => ({
+        taxonGroup: { ...taxonGroup, taxonNames: taxonGroup.id === 5 ? [] : [taxonName] },
+      })),
+    } as unknown as StrategySource;
+    const [length, ...others] = selectPmfms(strategy, {});
+    expect(others).toEqual([]);
+    const namesOf = (isKnown: 'taxonGroup' | 'taxonName') =>
+      Object.entries(SPECIES)
+        .filter(([, species]) => isMeasuredOn(length, { [isKnown]: species[isKnown] }))
+        .map(([name]) => name);
+    return [namesOf('taxonGroup'), namesOf('taxonName'), !!length.isMandatory];
+  }
+
+  const ALL = Object.keys(SPECIES);
+  const ofGroup = (id: number, isMandatory = true) => ({ taxonGroupIds: [id], isMandatory });
+
+  it.each([
+    ['a commercial species', [ofGroup(3)], [['HAKE'], ['HAKE'], true]],
+    ['one whose taxa are not known', [ofGroup(5)], [['SOLE'], ALL, true]],
+    ['a scientific name', [{ referenceTaxonIds: [30] }], [ALL, ['HAKE'], false]],
+    [
+      'two species, each by itself',
+      [ofGroup(3), ofGroup(4)],
+      [['HAKE', 'GURNARD'], ['HAKE', 'GURNARD'], true],
+    ],
+    ['all, and must be of one', [ofGroup(3), { isMandatory: false }], [ALL, ALL, false]],
+  ])('is limited to %s', (_, entries, expected) => expect(measure(...entries)).toEqual(expected));
 });

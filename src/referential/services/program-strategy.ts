@@ -1,11 +1,7 @@
-import {
-  isNotNil,
-  propertiesPathComparator,
-  propertyComparator,
-  removeDuplicatesFromArray,
-} from '@core/functions';
+import { isNotNil, propertiesPathComparator, propertyComparator } from '@core/functions';
 import { EntitySource, isInUse, ReferentialRef } from '@core/model';
 import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
+import { isMeasuredOn, joinTaxa } from '@referential/model/quantity-limits';
 import { Strategy } from '@referential/model/strategy';
 import { TaxonGroup } from '@referential/model/taxon';
 import { TaxonGroupStrategy } from '@referential/model/taxon-strategy';
@@ -37,16 +33,41 @@ export function selectPmfms(
   strategy: StrategySource | undefined,
   { acquisitionLevel, gearId, taxonGroupId, referenceTaxonId }: PmfmSelection,
 ): PmfmSource[] {
-  const pmfms = itemsOf(strategy?.denormalizedPmfms).filter(
-    (pmfm) =>
-      (!acquisitionLevel || pmfm.acquisitionLevel === acquisitionLevel) &&
-      allows(pmfm.gearIds, gearId) &&
-      allows(pmfm.taxonGroupIds, taxonGroupId) &&
-      allows(pmfm.referenceTaxonIds, referenceTaxonId),
-  );
-  return removeDuplicatesFromArray<PmfmSource>(pmfms, 'id').sort(
-    propertyComparator<PmfmSource>('rankOrder'),
-  );
+  const subject = { gearId, taxonGroup: { id: taxonGroupId }, taxonName: { referenceTaxonId } };
+  const selected = new Map<number, PmfmSource>();
+  for (const pmfm of itemsOf(strategy?.denormalizedPmfms)) {
+    if (acquisitionLevel && pmfm.acquisitionLevel !== acquisitionLevel) continue;
+    if (!isMeasuredOn(pmfm, subject)) continue;
+    const first = selected.get(pmfm.id!);
+    selected.set(pmfm.id!, first ? withOtherTaxa(first, pmfm) : pmfm);
+  }
+  return [...selected.values()]
+    .map((pmfm) => nameTaxaOfGroups(pmfm, strategy))
+    .sort(propertyComparator<PmfmSource>('rankOrder'));
+}
+
+/** One field serves all taxa: it must be filled in only where that holds for each of them. */
+function withOtherTaxa(first: PmfmSource, other: PmfmSource): PmfmSource {
+  const isForAll = !first.taxonGroupIds?.length && !first.referenceTaxonIds?.length;
+  if (isForAll) return first;
+  const isMandatory = first.isMandatory && other.isMandatory;
+  return { ...first, ...joinTaxa(first, other), isMandatory };
+}
+
+/** Nothing where the program doesn't name the taxa of each group. */
+function nameTaxaOfGroups(pmfm: PmfmSource, strategy: StrategySource | undefined): PmfmSource {
+  const { taxonGroupIds } = pmfm;
+  if (!taxonGroupIds?.length) return pmfm;
+  const groups = taxonGroupsOf(strategy);
+  const taxa = taxonGroupIds.map((id) => groups.find((group) => group.id === id)?.taxonNames ?? []);
+  if (!taxa.every(({ length }) => length)) return pmfm;
+  return {
+    ...pmfm,
+    groupTaxonIds: taxa
+      .flat()
+      .map((taxon) => taxon?.referenceTaxonId)
+      .filter(isNotNil),
+  };
 }
 
 export function gearsOf(strategy: StrategySource | undefined): EntitySource<ReferentialRef>[] {
@@ -63,8 +84,4 @@ export function taxonGroupsOf(strategy: StrategySource | undefined): EntitySourc
 
 export function itemsOf<T>(items: readonly T[] | null | undefined): NonNullable<T>[] {
   return (items ?? []).filter(isNotNil);
-}
-
-function allows(ids: (number | null)[] | null | undefined, id: number | null | undefined): boolean {
-  return !id || !ids?.length || ids.includes(id);
 }

@@ -28,8 +28,11 @@ describe('The page of an operation', () => {
   /** As others have changed it since it was opened. */
   let stored: Operation | undefined;
   let answer: string;
+  /** The gear for which each level was last asked. */
+  const gearsAsked = new Map<string, number | undefined>();
 
   beforeEach(() => {
+    gearsAsked.clear();
     answer = 'cancel';
     stored = undefined;
     tripChanges = new Subject();
@@ -50,7 +53,10 @@ describe('The page of an operation', () => {
         provideTripPage({
           service,
           program$: new BehaviorSubject(Program.fromObject({ id: 1, label: 'SEA', properties })),
-          loadPmfms: async (_, options) => PMFMS[options!.acquisitionLevel!] ?? [],
+          loadPmfms: async (_, options) => {
+            gearsAsked.set(options!.acquisitionLevel!, options!.gearId ?? undefined);
+            return PMFMS[options!.acquisitionLevel!] ?? [];
+          },
           answer: () => answer,
           params: { tripId: '3', operationId: operation?.id ?? 'new' },
           queryParams,
@@ -88,6 +94,28 @@ describe('The page of an operation', () => {
     sample(page, false);
     sample(page, true);
     expect(autoFill).toHaveBeenCalledTimes(1);
+  });
+
+  it('asks everywhere for what is measured with its gear, also once another one is chosen', async () => {
+    const gearOf = (id: number) => ({ id: 10 + id, rankOrder: id, gear: { id, label: `G${id}` } });
+    const operation = { id: 5, tripId: 3, physicalGear: gearOf(1) };
+    const page = await open(Operation.fromObject(operation as never));
+    const isAsked = async (gearId: number) =>
+      vi.waitFor(() =>
+        expect(Object.fromEntries(gearsAsked)).toEqual({
+          OPERATION: gearId,
+          CATCH_BATCH: gearId,
+          SORTING_BATCH: gearId,
+          SORTING_BATCH_INDIVIDUAL: gearId,
+          SURVIVAL_TEST: gearId,
+          INDIVIDUAL_MONITORING: gearId,
+          INDIVIDUAL_RELEASE: gearId,
+        }),
+      );
+    await isAsked(1);
+    page.form.controls['physicalGear'].setValue(gearOf(2));
+    fixture.detectChanges();
+    await isAsked(2);
   });
 
   it('shows the individuals when the address names their tab', async () => {

@@ -231,6 +231,7 @@ export class OperationPage extends AppEntityEditor<Operation> implements OnInit 
     this.measurementsForm.programLabel = programLabel;
     this.measurementsForm.value = operation.measurements;
     this.batchTree.gearId = gearId;
+    this.taggedSamples.gearId = gearId;
     this.batchTree.programLabel = programLabel;
     this.batchTree.setValue(operation.catchBatch).catch((error) => this.setError(error));
     this.taggedSamples.value = operation.samples;
@@ -498,8 +499,10 @@ export class OperationPage extends AppEntityEditor<Operation> implements OnInit 
     this.follow(
       this.form.controls['physicalGear'].valueChanges.pipe(filter(() => !this.loading)),
       (gear) => {
-        this.measurementsForm.gearId = gear?.gear?.id ?? null;
-        this.batchTree.gearId = gear?.gear?.id ?? null;
+        const gearId = gear?.gear?.id ?? null;
+        for (const part of [this.measurementsForm, this.batchTree, this.taggedSamples]) {
+          part.gearId = gearId;
+        }
       },
     );
   }

@@ -8,6 +8,7 @@ import { MeasurementValuesForm } from '@data/measurement/measurement-values.form
 import { PmfmQvFormField } from '@data/measurement/pmfm-qv.field';
 import { PmfmFormField } from '@data/measurement/pmfm.field';
 import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
+import { isMeasuredOn } from '@referential/model/quantity-limits';
 import { MatAutocompleteField } from '@shared/fields/autocomplete.field';
 import { SharedModule } from '@shared/shared.module';
 import { Sample } from '@trip/model/sample';
@@ -57,7 +58,7 @@ export class SampleForm
   }
 
   protected get shownFields(): DenormalizedPmfmStrategy[] {
-    return this.shownPmfms.filter(({ hidden }) => !hidden);
+    return this.askedPmfms.filter(({ hidden }) => !hidden);
   }
 
   override ngOnInit(): void {
@@ -70,6 +71,10 @@ export class SampleForm
     this.follow(this.form.controls['taxonGroup'].valueChanges, () => {
       if (mobile && this.showTaxonGroup) this.taxonNameField()?.reloadItems();
     });
+  }
+
+  protected override isAsked(pmfm: DenormalizedPmfmStrategy, sample: Sample): boolean {
+    return isMeasuredOn(pmfm, sample);
   }
 
   private findFirstField() {

@@ -151,6 +151,24 @@ describe('The modal of a sample', () => {
     expect(stored).toBeUndefined();
   });
 
+  it('asks for what is limited to one species only there, and keeps what is stored', async () => {
+    const pmfm = { id: 5, type: 'double', isMandatory: true, taxonGroupIds: [3] };
+    const ofHake = DenormalizedPmfmStrategy.fromObject(pmfm as never);
+    const taxonGroup = { id: 4, label: 'GUR' };
+    await open({
+      pmfms: [ofHake],
+      value: sampleOf(1, { taxonGroup, measurementValues: { 5: '3' } }),
+    });
+    const fields = () => fixture.nativeElement.querySelectorAll('app-pmfm-field').length;
+    expect(fields()).toBe(0);
+    expect((await modal.getDataToSave())?.measurementValues).toEqual({ 5: '3' });
+    type('taxonGroup', { id: 3, label: 'HKE' });
+    type('measurementValues.5', null);
+    modal.markForCheck();
+    await fixture.whenStable();
+    expect([fields(), await modal.getDataToSave()]).toEqual([1, undefined]);
+  });
+
   it('changes nothing of a sample that may only be read', async () => {
     const onDelete = vi.fn();
     await open({ value: sampleOf(4), disabled: true, enableBurstMode: false, onDelete });

@@ -105,6 +105,39 @@ describe('The table of samples', () => {
     expect(table.value![2].sampleDate!.isSame(NOON)).toBe(true);
   });
 
+  it('demands what is limited to one species of no other, and keeps what is stored of it', async () => {
+    const limits = { isMandatory: true, referenceTaxonIds: [SOLE.id] };
+    const pmfm = { id: 5, type: 'double', ...limits };
+    const ofSole = DenormalizedPmfmStrategy.fromObject(pmfm as never);
+    const fish = [SOLE, COD].map(({ id, label }, index) =>
+      Sample.fromObject({
+        rankOrder: index + 1,
+        label: `SURVIVAL_TEST#${index + 1}`,
+        sampleDate: NOON,
+        taxonName: { id, label, referenceTaxonId: id },
+        measurementValues: index ? { 5: '3' } : {},
+      } as never),
+    );
+    await open({ pmfms: [ofSole], showTaxonNameColumn: true } as Partial<SamplesTable>, fish);
+    const [sole, cod] = rows();
+    const openRow = async (row: typeof sole) => {
+      table.clickRow(undefined, row);
+      await fixture.whenStable();
+    };
+    await openRow(cod);
+    cod.validator!.patchValue({ comments: 'seen' });
+    cod.validator!.markAsDirty();
+    expect(table.confirmEditCreate()).toBe(true);
+    await openRow(sole);
+    expect(table.confirmEditCreate()).toBe(false);
+    sole.validator!.patchValue({ taxonName: { id: COD.id, referenceTaxonId: COD.id } });
+    await table.save();
+    expect(table.value!.map(({ measurementValues }) => measurementValues[5])).toEqual([
+      undefined,
+      '3',
+    ]);
+  });
+
   it('begins a sample with the species of the one before', async () => {
     const samples = [COD, SOLE].map((taxonName, index) =>
       Sample.fromObject({ rankOrder: index + 1, taxonName } as never),

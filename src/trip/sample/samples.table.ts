@@ -16,18 +16,13 @@ import dayjs, { Dayjs } from 'dayjs';
 import { Subscription } from 'rxjs';
 import { getFromModal } from '@app/open-modal';
 import { FormUpdateOptions } from '@core/form/child-form';
-import {
-  escapeHtmlParameters,
-  isNil,
-  isNotEmptyArray,
-  selectOnClick,
-  toDateISOString,
-} from '@core/functions';
+import { escapeHtmlParameters, selectOnClick, toDateISOString } from '@core/functions';
 import { AcquisitionLevelCodes } from '@core/model/model-constants';
 import { FieldErrorList } from '@data/editor/field-error-list';
 import { MeasurementsTableOptions } from '@data/measurement/base-measurements.table';
 import { PmfmColumnComponent } from '@data/measurement/pmfm-column.component';
 import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
+import { isMeasuredOn } from '@referential/model/quantity-limits';
 import { TaxonGroup, TaxonName } from '@referential/model/taxon';
 import { InMemoryEntitiesService } from '@shared/table/in-memory-entities.service';
 import { TableElement } from '@shared/table/table-element';
@@ -240,13 +235,14 @@ export class SamplesTable extends SampledTaxaTable<Sample> implements OnInit {
 
   /** Hides what is not measured on the group; without a group, shows everything. */
   filterColumnsByTaxonGroup(taxonGroup?: { id?: number | null } | null): void {
-    const id = taxonGroup?.id;
     for (const pmfm of this.shownPmfms) {
-      const { taxonGroupIds } = pmfm;
-      const isMeasured = isNil(id) || !isNotEmptyArray(taxonGroupIds) || taxonGroupIds.includes(id);
-      this.setShowColumn(String(pmfm.id), isMeasured, { emitEvent: false });
+      this.setShowColumn(String(pmfm.id), isMeasuredOn(pmfm, { taxonGroup }), { emitEvent: false });
     }
     this.updateColumns();
+  }
+
+  protected override isAsked(pmfm: DenormalizedPmfmStrategy, sample: Sample): boolean {
+    return isMeasuredOn(pmfm, sample);
   }
 
   /** Gives the defaults that the edited sample lacks. Their fields may be hidden: without them it could never be confirmed. */

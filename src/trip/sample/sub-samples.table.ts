@@ -7,6 +7,7 @@ import { InMemoryMeasurementsTable } from '@data/measurement/in-memory-measureme
 import { PmfmColumnComponent } from '@data/measurement/pmfm-column.component';
 import { PmfmNamePipe } from '@data/measurement/pmfm.pipes';
 import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
+import { isMeasuredOn } from '@referential/model/quantity-limits';
 import { PmfmValueUtils } from '@referential/model/pmfm-value-utils';
 import { InMemoryEntitiesService } from '@shared/table/in-memory-entities.service';
 import { NEW_ROW_ID, TableElement } from '@shared/table/table-element';
@@ -135,6 +136,10 @@ export class SubSamplesTable extends InMemoryMeasurementsTable<Sample> implement
     } finally {
       this.markAsLoaded();
     }
+  }
+
+  protected override isAsked(pmfm: DenormalizedPmfmStrategy, { parent }: Sample): boolean {
+    return isMeasuredOn(pmfm, parent ?? {});
   }
 
   protected isNew({ id }: TableElement<Sample>): boolean {

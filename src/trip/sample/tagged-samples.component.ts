@@ -42,6 +42,8 @@ const PARENTS_DELAY_MS = 500;
 export class TaggedSamplesComponent extends AppTabEditor {
   @Input() programLabel?: string | null;
   @Input() usageMode?: UsageMode;
+  /** A missing gear keeps the former one. */
+  @Input() gearId?: number | null;
 
   @ViewChild('samplesTable', { static: true }) samplesTable!: SamplesTable;
   @ViewChild('individualMonitoringTable', { static: true })

@@ -16,7 +16,7 @@ import { BatchForm } from './batch.form';
 import { BatchGroupModal } from './batch-group.modal';
 
 const { DISCARD_OR_LANDING: FATE } = PmfmIds;
-const [MEASURED, ESTIMATED, CALCULATED, REASON] = [201, 202, 203, 204];
+const [MEASURED, ESTIMATED, CALCULATED, REASON, GRADE] = [201, 202, 203, 204, 205];
 const [LANDING, DISCARD] = [
   { id: 191, label: 'LAN', name: 'Landing' },
   { id: 190, label: 'DIS', name: 'Discard' },
@@ -292,6 +292,30 @@ describe('The modal of a species', () => {
     type(modal.form.form, 'taxonGroup', COD);
     await settle();
     expect(stored(modal.form.value).children[0]).toEqual(weighed);
+  });
+
+  it('asks for what is limited to one species only there, and keeps what is stored of another', async () => {
+    const grade = { id: GRADE, type: 'integer', isMandatory: true, taxonGroupIds: [HAKE.id!] };
+    const pmfms = [...PMFMS, pmfm(grade)];
+    vi.spyOn(TestBed.inject(ProgramRefService), 'loadProgramPmfms').mockResolvedValue(pmfms);
+    const children = [part(LANDING, 1, { measurementValues: { [GRADE]: '2' } })];
+    await open({ value: group({ children }) });
+    const values = () =>
+      modal.form.value.children.map(({ measurementValues }) => measurementValues[GRADE]);
+    const areValid = () => parts().every(({ valid }) => valid);
+    const isAsked = () =>
+      parts().map((form) => form.measurementValuesForm.get(`${GRADE}`)!.enabled);
+    expect([isAsked(), values(), areValid()]).toEqual([[false, false], ['2', undefined], true]);
+    type(modal.form.form, 'taxonGroup', HAKE);
+    await settle();
+    expect([isAsked(), areValid()]).toEqual([[true, true], false]);
+    type(modal.form.form, 'taxonGroup', COD);
+    await settle();
+    expect([isAsked(), values(), areValid()]).toEqual([
+      [false, false],
+      [undefined, undefined],
+      true,
+    ]);
   });
 
   it('removes a new species again that was added for its individuals, when the user gives it up', async () => {

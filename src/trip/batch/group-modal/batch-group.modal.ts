@@ -33,6 +33,7 @@ export class BatchGroupModal extends EditModal implements OnInit {
   @Input() disabled = false;
   @Input() acquisitionLevel: string = AcquisitionLevelCodes.SORTING_BATCH;
   @Input() programLabel?: string | null;
+  @Input() gearId?: number | null;
   @Input() showTaxonGroup = true;
   @Input() showTaxonName = true;
   @Input() availableTaxonGroups?: TaxonGroup[];

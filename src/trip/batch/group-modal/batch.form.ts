@@ -19,6 +19,7 @@ import { PmfmQvFormField } from '@data/measurement/pmfm-qv.field';
 import { MapPmfms } from '@data/measurement/pmfms-source';
 import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
 import { PmfmUtils } from '@referential/model/pmfm-utils';
+import { isMeasuredOn } from '@referential/model/quantity-limits';
 import { TaxonGroup } from '@referential/model/taxon';
 import { SharedModule } from '@shared/shared.module';
 import { Batch, BatchWeight } from '@trip/model/batch';
@@ -46,6 +47,9 @@ const WEIGHT_DECIMALS = 2;
 export class BatchForm extends MeasurementValuesForm<Batch> implements OnChanges {
   private readonly batchValidators = inject(BatchValidatorService);
 
+  /** Of the species that it is a part of. */
+  @Input() taxonGroup?: Batch['taxonGroup'];
+  @Input() taxonName?: Batch['taxonName'];
   @Input({ transform: booleanAttribute }) showTaxonGroup = true;
   @Input({ transform: booleanAttribute }) showTaxonName = true;
   @Input({ transform: booleanAttribute }) showTotalIndividualCount = false;
@@ -114,8 +118,11 @@ export class BatchForm extends MeasurementValuesForm<Batch> implements OnChanges
     return this.showSampleBatch ?? !!this.weightPmfm;
   }
 
-  ngOnChanges({ showWeight, showSampleBatch, requiredSampleWeight }: SimpleChanges): void {
+  ngOnChanges(changes: SimpleChanges): void {
+    const { showWeight, showSampleBatch, requiredSampleWeight, taxonGroup, taxonName } = changes;
     if (showWeight || showSampleBatch || requiredSampleWeight) this.updateSampling();
+    const species = taxonGroup ?? taxonName;
+    if (species) this.openMeasures({ clear: !species.firstChange });
   }
 
   override ngOnDestroy(): void {
@@ -168,6 +175,11 @@ export class BatchForm extends MeasurementValuesForm<Batch> implements OnChanges
       if (this.showsSample) this.writeSample(batch);
     }
     return batch;
+  }
+
+  protected override isAsked(pmfm: DenormalizedPmfmStrategy, batch: Batch): boolean {
+    const { taxonGroup = batch.taxonGroup, taxonName = batch.taxonName } = this;
+    return isMeasuredOn(pmfm, { taxonGroup, taxonName });
   }
 
   private async mapPmfms(pmfms: PmfmList): Promise<PmfmList> {

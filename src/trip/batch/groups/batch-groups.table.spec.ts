@@ -179,6 +179,17 @@ describe('The species of a catch', () => {
     expect(stored[0].children[0].individualCount).toBeNull();
   });
 
+  it('are weighed as the program asks for the gear that was chosen last, though the columns stay the same', async () => {
+    await open([species(1, {}, 1)]);
+    const [sorting, weight] = PMFMS;
+    loadProgramPmfms.mockResolvedValue([sorting, Object.assign(weight.clone(), { id: 97 })]);
+    table.gearId = 2;
+    await settle();
+    type(0, 0, 12);
+    await table.save();
+    expect(table.value![0].children[0].measurementValues).toMatchObject({ 97: '12' });
+  });
+
   it('are estimated where all of a column are, until the user says otherwise', async () => {
     await open([species(1, { [MEASURED]: '3' }, 0.5), species(2, { [ESTIMATED]: '4' }, 0.5)]);
     const [landed, discarded] = Object.values(table.weightMethodForm!.controls);

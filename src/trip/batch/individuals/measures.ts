@@ -1,8 +1,7 @@
-import { FormGroup, Validators } from '@angular/forms';
-import { isNil, isNotEmptyArray } from '@core/functions';
 import { PmfmIds, QualitativeLabels } from '@core/model/model-constants';
-import { QualitativeValue } from '@referential/model/pmfm-utils';
 import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
+import { QualitativeValue } from '@referential/model/pmfm-utils';
+import { isMeasuredOn } from '@referential/model/quantity-limits';
 import { SubBatch } from '@trip/model/sub-batch';
 
 type PmfmList = DenormalizedPmfmStrategy[];
@@ -12,46 +11,34 @@ type PmfmList = DenormalizedPmfmStrategy[];
  * where the program forgets to ask: it would find no place in the catch.
  */
 export function listMeasures(pmfms: PmfmList, qvPmfm?: DenormalizedPmfmStrategy): PmfmList {
-  const measures = pmfms.filter(({ isWeight }) => !isWeight);
-  if (!qvPmfm) return measures;
-  const own = Object.assign(qvPmfm.clone(), { hidden: false, required: true });
-  const isListed = measures.some(({ id }) => id === own.id);
-  return isListed ? measures.map((pmfm) => (pmfm.id === own.id ? own : pmfm)) : [own, ...measures];
-}
-
-/** Without a species, everything may be measured. */
-export function isMeasuredOn(
-  { taxonGroupIds }: DenormalizedPmfmStrategy,
-  species: SubBatch['parentGroup'],
-): boolean {
-  const id = species?.taxonGroup?.id;
-  return isNil(id) || !isNotEmptyArray(taxonGroupIds) || taxonGroupIds.includes(id);
-}
-
-/**
- * Opens the controls of what is measured on an individual of this species and, once it is discarded, the one of the
- * reason. The others are closed; they keep their values unless the user has made them pointless.
- */
-export function openMeasures(
-  measures: FormGroup,
-  individual: Pick<SubBatch, 'parentGroup' | 'measurementValues'>,
-  pmfms: readonly DenormalizedPmfmStrategy[],
-  options?: { clear?: boolean },
-): void {
-  const fate = individual.measurementValues[PmfmIds.DISCARD_OR_LANDING] as QualitativeValue | null;
-  const isDiscarded = fate?.label === QualitativeLabels.DISCARD_OR_LANDING.DISCARD;
-  const hasFate = pmfms.some(({ id }) => id === PmfmIds.DISCARD_OR_LANDING);
-  for (const pmfm of pmfms) {
-    const control = measures.get(String(pmfm.id));
-    if (!control) continue;
-    const isReason = hasFate && pmfm.id === PmfmIds.DISCARD_REASON;
-    const isOpen = isMeasuredOn(pmfm, individual.parentGroup) && (!isReason || isDiscarded);
-    if (isReason && isOpen) control.addValidators(Validators.required);
-    else if (isReason) control.removeValidators(Validators.required);
-    if (!isOpen && options?.clear) control.reset(null, { emitEvent: false });
-    // An input that is disabled, though for a moment, closes a phone's keyboard.
-    if (isOpen && control.disabled) control.enable({ emitEvent: false });
-    else if (!isOpen && control.enabled) control.disable({ emitEvent: false });
-    else control.updateValueAndValidity({ emitEvent: false });
+  const own = qvPmfm && Object.assign(qvPmfm.clone(), { hidden: false, required: true });
+  const measures = pmfms
+    .filter(({ isWeight }) => !isWeight)
+    .map((pmfm) => (pmfm.id === own?.id ? own! : pmfm));
+  if (own && !measures.includes(own)) measures.unshift(own);
+  if (measures.some(({ id }) => id === PmfmIds.DISCARD_OR_LANDING)) {
+    const reason = measures.find(({ id }) => id === PmfmIds.DISCARD_REASON);
+    if (reason) reason.required = true;
   }
+  return measures;
+}
+
+/** On the species alone. */
+export function isMeasuredOnSpecies(
+  pmfm: DenormalizedPmfmStrategy,
+  { parentGroup, taxonName }: Pick<SubBatch, 'parentGroup' | 'taxonName'>,
+): boolean {
+  return isMeasuredOn(pmfm, {
+    taxonGroup: parentGroup?.taxonGroup,
+    taxonName: taxonName ?? parentGroup?.taxonName,
+  });
+}
+
+/** The reason of a discard is asked once the individual is discarded. */
+export function isAskedOf(pmfm: DenormalizedPmfmStrategy, individual: SubBatch): boolean {
+  if (!isMeasuredOnSpecies(pmfm, individual)) return false;
+  const { [PmfmIds.DISCARD_OR_LANDING]: fate } = individual.measurementValues;
+  const isDiscarded =
+    (fate as QualitativeValue | null)?.label === QualitativeLabels.DISCARD_OR_LANDING.DISCARD;
+  return pmfm.id !== PmfmIds.DISCARD_REASON || fate === undefined || isDiscarded;
 }

@@ -1,4 +1,6 @@
 import { ComponentFixture, TestBed } from '@angular/core/testing';
+import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
+import { ProgramRefService } from '@referential/services/program-ref.service';
 import { SubBatch } from '@trip/model/sub-batch';
 import {
   CARAPACE,
@@ -91,6 +93,19 @@ describe('The form of an individual', () => {
     type('parentGroup', COD);
     await settle();
     expect(form.form.get('taxonName')!.value).toEqual(taxonName(11));
+  });
+
+  it('asks for what is limited to a scientific name only of individuals with that name', async () => {
+    const claws = { id: 83, type: 'integer', isMandatory: true, referenceTaxonIds: [21] };
+    const pmfms = [DenormalizedPmfmStrategy.fromObject(claws as never)];
+    vi.spyOn(TestBed.inject(ProgramRefService), 'loadProgramPmfms').mockResolvedValue(pmfms);
+    await open(individual(3, { parentGroup: LOBSTER, measurementValues: LANDED }), {
+      showTaxonName: true,
+    });
+    for (const [referenceTaxonId, isAsked] of [21, 22, 21].map((id) => [id, id === 21])) {
+      type('taxonName', { id: referenceTaxonId, referenceTaxonId });
+      expect([measure(83).enabled, form.valid]).toEqual([isAsked, !isAsked]);
+    }
   });
 
   it('forgets the name of a species that was corrected in the catch', async () => {

@@ -4,7 +4,7 @@ import { BehaviorSubject, distinctUntilChanged, from, map, of, Subject, switchMa
 import { FormUpdateOptions } from '@core/form/child-form';
 import { FormFieldDefinition } from '@core/form/form-field-definition';
 import { focusNextInput, hintEnter, InputElement, isNil, isNotNil } from '@core/functions';
-import { AcquisitionLevelCodes, PmfmIds } from '@core/model/model-constants';
+import { AcquisitionLevelCodes } from '@core/model/model-constants';
 import { SharedValidators } from '@core/validators/shared-validators';
 import { MeasurementValuesForm } from '@data/measurement/measurement-values.form';
 import { PmfmFormField } from '@data/measurement/pmfm.field';
@@ -19,7 +19,7 @@ import { Batch } from '@trip/model/batch';
 import { BatchGroup } from '@trip/model/batch-group';
 import { SubBatch } from '@trip/model/sub-batch';
 import { SubBatchValidatorService } from '@trip/validators/sub-batch-validator.service';
-import { isMeasuredOn, openMeasures, listMeasures } from './measures';
+import { isAskedOf, isMeasuredOnSpecies, listMeasures } from './measures';
 import { parentGroupField } from './parent-group-field';
 
 /** What takes the focus in a field: not the buttons beside its input. */
@@ -75,16 +75,12 @@ export class SubBatchForm extends MeasurementValuesForm<SubBatch> implements OnI
   private hasTaxonName = false;
   private parents: BatchGroup[] = [];
   private shownParent: BatchGroup | null = null;
-  /** The species and the fate for which the fields are open. */
-  private openedFor = '';
 
   constructor() {
     super(inject(SubBatchValidatorService).getFormGroup(null, { rankOrderRequired: false }), {
       mapPmfms: (pmfms) => listMeasures(pmfms, this.qvPmfm),
-      onUpdateControls: () => this.openFields(),
     });
     this.acquisitionLevel = AcquisitionLevelCodes.SORTING_BATCH_INDIVIDUAL;
-    this.follow(this.form.valueChanges, () => this.followUser());
     this.follow(this.form.controls['parentGroup'].valueChanges, () => this.onParentChange());
     this.follow(this.manualCount.valueChanges, () => this.openCount({ clear: true }));
     this.follow(
@@ -167,9 +163,10 @@ export class SubBatchForm extends MeasurementValuesForm<SubBatch> implements OnI
 
   /** Those below the species, its part and its name. */
   protected get shownMeasures(): DenormalizedPmfmStrategy[] {
-    const species = this.form.controls['parentGroup'].value as BatchGroup | null;
+    const individual: SubBatch = this.form.getRawValue();
     return this.shownPmfms.filter(
-      (pmfm) => !pmfm.hidden && pmfm.id !== this.qvPmfm?.id && isMeasuredOn(pmfm, species),
+      (pmfm) =>
+        !pmfm.hidden && pmfm.id !== this.qvPmfm?.id && isMeasuredOnSpecies(pmfm, individual),
     );
   }
 
@@ -206,8 +203,11 @@ export class SubBatchForm extends MeasurementValuesForm<SubBatch> implements OnI
 
   override enable(options?: FormUpdateOptions): void {
     super.enable(options);
-    this.openFields();
     this.openCount();
+  }
+
+  protected override isAsked(pmfm: DenormalizedPmfmStrategy, individual: SubBatch): boolean {
+    return isAskedOf(pmfm, individual);
   }
 
   /** The individual after the given one: with its species, and with what is frozen. */
@@ -347,7 +347,6 @@ export class SubBatchForm extends MeasurementValuesForm<SubBatch> implements OnI
 
   private onShown(): void {
     this.shownParent = this.form.controls['parentGroup'].value;
-    this.openFields();
     this.parentShown.next();
   }
 
@@ -358,28 +357,6 @@ export class SubBatchForm extends MeasurementValuesForm<SubBatch> implements OnI
     this.shownParent = parentGroup.value;
     taxonName.reset();
     this.parentShown.next();
-  }
-
-  private followUser(): void {
-    if (!this.writing && this.openedFor !== this.describeSubject())
-      this.openFields({ clear: true });
-  }
-
-  private openFields(options?: { clear?: boolean }): void {
-    this.openedFor = this.describeSubject();
-    if (this.disabled) return;
-    openMeasures(
-      this.measurementValuesForm,
-      this.form.getRawValue(),
-      this.shownPmfms as DenormalizedPmfmStrategy[],
-      options,
-    );
-    this.markForCheck();
-  }
-
-  private describeSubject(): string {
-    const { parentGroup, measurementValues } = this.form.getRawValue();
-    return [parentGroup?.taxonGroup?.id, measurementValues[PmfmIds.DISCARD_OR_LANDING]?.id].join();
   }
 
   private openCount(options?: { clear?: boolean }): void {

@@ -20,6 +20,7 @@ export class SubBatchModal extends EditModal implements OnInit {
   @Input({ transform: booleanAttribute }) isNew = false;
   @Input({ transform: booleanAttribute }) disabled = false;
   @Input() programLabel?: string | null;
+  @Input() gearId?: number | null;
   @Input() acquisitionLevel: string = AcquisitionLevelCodes.SORTING_BATCH_INDIVIDUAL;
   @Input() availableParents: BatchGroup[] = [];
   @Input() qvPmfm?: DenormalizedPmfmStrategy;

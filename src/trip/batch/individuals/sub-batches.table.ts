@@ -16,7 +16,7 @@ import { askInModal, openModal } from '@app/open-modal';
 import { AppFormUtils } from '@core/form/app-form-utils';
 import { FormUpdateOptions } from '@core/form/child-form';
 import { isNil, isNilOrBlank, LoadResult, messageOf } from '@core/functions';
-import { AcquisitionLevelCodes, PmfmIds } from '@core/model/model-constants';
+import { AcquisitionLevelCodes } from '@core/model/model-constants';
 import { UsageMode } from '@core/settings/local-settings';
 import {
   MeasurementsTableOptions,
@@ -25,6 +25,7 @@ import {
 import { InMemoryMeasurementsTable } from '@data/measurement/in-memory-measurements.table';
 import { PmfmColumnComponent } from '@data/measurement/pmfm-column.component';
 import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
+import { isMeasuredOn } from '@referential/model/quantity-limits';
 import { TaxonName } from '@referential/model/taxon';
 import { ProgramRefService } from '@referential/services/program-ref.service';
 import { InMemoryEntitiesService } from '@shared/table/in-memory-entities.service';
@@ -36,7 +37,7 @@ import { BatchUtils } from '@trip/model/batch-utils';
 import { SubBatch } from '@trip/model/sub-batch';
 import { SubBatchValidatorService } from '@trip/validators/sub-batch-validator.service';
 import { findOnlyName, hasFormerName } from './former-names';
-import { isMeasuredOn, listMeasures, openMeasures } from './measures';
+import { isAskedOf, listMeasures } from './measures';
 import { parentGroupField } from './parent-group-field';
 import { SubBatchForm } from './sub-batch.form';
 import type { SubBatchModal } from './sub-batch.modal';
@@ -168,16 +169,10 @@ export class SubBatchesTable extends InMemoryMeasurementsTable<SubBatch> impleme
     });
     this.follow(this.onStartEditingRow, (row) => {
       this.chosenSpeciesId = this.parentOf(row)?.taxonGroup?.id;
-      if (row.validator) this.openMeasures(row.validator, row.validator.getRawValue());
     });
-    for (const path of ['parentGroup', `measurementValues.${PmfmIds.DISCARD_OR_LANDING}`]) {
-      this.follow(this.registerCellValueChanges(path, path, false), () => {
-        const row = this.editedRow;
-        if (!row?.validator) return;
-        this.forgetFormerName(row);
-        this.openMeasures(row.validator, row.validator.getRawValue(), { clear: true });
-      });
-    }
+    this.follow(this.registerCellValueChanges('parentGroup', 'parentGroup', false), () => {
+      if (this.editedRow?.validator) this.forgetFormerName(this.editedRow);
+    });
   }
 
   override setValue(value: SubBatch[] | null | undefined): void {
@@ -216,6 +211,10 @@ export class SubBatchesTable extends InMemoryMeasurementsTable<SubBatch> impleme
     return !pmfm || !species.length || species.some((parent) => isMeasuredOn(pmfm, parent));
   }
 
+  protected override isAsked(pmfm: DenormalizedPmfmStrategy, subBatch: SubBatch): boolean {
+    return isAskedOf(pmfm, subBatch);
+  }
+
   override getRowValidator(): FormGroup | null {
     return this.mobile ? null : super.getRowValidator();
   }
@@ -237,7 +236,6 @@ export class SubBatchesTable extends InMemoryMeasurementsTable<SubBatch> impleme
     for (const { id } of this.measurementsDataService.pmfms) {
       subBatch.measurementValues[id!] ??= null;
     }
-    if (row.validator) this.openMeasures(row.validator, subBatch);
   }
 
   override enable(options?: FormUpdateOptions): void {
@@ -271,6 +269,7 @@ export class SubBatchesTable extends InMemoryMeasurementsTable<SubBatch> impleme
       isNew: !row,
       disabled: this.disabled,
       programLabel: this.programLabel,
+      gearId: this.gearId,
       acquisitionLevel: this.acquisitionLevel!,
       availableParents: this.parents,
       qvPmfm: this.qvPmfm,
@@ -479,15 +478,6 @@ export class SubBatchesTable extends InMemoryMeasurementsTable<SubBatch> impleme
   private patchRow(row: TableElement<SubBatch>, values: Partial<SubBatch>): void {
     if (row.validator) row.validator.patchValue(values, { emitEvent: false });
     else Object.assign(row.currentData, values);
-  }
-
-  private openMeasures(
-    form: FormGroup,
-    subBatch: Pick<SubBatch, 'parentGroup' | 'measurementValues'>,
-    options?: { clear?: boolean },
-  ): void {
-    const measures = form.get('measurementValues') as FormGroup;
-    openMeasures(measures, subBatch, this.measurementsDataService.pmfms, options);
   }
 
   /** The scientific name was one of the former species. */

@@ -111,6 +111,7 @@ export class BatchTreeComponent extends AppTabEditor implements AfterViewInit {
   @Input()
   set gearId(gearId: number | null | undefined) {
     this.catchBatchForm.gearId = gearId;
+    this.markForCheck();
   }
 
   @Input()

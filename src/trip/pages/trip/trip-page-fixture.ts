@@ -46,7 +46,7 @@ export interface TripPageOptions {
   program$: Observable<Program>;
   loadPmfms: (
     programLabel: string,
-    options?: { acquisitionLevel?: string },
+    options?: { acquisitionLevel?: string; gearId?: number },
   ) => Promise<DenormalizedPmfmStrategy[]>;
   /** Gives the role of the button that answers a question. */
   answer: (question: string) => string;
