@@ -572,7 +572,7 @@ describe.each([null, 'identity'])('TripService, answers: %s', (shortAnswers) => 
       saleProducts.map(({ measurementValues }) => Number(measurementValues[PmfmIds.TOTAL_PRICE])),
     );
 
-  it('keeps each sale at its product or packet on the way to the server and back', async () => {
+  it('keeps each sale at its product or packet on the way to the server and back, though an answer is lost', async () => {
     const location = { program: { id: 3 }, location: { id: 17 }, startDateTime: '2026-10-08' };
     const { id: observedLocationId } = await TestBed.inject(ObservedLocationService).save(
       ObservedLocation.fromObject(location as unknown as EntitySource<ObservedLocation>),
@@ -586,6 +586,8 @@ describe.each([null, 'identity'])('TripService, answers: %s', (shortAnswers) => 
     const expected = [[1, 0], [2, 0], [9]];
     expect(pricesOf((await trips.load(trip.id!))!)).toEqual(expected);
     await setOffline(false);
+    await peer.set({ lostAnswers: ['saveTrip'] });
+    await expect(trips.synchronize(trip)).rejects.toBe(FOLLOWS_BY_ITSELF);
     const { id } = await trips.synchronize(trip);
     const load = async () =>
       (await trips.load(id!, { isLandedTrip: true, fetchPolicy: 'network-only' }))!;

@@ -209,7 +209,9 @@ export class TripService
 
   private async requireSentParents(trip: Trip): Promise<void> {
     if (isNotNil(trip.landing?.id)) await this.outbox.sendAll();
-    if (!(await this.namesSentParents(trip.id!))) throw PARENT_NOT_SENT;
+    // After a lost answer, the trip itself may have arrived with it.
+    const isHere = (await this.outbox.findNumber(this.typeName, trip.id!)) === trip.id;
+    if (isHere && !(await this.namesSentParents(trip.id!))) throw PARENT_NOT_SENT;
   }
 
   /** False as long as its observed location or landing has no number of the server. */
