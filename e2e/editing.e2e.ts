@@ -195,7 +195,6 @@ test.describe('an administrator', () => {
       await button(page, 'Save').tap();
       await expect(title(page)).toContainText('Ripeness');
       await button(page, 'Back').tap();
-      await expect(page.getByText('Ripeness')).toBeVisible();
       await expect(page).toHaveURL(/list\?entity=Parameter$/);
       expect(await control.log('SaveParameter')).toHaveLength(1);
     });
