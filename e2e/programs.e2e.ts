@@ -7,7 +7,7 @@ const save = (page: Page) => page.getByRole('button', { name: 'Save' });
 
 /** Types into a field for references, and takes what it then suggests. */
 async function pick(page: Page, name: string, text: string): Promise<void> {
-  await field(page, name).fill(text);
+  await page.getByRole('combobox', { name, exact: true }).fill(text);
   await page.getByRole('option').filter({ hasText: text }).first().click();
 }
 

@@ -35,5 +35,5 @@ test('says why the server refuses, and goes offline when it does not answer', as
   await save.click();
   await expect(error).toContainText('Error communicating with the server.');
   await expect(page.getByText('The application works in offline mode.')).toBeVisible();
-  expect(asked).toEqual(['/graphql', '/api/node/info']);
+  expect(asked).toEqual(['/graphql', '/api/node/info', '/api/node/info']);
 });
