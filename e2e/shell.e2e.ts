@@ -94,7 +94,7 @@ test('leaves the page its room on a small laptop, with all of the menu in reach'
   // Over the page, it needs to leave none.
   await entries(page).filter({ hasText: 'Trips' }).click();
   await menu.getByRole('button', { name: 'Hide menu' }).click();
-  await page.getByRole('button', { name: 'Menu' }).click();
+  await page.getByRole('button', { name: 'Menu', exact: true }).click();
   await expect(menu.getByText('admin@example.org')).toBeInViewport();
 });
 
