@@ -91,6 +91,8 @@ export class MenuComponent implements OnInit {
   /** The menu stands beside the page, where there is room. */
   readonly splitPaneOpened = signal(true);
   readonly filteredItems = signal<MenuItem[]>([]);
+  /** On a small screen not before it is opened: the page comes first. */
+  protected readonly isDrawn = signal(false);
 
   constructor() {
     addIcons({
@@ -205,6 +207,10 @@ export class MenuComponent implements OnInit {
     if (event.defaultPrevented) return;
     this.splitPaneOpened.update((opened) => !opened);
     event.preventDefault();
+  }
+
+  protected onSplitPaneVisible({ detail }: CustomEvent<{ visible: boolean }>): void {
+    if (detail.visible) this.isDrawn.set(true);
   }
 
   /** A finger that comes from the edge pulls the menu: the browser must not take it for a step back. */
