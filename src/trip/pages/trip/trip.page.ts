@@ -18,6 +18,7 @@ import {
 import { Alerts } from '@core/messages/alerts';
 import { EntitySource, ReferentialRef } from '@core/model';
 import { DataOptions, EditorAction } from '@data/editor/data-options.component';
+import { DataServiceOptions } from '@core/services/data-service';
 import { ListFilter } from '@data/editor/root-data-editor';
 import { MeasurementsForm } from '@data/measurement/measurements.form';
 import { EntityQualityForm } from '@data/quality/entity-quality.form';
@@ -76,6 +77,8 @@ export class TripPage extends TripEditor {
   showOperationTable = false;
   showMap = false;
 
+  /** Whose operations are asked for with the trip itself. */
+  private expectedTripId?: number;
   private readonly operations = inject(OperationService);
   private readonly preloading = inject(PagePreloading);
   private readonly modalCtrl = inject(ModalController);
@@ -102,6 +105,16 @@ export class TripPage extends TripEditor {
       this.selectedTabIndex
     ];
     return table?.takesRows ? table : undefined;
+  }
+
+  /** The address names the trip: the server reads its operations beside it, where their tab is opened. */
+  override async load(id?: number, options?: DataServiceOptions): Promise<void> {
+    const opensOperations = Number(this.route.snapshot.queryParams['tab']) === TABS.operations;
+    if (isNotNil(id) && !this.data && opensOperations) {
+      this.expectedTripId = id;
+      this.operationsTable.setTripId(id);
+    }
+    await super.load(id, options);
   }
 
   /** The operations of a new trip need it to be saved; at sea nobody is asked. */
@@ -244,9 +257,7 @@ export class TripPage extends TripEditor {
     if (trip.sale) this.saleForm.value = trip.sale;
     else this.saleForm.reset();
     this.physicalGearsTable.value = [...(trip.gears ?? [])];
-    const showOperations = () => this.operationsTable.setTripId(trip.id);
-    if (this.selectedTabIndex === TABS.operations) showOperations();
-    else this.onceShown(showOperations);
+    this.showOperations(trip);
     this.preloading.expect(this.router.createUrlTree(['/trips', trip.id, 'operation', 'new']));
   }
 
@@ -263,6 +274,15 @@ export class TripPage extends TripEditor {
   protected override getFirstInvalidTabIndex(): number {
     if (this.isGeneralTabInvalid) return TABS.general;
     return this.physicalGearsTable.invalid ? TABS.gears : this.selectedTabIndex;
+  }
+
+  private showOperations({ id }: Trip): void {
+    const { expectedTripId } = this;
+    this.expectedTripId = undefined;
+    if (id === expectedTripId && isNotNil(id)) return;
+    const show = () => this.operationsTable.setTripId(id);
+    if (this.selectedTabIndex === TABS.operations) show();
+    else this.onceShown(show);
   }
 
   private async openOperation(operationId: number | 'new'): Promise<void> {
