@@ -192,16 +192,18 @@ export class Journey {
   private async finish(): Promise<string[]> {
     await this.setOffline(false);
     await this.browser.closePages();
-    for (let last = '', end = 0; ;) {
+    for (let last: string | undefined, end = 0; ;) {
       await this.desk.takeValidationsBack(this.day);
-      const { left, replaced, complete } = await this.browser.call('sendAll', [this.givesWay]);
+      const { left, replaced, complete, isCompleting } = await this.browser.call('sendAll', [
+        this.givesWay,
+      ]);
       this.told.giveUp(replaced);
       for (const [letter, { title }] of this.made)
         if (complete.some((comments) => wordsOf(comments).includes(title)))
           this.told.sentAgain(letter);
       if (left.join() !== last) end = Date.now() + PATIENCE_MS;
       last = left.join();
-      if (!left.length || Date.now() > end) return left;
+      if ((!left.length && !isCompleting) || Date.now() > end) return left;
       await sleep(500);
     }
   }

@@ -79,6 +79,8 @@ export interface Sent {
   replaced: string[];
   /** The comments of what its user has sent as complete. */
   complete: string[];
+  /** What has arrived is still to be completed. */
+  isCompleting: boolean;
 }
 
 interface Page {
@@ -399,20 +401,19 @@ export class DeviceComponent {
       replaced.push(...(await this.judge(entry, givesWay)));
     const complete = await this.sendLists();
     await this.outbox.sendAll();
-    const waiting = (await this.readWaiting()).map(
-      ({ type, record, alike, error, deleted, sent }) => {
-        const refusal = alike ? 'looks alike' : (error?.serverCode ?? error?.message ?? '');
-        const reason = deleted ? 'deleted' : sent ? 'not completed' : refusal;
-        return `${type} ${record.comments} waits: ${reason}`;
-      },
-    );
+    const waiting = (await this.readWaiting()).map(({ type, record, alike, error, deleted }) => {
+      const reason = alike ? 'looks alike' : (error?.serverCode ?? error?.message ?? '');
+      return `${type} ${record.comments} waits: ${deleted ? 'deleted' : reason}`;
+    });
     const stores = [...new Set(Object.values(STORES))];
     const stored = await Promise.all(
       stores.map(async (type) =>
         (await this.read(type)).map(({ comments }) => `${type} ${comments}`),
       ),
     );
-    return { left: [...waiting, ...stored.flat()], replaced, complete };
+    const arrived = await this.readWaiting(({ sent, toComplete }) => !!sent && !!toComplete);
+    const left = [...waiting, ...stored.flat()];
+    return { left, replaced, complete, isCompleting: !!arrived.length };
   }
 
   async findTrashed(): Promise<Trashed[]> {
@@ -433,9 +434,10 @@ export class DeviceComponent {
     return this.injector.get(PAGES[kind].service) as Records;
   }
 
-  /** Also what was deleted here, as long as the server may have it, and what is still to be completed there. */
-  private async readWaiting(): Promise<Waiting<Form>[]> {
-    const filter = ({ sent, toComplete }: Waiting<Form>) => !sent || !!toComplete;
+  /** Also what was deleted here, as long as the server may have it. */
+  private async readWaiting(
+    filter = ({ sent }: Waiting<Form>): boolean => !sent,
+  ): Promise<Waiting<Form>[]> {
     return (await this.entities.loadAll<Waiting<Form>>('Waiting', { filter })).data;
   }
 
