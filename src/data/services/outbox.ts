@@ -1,5 +1,5 @@
 import { DestroyRef, inject, Injectable, Injector } from '@angular/core';
-import { filter, map, Observable, Subject, switchMap, take } from 'rxjs';
+import { filter, firstValueFrom, map, Observable, Subject, switchMap, take } from 'rxjs';
 import { AppError, appError, ErrorCodes, isNil, isNotNil, Turns } from '@core/functions';
 import { GraphqlTransport } from '@core/graphql/graphql-transport';
 import { PlainObject } from '@core/model';
@@ -291,6 +291,13 @@ export class Outbox {
     // A change that is on its way can't be given up any more.
     if (id >= 0) await this.underWay.get(numberKey(type, id));
     return this.moveToTrash(type, id, { gaveWay });
+  }
+
+  /** A list of the server may show what got no answer here: until that is found there, it stands in the list twice. */
+  async lookForUnanswered(type: string): Promise<void> {
+    const entries = await firstValueFrom(this.watch(type));
+    const mayBeThere = entries.some(({ note, sent, alike }) => note && !sent && !alike);
+    if (mayBeThere) await this.sendAll();
   }
 
   /** Others have deleted what had arrived before a whole list was asked for, and is not in it. */

@@ -77,7 +77,7 @@ export abstract class ParentDataService<
       fetchPolicy: options?.fetchPolicy ?? 'cache-and-network',
     });
     if (offset || isTrash) return rows$;
-    const looked$ = rows$.pipe(tap(() => void this.lookForFollowing()));
+    const looked$ = rows$.pipe(tap(() => void this.outbox.lookForUnanswered(this.typeName)));
     return combineLatest([looked$, this.watchFollowing(filter)]).pipe(
       map(([{ data, total }, following]) => ({
         data: [...following, ...data],
@@ -345,13 +345,6 @@ export abstract class ParentDataService<
       ),
       map((found) => found.filter(({ synchronizationStatus }) => synchronizationStatus === 'SYNC')),
     );
-  }
-
-  /** The list of the server may show them already: they would stand there twice. */
-  private async lookForFollowing(): Promise<void> {
-    const entries = await firstValueFrom(this.outbox.watch(this.typeName));
-    const mayBeThere = entries.some(({ note, sent, error }) => note && !sent && !error);
-    if (mayBeThere) await this.outbox.sendAll();
   }
 
   private async loadFound(ids: number[], filter?: F | null): Promise<T[]> {

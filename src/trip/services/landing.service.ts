@@ -141,10 +141,12 @@ export class LandingService extends BaseRootDataService<Landing, LandingFilter> 
       .watchAll(offset, sizeOf(size, filter), columnOf(sortBy), sortDirection, filter, {
         ...readingOf(options),
         fetchPolicy: options?.fetchPolicy ?? 'cache-first',
-        onNewAnswer: (answer) =>
-          void forgetMissing(answer as { data: LandingSource[] }).catch((error) =>
+        onNewAnswer: (answer) => {
+          void this.outbox.lookForUnanswered(Landing.TYPENAME);
+          forgetMissing(answer as { data: LandingSource[] }).catch((error) =>
             console.warn(`${this._logPrefix} Cannot tell what others have deleted`, error),
-          ),
+          );
+        },
       })
       .pipe(
         // Never read before: what waits is all that there is, and stands on the first page.

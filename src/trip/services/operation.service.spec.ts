@@ -241,6 +241,18 @@ describe.each([null, 'identity'])('OperationService, answers: %s', (shortAnswers
     expect((await onServer(trip.id!)).map(({ comments }) => comments)).toEqual(['changed']);
   }, 60_000);
 
+  it('lists one once whose answer was lost, as soon as the server shows it', async () => {
+    const trip = await trips.save(newTrip('2026-11-19'));
+    await peer.set({ lostAnswers: ['saveOperations'] });
+    await operations.save(newOperation(trip, 6, 'first'));
+    const listed: number[] = [];
+    const watching = operations
+      .watchAllByTrip({ tripId: trip.id })
+      .subscribe(({ data }) => listed.push(data.length));
+    await vi.waitFor(() => expect([Math.max(...listed), listed.at(-1)]).toEqual([2, 1]), 5000);
+    watching.unsubscribe();
+  }, 20_000);
+
   it('reads only the numbers of the others before a new one leaves', async () => {
     const trip = await trips.save(newTrip('2026-11-01'));
     await operations.save(newOperation(trip, 1, 'Calm'));

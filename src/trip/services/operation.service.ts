@@ -375,9 +375,10 @@ export class OperationService
   ): Observable<OperationSource[]> {
     const { fullLoad, fetchPolicy, mustBeKnown } = options ?? {};
     const before = firstValueFrom(this.watchOutbox(filter));
-    const forgetMissing = async (data: OperationSource[]) => {
+    const compareWithDevice = async (data: OperationSource[]) => {
       const isWhole = query === WHOLE_TRIP && isNil(filter.excludeId) && data.length < MAX_SIZE;
       if (isWhole) await this.outbox.forgetMissing(TYPE, await before, data);
+      await this.outbox.lookForUnanswered(TYPE);
     };
     const rows = this.mutableWatchQuery<{ data: OperationSource[] }>({
       queryName: LIST,
@@ -387,7 +388,7 @@ export class OperationService
       variables: { ...query, filter },
       fetchPolicy: offline ? 'cache-first' : fetchPolicy,
       newAnswerOnly: mustBeKnown,
-      onNewAnswer: (answer) => void forgetMissing((answer as { data: OperationSource[] }).data),
+      onNewAnswer: (answer) => void compareWithDevice((answer as { data: OperationSource[] }).data),
       error: LOAD_OPERATIONS_ERROR,
     }).pipe(
       switchMap(({ data }) =>
