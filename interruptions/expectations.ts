@@ -46,6 +46,10 @@ export class Expectations {
 
   constructor(private readonly run: number) {}
 
+  get hasDeletedHere(): boolean {
+    return this.deletedHere.size > 0;
+  }
+
   titleOf(letter: string): string {
     return `${this.run}${letter}`;
   }

@@ -1,6 +1,7 @@
 import type { Desk } from './desk';
 import type { BrowserOfUser } from './device';
 import { Expectations, Made } from './expectations';
+import type { Shown } from './main';
 import { PARENTS, Step, textOf, wordsOf } from './steps';
 
 const FIRST_DAY = Date.UTC(2016, 0, 1);
@@ -211,8 +212,15 @@ export class Journey {
   /** While its pages are open still: a new start may hide what they show. */
   private async lookAtLists(): Promise<string[]> {
     if (!this.browser.isOpen()) return [];
+    // It may have been deleted on its way.
+    if (this.told.hasDeletedHere) await this.browser.settled();
+    return this.compareLists((lists) => this.told.compareLists(lists));
+  }
+
+  /** They may take a moment to show what has just arrived. */
+  private async compareLists(compare: (lists: Shown[]) => string[]): Promise<string[]> {
     for (const end = Date.now() + PATIENCE_MS; ;) {
-      const differences = this.told.compareLists(await this.browser.call('list', [this.day]));
+      const differences = compare(await this.browser.call('list', [this.day]));
       if (!differences.length || Date.now() > end) return differences;
       await sleep(500);
     }
@@ -222,8 +230,9 @@ export class Journey {
     const trash = await this.browser.call('findTrashed', []);
     this.told.giveUp(trash.filter(({ gaveWay }) => gaveWay).flatMap(({ words }) => words));
     const rows = await this.desk.read(this.day);
-    const lists = await this.browser.call('list', [this.day]);
-    const differences = this.told.compare({ rows, lists, trash });
+    const differences = await this.compareLists((lists) =>
+      this.told.compare({ rows, lists, trash }),
+    );
     for (const [letter, { kind, title }] of this.made)
       if (kind === 'vessel' && (await this.desk.countVessels(title)) > 1)
         differences.push(`doubled: ${kind} ${letter}`);

@@ -8,7 +8,7 @@ import {
 } from '@angular/core';
 import { bootstrapApplication } from '@angular/platform-browser';
 import { IonApp } from '@ionic/angular/ion-app';
-import { filter, firstValueFrom, lastValueFrom, Observable, switchMap } from 'rxjs';
+import { debounceTime, filter, firstValueFrom, lastValueFrom, Observable, switchMap } from 'rxjs';
 import { APP_COURIERS } from '@app/app-couriers';
 import { AccountService, AuthData } from '@core/account/account.service';
 import { provideCore } from '@core/core.providers';
@@ -341,14 +341,16 @@ export class DeviceComponent {
   async list(day: string): Promise<Shown[]> {
     const period = { startDate: day, endDate: day };
     const rowsOf = async <T extends Form>(kind: Kind, list: Observable<LoadResult<T>>) =>
-      (await firstValueFrom(list)).data.map(({ id, comments }) => ({ kind, id, comments }));
+      // What was on screen before comes first.
+      (await firstValueFrom(list.pipe(debounceTime(100)))).data.map(({ id, comments }) => ({
+        ...{ kind, id, comments },
+      }));
     const options = { fetchPolicy: 'network-only' } as const;
     const roots = [0, 100, null, null, period, options] as const;
-    const trips = await rowsOf('trip', this.injector.get(TripService).watchAll(...roots));
-    const visits = await rowsOf(
-      'visit',
-      this.injector.get(ObservedLocationService).watchAll(...roots),
-    );
+    const [trips, visits] = await Promise.all([
+      rowsOf('trip', this.injector.get(TripService).watchAll(...roots)),
+      rowsOf('visit', this.injector.get(ObservedLocationService).watchAll(...roots)),
+    ]);
     const operations = this.injector.get(OperationService);
     const landings = this.injector.get(LandingService);
     const beneath = await Promise.all([
