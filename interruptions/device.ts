@@ -19,7 +19,7 @@ const PATIENCE_MS = 30_000;
 
 /** A browser with what it stores, which survives when it is killed. Its messages to the server can be cut off. */
 export class BrowserOfUser {
-  private readonly folder = mkdtemp(join(tmpdir(), 'brenthal-interruptions-'));
+  private folder = makeFolder();
   private readonly files = new Map<string, Promise<{ body: Buffer; contentType: string }>>();
   private context?: BrowserContext;
   private pid = 0;
@@ -51,6 +51,8 @@ export class BrowserOfUser {
     this.cut = undefined;
     this.isOffline = false;
     await rm(await this.folder, REMOVAL);
+    // The former browser may write into its own for a moment still.
+    this.folder = makeFolder();
     await cp(prepared, await this.folder, { recursive: true });
   }
 
@@ -225,6 +227,10 @@ export class BrowserOfUser {
     if (!this.files.has(path)) this.files.set(path, read());
     return this.files.get(path)!;
   }
+}
+
+function makeFolder(): Promise<string> {
+  return mkdtemp(join(tmpdir(), 'brenthal-interruptions-'));
 }
 
 /** The page that asked is gone. */

@@ -220,7 +220,9 @@ export class Journey {
   /** They may take a moment to show what has just arrived. */
   private async compareLists(compare: (lists: Shown[]) => string[]): Promise<string[]> {
     for (const end = Date.now() + PATIENCE_MS; ;) {
-      const differences = compare(await this.browser.call('list', [this.day]));
+      // What can't be read shows nothing.
+      const lists = await this.browser.call('list', [this.day]).catch(() => []);
+      const differences = compare(lists);
       if (!differences.length || Date.now() > end) return differences;
       await sleep(500);
     }
