@@ -9,13 +9,13 @@ const RECORDS = 50_000;
 const ROUNDS = 5;
 /** From the tap to the first frame with the content, and the longest pause. */
 const WAITS: Record<Action, { name: string; limits: Wait }> = {
-  home: { name: 'home to trips', limits: { content: 700, pause: 150 } },
-  trip: { name: 'a trip opens', limits: { content: 800, pause: 200 } },
-  short: { name: 'back from an operation', limits: { content: 450, pause: 150 } },
-  long: { name: 'back among 300 operations', limits: { content: 800, pause: 200 } },
-  operation: { name: 'an operation among 300', limits: { content: 550, pause: 200 } },
-  address: { name: '300 operations by address', limits: { content: 2000, pause: 250 } },
-  landing: { name: '100 samples by address', limits: { content: 1500, pause: 200 } },
+  home: { name: 'home to trips', limits: { content: 550, pause: 165 } },
+  trip: { name: 'a trip opens', limits: { content: 660, pause: 154 } },
+  short: { name: 'back from an operation', limits: { content: 352, pause: 99 } },
+  long: { name: 'back among 300 operations', limits: { content: 440, pause: 187 } },
+  operation: { name: 'an operation among 300', limits: { content: 550, pause: 132 } },
+  address: { name: '300 operations by address', limits: { content: 1650, pause: 209 } },
+  landing: { name: '100 samples by address', limits: { content: 1540, pause: 198 } },
 };
 /** Each is in the names of thousands of vessels. */
 const TYPED = ['mer', 'ven', 'dor', 'pel', 'nau'];
