@@ -30,6 +30,10 @@ import { TranslatePipe } from '@ngx-translate/core';
       height: 44px;
       padding: 10px 4px;
     }
+    // A field that can only be read shows its value alone.
+    :disabled {
+      display: none;
+    }
   `,
   imports: [MatIcon, MatIconButton, TranslatePipe],
 })
