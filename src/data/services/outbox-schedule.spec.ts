@@ -1,4 +1,5 @@
 import { TestBed } from '@angular/core/testing';
+import { DeviceTrash } from './device-trash';
 import { Outbox } from './outbox';
 import { OutboxDevice, TYPE } from './outbox-fixture';
 import { OutboxSchedule } from './outbox-schedule';
@@ -27,6 +28,41 @@ describe('OutboxSchedule', () => {
     await save('Belle');
     device.connection.deviceType = 'wifi';
     await start('jane');
+    await vi.waitFor(() => expect(server.records).toHaveLength(2));
+  });
+
+  it('sends what a form is still saving when the network returns', async () => {
+    await start('jane');
+    device.goOffline();
+    let findParent = (_parent: undefined) => {};
+    const parent = new Promise<undefined>((resolve) => (findParent = resolve));
+    const reading = vi.spyOn(TestBed.inject(DeviceTrash), 'findParent').mockReturnValue(parent);
+    const saving = save('Albatros');
+    await vi.waitFor(() => expect(reading).toHaveBeenCalled());
+    await device.reconnect();
+    await new Promise((resolve) => setTimeout(resolve, 10));
+    findParent(undefined);
+    await saving;
+    await vi.waitFor(() => expect(device.server.records).toHaveLength(1));
+  });
+
+  it('sends what was saved without network while an earlier record is still on its way', async () => {
+    const { server, connection } = device;
+    await start('jane');
+    device.goOffline();
+    await save('Albatros');
+    let release = () => {};
+    const held = new Promise<void>((resolve) => (release = resolve));
+    connection.answer = async (request) => {
+      if (request.operationName === 'SaveLanding') await held;
+      return server.answer(request);
+    };
+    await device.reconnect();
+    await vi.waitFor(() => expect(connection.operations).toContain('SaveLanding'));
+    device.goOffline();
+    await save('Belle');
+    await device.reconnect();
+    release();
     await vi.waitFor(() => expect(server.records).toHaveLength(2));
   });
 

@@ -71,13 +71,14 @@ export class Outbox {
   private readonly underWay = new Map<string, Promise<unknown>>();
   /** One sending at a time: of two alike, each finds its own record again. */
   private readonly turns = new Turns();
-  private round?: { owner: string; end: Promise<void> };
+  private readonly rounds = new Turns();
+  private nextRound?: Promise<void>;
   private retry?: ReturnType<typeof setTimeout>;
   private isCompleting = false;
   /** What forms have sent to a server that has failed then: it may be there. */
   private readonly openNotes = new WeakMap<object, SendingNote>();
-  /** By type and number: see `withoutOthers`. */
-  private readonly reserved = new Set<string>();
+  /** By type and number, and whether others were to send it meanwhile: see `withoutOthers`. */
+  private readonly reserved = new Map<string, boolean>();
 
   join<R extends object>(courier: Courier<R>): void {
     this.couriers.set(courier.type, courier as unknown as Courier);
@@ -238,17 +239,24 @@ export class Outbox {
 
   /**
    * Nobody else sends the record until what came of it is settled: refused, its form has it again, and would make a second
-   * one of what had arrived in between.
+   * one of what had arrived in between. What goes on waiting then is sent as soon as others have tried to: the network may
+   * have returned meanwhile.
    */
   async withoutOthers<T>(type: string, id: number, work: () => Promise<T>): Promise<T> {
     const key = numberKey(type, id);
     const isFirst = !this.reserved.has(key);
-    this.reserved.add(key);
+    if (isFirst) this.reserved.set(key, false);
     try {
       return await work();
     } finally {
-      if (isFirst) this.reserved.delete(key);
+      if (isFirst) this.release(key);
     }
+  }
+
+  private release(key: string): void {
+    const isAwaited = this.reserved.get(key);
+    this.reserved.delete(key);
+    if (isAwaited) void this.sendWaiting((entry) => !entry.error && keyOf(entry) === key);
   }
 
   /** A form has its record again, which leaves the device. The server may have it: the next save of the form goes on with that. */
@@ -379,14 +387,12 @@ export class Outbox {
 
   /** All that waits for the current user and server, also what was refused before. Never fails. */
   sendAll(): Promise<void> {
-    const owner = this.transport.owner();
-    if (this.round?.owner === owner) return this.round.end;
-    const round = { owner, end: this.sendWaiting(() => true) };
-    this.round = round;
-    void round.end.then(() => {
-      if (this.round === round) this.round = undefined;
+    // A round under way doesn't know what was saved since it began, and may have passed by what waited for the network.
+    this.nextRound ??= this.rounds.take(() => {
+      this.nextRound = undefined;
+      return this.sendWaiting(() => true);
     });
-    return round.end;
+    return this.nextRound;
   }
 
   private async sendWaiting(accepts: (entry: Waiting) => boolean): Promise<void> {
@@ -474,12 +480,15 @@ export class Outbox {
   }
 
   private async sendUnlessReserved(entry: Waiting): Promise<Outcome> {
-    return this.reserved.has(numberKey(entry.type, entry.record.id)) ? {} : this.sendOne(entry);
+    const key = keyOf(entry);
+    if (!this.reserved.has(key)) return this.sendOne(entry);
+    this.reserved.set(key, true);
+    return {};
   }
 
-  private async sendOne({ id, type, record }: Waiting): Promise<Outcome> {
-    const key = numberKey(type, record.id);
-    const sending = this.trySending(type, id!);
+  private async sendOne(entry: Waiting): Promise<Outcome> {
+    const key = keyOf(entry);
+    const sending = this.trySending(entry.type, entry.id!);
     this.underWay.set(key, sending);
     const outcome = await sending;
     this.underWay.delete(key);
@@ -568,6 +577,10 @@ export class Outbox {
     if (!courier) console.error(`[outbox] No service sends records of the type ${type}`);
     return courier;
   }
+}
+
+function keyOf({ type, record }: Waiting): string {
+  return numberKey(type, record.id);
 }
 
 function parentsAndOldestFirst(a: Waiting, b: Waiting): number {

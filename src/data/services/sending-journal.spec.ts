@@ -76,11 +76,11 @@ describe('SendingJournal', () => {
   });
 
   it('sends nothing again while the server can still be busy with it', async () => {
-    restart(50);
+    restart(60_000);
     const journal = TestBed.inject(SendingJournal);
     const lost = () => Promise.reject(NO_ANSWER);
     await expect(journal.send('TripVO:-1', 'Brest', find, lost)).rejects.toBe(NO_ANSWER);
-    restart(50);
+    restart(60_000);
     await expect(send('Brest')).rejects.toMatchObject({ code: NO_ANSWER.code });
     trips.push('Brest');
     expect(await send('Brest')).toBe(1);
