@@ -172,6 +172,7 @@ export class Journey {
     const row = find(does === 'makes' ? parent : of);
     if (!row) return void this.log('   not there');
     if (does === 'changes') {
+      await this.completed();
       const word = this.told.newWord(of!);
       await this.desk.change(row, word);
       this.told.promise(word, of!, 'desk');
@@ -187,6 +188,13 @@ export class Journey {
       this.made.set(of!, { kind: kind!, title, by: 'desk', parent });
       this.told.promise(title, of!, 'desk');
     }
+  }
+
+  /** A server may complete a record with what was changed in that very moment. */
+  private async completed(): Promise<void> {
+    if (this.isOffline || !this.browser.isOpen()) return;
+    for (const end = Date.now() + PATIENCE_MS; Date.now() < end; await sleep(50))
+      if (!(await this.browser.call('isCompleting', []))) return;
   }
 
   /** In the end, there is a network, and its user sends all there is. */

@@ -413,9 +413,13 @@ export class DeviceComponent {
         (await this.read(type)).map(({ comments }) => `${type} ${comments}`),
       ),
     );
-    const arrived = await this.readWaiting(({ sent, toComplete }) => !!sent && !!toComplete);
     const left = [...waiting, ...stored.flat()];
-    return { left, replaced, complete, isCompleting: !!arrived.length };
+    return { left, replaced, complete, isCompleting: await this.isCompleting() };
+  }
+
+  /** What its user has sent as complete has arrived, and is not complete there yet. */
+  async isCompleting(): Promise<boolean> {
+    return !!(await this.readWaiting(({ sent, toComplete }) => !!sent && !!toComplete)).length;
   }
 
   async findTrashed(): Promise<Trashed[]> {

@@ -7,7 +7,7 @@ import { Courier } from './outbox-couriers';
 import { OutboxMessages } from './outbox-messages';
 import { OutboxStore } from './outbox-store';
 import { dateOf, Saved, Waiting } from './outbox-waiting';
-import { hasFailed, isGone, isLoggedOut, isUnanswered } from './refusal';
+import { hasFailed, isGone, isLoggedOut, isUnanswered, refusalOf } from './refusal';
 
 /**
  * What its user has sent as complete becomes so on the server, once, when it has arrived there, and only as it arrived. The
@@ -51,7 +51,8 @@ export class Completion {
       if (isGone(error as AppError)) return;
       if (this.mayEnd(error as AppError)) throw error;
       const name = courier.nameOf?.(entry.record) ?? String(sent.id);
-      this.messages.notCompleted(name, error as AppError);
+      const isChanged = refusalOf(error as AppError) === 'changed';
+      this.messages.notCompleted(name, isChanged ? CHANGED_SINCE_SENT : (error as AppError));
     }
   }
 

@@ -206,6 +206,12 @@ describe.each([null, 'identity'])('TripService, answers: %s', (shortAnswers) => 
         },
       ],
       [
+        'at a desk, as only the server has noticed',
+        async () => {
+          await peer.set({ failures: [{ operation: 'controlTrip', code: 521 }] });
+        },
+      ],
+      [
         'at a desk, before its user says that it is the one that has arrived',
         async () => {
           await changeAtDesk();
