@@ -1,4 +1,4 @@
-import { PmfmIds } from '../src/core/model/model-constants';
+import { PmfmLabelPatterns } from '../src/core/model/model-constants';
 import type { Context } from './context';
 import { Codes, codedError } from './errors';
 import type { Operation } from './operations/fishing-operations';
@@ -28,6 +28,13 @@ export interface Criterion {
 export interface Filter {
   sheetName?: string | null;
   criteria?: Criterion[] | null;
+}
+
+interface Batch extends Doc {
+  parentId?: number | null;
+  taxonGroup?: Doc | null;
+  samplingRatio?: number | null;
+  measurementValues: Record<number, string>;
 }
 
 const HOUR = 3_600_000;
@@ -69,21 +76,36 @@ function operationRows({ store }: Context): { row: Row; operation: Operation }[]
 /** Each species, landed and discarded. */
 function catchRows({ store }: Context, row: Row, operation: Operation): Row[] {
   const { fishing_time, operation_count, has_catch, ...place } = row;
-  const batches = (operation['batches'] ?? []) as Doc[];
-  return batches.flatMap(({ label, parentId, measurementValues }) => {
-    const [, part] = /\.(LAN|DIS)$/.exec(label ?? '') ?? [];
+  const batches = (operation['batches'] ?? []) as Batch[];
+  const isWeighing = ({ label }: Doc) => PmfmLabelPatterns.BATCH_WEIGHT.test(label ?? '');
+  const weighings = store.all('Pmfm').filter(isWeighing);
+  return batches.flatMap((batch) => {
+    const [, part] = /\.(LAN|DIS)$/.exec(batch.label ?? '') ?? [];
     if (!part) return [];
-    const group = batches.find(({ id }) => id === parentId)?.['taxonGroup'] as Doc | undefined;
-    const values = measurementValues as Record<number, string>;
+    const group = batches.find(({ id }) => id === batch.parentId)?.taxonGroup;
+    const sample = batches.find(({ label }) => label === `${batch.label}.%`);
     return [
       {
         ...place,
         species: store.get('TaxonGroup', group?.id)?.label ?? null,
         discard_or_landing: part,
-        weight: Number(values[PmfmIds.BATCH_MEASURED_WEIGHT] ?? 0),
+        weight: weightOf(batch, weighings) ?? raise(sample, weighings),
       },
     ];
   });
+}
+
+/** Measured, estimated or calculated. Nothing where fish were only counted: 0 kg would be a weight. */
+function weightOf({ measurementValues }: Batch, weighings: Doc[]): number | null {
+  const weighing = weighings.find(({ id }) => measurementValues[id]);
+  return weighing ? Number(measurementValues[weighing.id]) : null;
+}
+
+/** The total that follows from a sample isn't stored. */
+function raise(sample: Batch | undefined, weighings: Doc[]): number | null {
+  const weight = sample && weightOf(sample, weighings);
+  if (!weight || !sample.samplingRatio) return null;
+  return Math.round((100 * weight) / sample.samplingRatio) / 100;
 }
 
 /** Half a degree wide, named by its corner in the south-west. */

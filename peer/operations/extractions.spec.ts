@@ -87,6 +87,37 @@ it('gives one total as rows, as a file, as cells and as a bar', async () => {
   expect(data['HKE'] + data['SOL']).toBe(total);
 });
 
+it('knows the weight of a catch however it was weighed, and none of fish that were only counted', async () => {
+  const pmfms = await supervisor.read<{ id: number; label: string }[]>(
+    '{ pmfms(offset: 0, size: 500) { id label } }',
+  );
+  const weighed = (how: string, weight: string) => ({
+    measurementValues: {
+      [pmfms.find(({ label }) => label === `BATCH_${how}_WEIGHT`)!.id]: weight,
+    },
+  });
+  const species = [
+    { child: weighed('MEASURED', '0'), weight: 0 },
+    { child: weighed('ESTIMATED', '7'), weight: 7 },
+    { child: { individualCount: 40, measurementValues: {} }, weight: null },
+    { sample: { samplingRatio: 0.25, ...weighed('MEASURED', '3') }, weight: 12 },
+  ];
+  const children = species.map(({ child, sample }, index) => {
+    const label = `SORTING_BATCH#${index + 1}`;
+    const samples = sample ? [{ label: `${label}.LAN.%`, rankOrder: 1, ...sample }] : [];
+    const part = { label: `${label}.LAN`, rankOrder: 1, measurementValues: {}, ...child };
+    return { label, rankOrder: index + 1, children: [{ ...part, children: samples }] };
+  });
+  const catchBatch = { label: 'CATCH_BATCH', rankOrder: 1, children };
+  const startDateTime = '2026-07-09T04:00:00.000Z';
+  await supervisor.read(
+    `mutation ($operations: [OperationVOInput]!) { saveOperations(operations: $operations) { id } }`,
+    { operations: [{ tripId: 11, startDateTime, catchBatch }] },
+  );
+  const found = await rows([criterion('date', '=', startDateTime)]);
+  expect(found.rows.map((row) => row.at(-1))).toEqual(species.map(({ weight }) => weight));
+});
+
 it('makes a product of another one with no more rows than that', async () => {
   const products = ['OTB', 'GTR'].map((gear) => ({ criteria: [criterion('gear', '=', gear)] }));
   const first = await supervisor.read<Product>(SAVE, {
