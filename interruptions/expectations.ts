@@ -32,6 +32,8 @@ const wholes = new Map<string, string>();
 /** What people were told on a journey, and whether that holds. */
 export class Expectations {
   readonly made = new Map<string, Made>();
+  /** Its user is told that the device can keep nothing more. */
+  isFull = false;
   private readonly promised: Promised[] = [];
   /** With what is below. */
   private readonly deleted = new Set<string>();
@@ -60,6 +62,7 @@ export class Expectations {
 
   promise(word: string, of: string, by: string): void {
     this.promised.push({ word, of, by });
+    this.findAgain(of);
     if (this.made.get(of)?.parent) this.touchBelow(of);
     else if (word !== this.titleOf(of)) this.isComplete.set(of, false);
   }
@@ -84,6 +87,11 @@ export class Expectations {
     this.touchBelow(letter);
   }
 
+  /** After its deletion, in a page or on the server's list: what is typed there waits until the server says that it is gone. */
+  findAgain(letter: string): void {
+    this.deletedHere.delete(letter);
+  }
+
   deleteHere(letter: string, id: number): void {
     this.deletedHere.add(letter);
     if (id < 0) this.trashedHere.add(letter);
@@ -93,19 +101,24 @@ export class Expectations {
     words.forEach((word) => this.givenUp.add(word));
   }
 
-  /** What the lists of the device must never show, whatever is on its way. */
-  compareLists(lists: Shown[]): string[] {
+  /**
+   * What the lists of the device must never show, whatever is on its way.
+   * @param isJudged its user has said which records are the same: before, one that a desk has corrected may stand there beside
+   * the one that got no answer here
+   */
+  compareLists(lists: Shown[], isJudged: boolean): string[] {
     const differences: string[] = [];
     for (const [letter, { kind, title }] of this.made) {
       const count = lists.filter(({ comments }) => wordsOf(comments).includes(title)).length;
-      if (count > 1) differences.push(`listed twice: ${kind} ${letter}`);
+      const isAsked = !isJudged && this.isCorrected(letter);
+      if (count > 1 && !isAsked) differences.push(`listed twice: ${kind} ${letter}`);
       if (count && this.isGone(letter)) differences.push(`deleted, but listed: ${kind} ${letter}`);
     }
     return differences;
   }
 
   compare({ rows, lists, trash }: Outcome): string[] {
-    const differences = this.compareLists(lists);
+    const differences = this.compareLists(lists, true);
     for (const [letter, made] of this.made) {
       if (made.kind === 'vessel') continue;
       const name = `${made.kind} ${letter}`;
@@ -124,7 +137,7 @@ export class Expectations {
       const isListed = lists.some(({ comments }) => wordsOf(comments).includes(made.title));
       if (!isListed) differences.push(`in no list: ${name}`);
     }
-    return this.deleted.size ? differences : [...differences, ...compareLandings(rows)];
+    return this.deleted.size ? differences : [...differences, ...this.compareLandings(rows)];
   }
 
   private compareRecord(letter: string, row: Row, rows: Row[]): string[] {
@@ -155,31 +168,36 @@ export class Expectations {
     if (parent && this.isComplete.get(parent)) this.isComplete.delete(parent);
   }
 
-  /** Deleted here, and corrected by nobody, also not beneath it. */
+  /** Deleted here, and corrected by nobody. */
   private isGone(letter: string): boolean {
-    const isCorrected = [...this.made].some(
+    return this.deletedHere.has(letter) && !this.isCorrected(letter);
+  }
+
+  /** By a desk, also beneath it. */
+  private isCorrected(letter: string): boolean {
+    return [...this.made].some(
       ([other, { parent }]) =>
         [other, parent].includes(letter) &&
         this.promised.some(({ of, by }) => of === other && by === 'desk'),
     );
-    return this.deletedHere.has(letter) && !isCorrected;
   }
 
   private isDeleted(letter?: string): boolean {
     if (!letter) return false;
     return this.deleted.has(letter) || this.isDeleted(this.made.get(letter)?.parent);
   }
-}
 
-/** Each landed trip has one landing, and without a comment there are no others. */
-function compareLandings(rows: Row[]): string[] {
-  const differences: string[] = [];
-  const landings = rows.filter(({ kind }) => kind === 'landing');
-  for (const trip of rows.filter(({ kind }) => kind === 'landed trip')) {
-    const count = landings.filter(({ tripId }) => tripId === trip.id).length;
-    if (count !== 1) differences.push(`a landed trip has ${count} landings`);
+  /** Each landed trip has one landing, and without a comment there are no others. */
+  private compareLandings(rows: Row[]): string[] {
+    const differences: string[] = [];
+    const landings = rows.filter(({ kind }) => kind === 'landing');
+    for (const trip of rows.filter(({ kind }) => kind === 'landed trip')) {
+      const count = landings.filter(({ tripId }) => tripId === trip.id).length;
+      if (count !== 1) differences.push(`a landed trip has ${count} landings`);
+    }
+    // One may have left before its trip, which a full device loses at its end.
+    if (!this.isFull && landings.some(({ comments, tripId }) => !comments && !tripId))
+      differences.push('a landing that nobody has made');
+    return differences;
   }
-  if (landings.some(({ comments, tripId }) => !comments && !tripId))
-    differences.push('a landing that nobody has made');
-  return differences;
 }

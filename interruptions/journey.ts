@@ -19,8 +19,6 @@ export class Journey {
   private readonly made: Map<string, Made>;
   private givesWay = false;
   private isOffline = false;
-  /** Its user is told that nothing more can be kept. */
-  private isFull = false;
 
   constructor(
     private readonly browser: BrowserOfUser,
@@ -99,7 +97,7 @@ export class Journey {
   }
 
   private async fill(): Promise<void> {
-    this.isFull = true;
+    this.told.isFull = true;
     await this.browser.call('fill', []);
   }
 
@@ -109,8 +107,11 @@ export class Journey {
     if (!made) return;
     const tab = who === 'user' ? 0 : 1;
     const word = this.told.newWord(of!);
-    const type = async (isNew: boolean) =>
-      this.browser.call('change', [made.kind, made.title, await this.idOf(of!), word, isNew], tab);
+    const type = async (isNew: boolean) => {
+      const id = await this.idOf(of!);
+      await this.browser.call('change', [made.kind, made.title, id, word, isNew], tab);
+      if (isNew) this.told.findAgain(of!);
+    };
     await type(anew);
     if (await this.save(step, word, tab)) return;
     // Somebody else has changed it: read again, it takes the same words.
@@ -125,7 +126,7 @@ export class Journey {
     for (let i = 0; i < TRIES; i++) {
       try {
         made.id = await this.browser.call('save', [made.kind, made.title], tab);
-        if (!this.isFull) this.told.promise(word, of!, who);
+        if (!this.told.isFull) this.told.promise(word, of!, who);
         this.log(`   saved as ${made.id}`);
         return true;
       } catch (error) {
@@ -156,7 +157,7 @@ export class Journey {
     const id = await this.idOf(of!);
     this.told.delete(of!);
     await this.browser.call('delete', [kind, id]);
-    if (!this.isFull) this.told.deleteHere(of!, id);
+    if (!this.told.isFull) this.told.deleteHere(of!, id);
   }
 
   private async validate({ of }: Step): Promise<void> {
@@ -222,7 +223,7 @@ export class Journey {
     if (!this.browser.isOpen()) return [];
     // It may have been deleted on its way.
     if (this.told.hasDeletedHere) await this.browser.settled();
-    return this.compareLists((lists) => this.told.compareLists(lists));
+    return this.compareLists((lists) => this.told.compareLists(lists, false));
   }
 
   /** They may take a moment to show what has just arrived. */
