@@ -129,14 +129,14 @@ function departureOf(courier: Courier, entry: Waiting, arrival: Arrival): Depart
 
 function entriesOfParent(courier: Courier, entry: Waiting, arrival: Arrival): Waiting[] {
   const { sent, current, isCorrected } = arrival;
-  const { id, type, owner, parentId, note } = entry;
+  const { id, type, owner, parentId, note, saves } = entry;
   const left = withoutChildren(courier, entry.record);
   const latest = withoutChildren(courier, current);
   const settled: Waiting = { type, owner, parentId, record: left, sent, isCorrected };
   // Nobody knows which try others have corrected.
   const tries = isCorrected ? note!.sent.map((each) => withoutChildren(courier, each)) : [left];
   if (tries.every((each) => isUnchanged(each, latest))) return [{ ...settled, id }];
-  const typed = { id, type, owner, parentId, record: latest, saves: 1 };
+  const typed = { id, type, owner, parentId, record: latest, saves };
   return [(isCorrected ? toConflict : toChange)(typed, sent, courier), settled];
 }
 

@@ -226,9 +226,9 @@ export class Outbox {
     if (!outcome) void sending.then((late) => this.conclude(entry, late));
     const { saved, refusal } = outcome ?? {};
     if (refusal) await this.store.refuse(entry, refusal);
-    const { error, note } = (await this.store.load(entry.id!)) ?? {};
-    // A server that has failed may have it all the same.
-    if (refusal && !note && !isOfForm) await this.store.remove(entry.id!);
+    const { error, note, ofDevice } = (await this.store.load(entry.id!)) ?? {};
+    // A server that has failed may have it all the same. Once it has arrived, only the entry holds what was typed since.
+    if (refusal && ofDevice && !note && !isOfForm) await this.store.remove(entry.id!);
     if (refusal || (error && !isOfForm)) throw refusal ?? error;
     if (!saved) return undefined;
     if (isComplete) await this.completion.complete(courier, entry.id!);

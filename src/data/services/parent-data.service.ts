@@ -274,7 +274,10 @@ export abstract class ParentDataService<
       ...this.sendingFailure,
       serverCode: error.serverCode ?? error.code,
       details: error.details ?? error.message,
-      context: await this.loadLocally(id, { withChildren: true, toEntity: false }),
+      // It may have arrived, and only what was typed since was refused.
+      context: await this.loadLocally(id, { withChildren: true, toEntity: false }).catch(
+        () => undefined,
+      ),
     };
   }
 

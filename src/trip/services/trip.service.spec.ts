@@ -261,6 +261,18 @@ describe.each([null, 'identity'])('TripService, answers: %s', (shortAnswers) => 
       expect(await onDevice()).toEqual([0, 0]);
     }, 60_000);
 
+    it('keeps what was corrected since, with the reason, when the server refuses that', async () => {
+      await trips.save(Object.assign(trip, { comments: 'corrected' }));
+      await peer.set({ failures: [{ operation: 'saveTrip', code: 400, message: 'Invalid' }] });
+      await expect(trips.synchronize(trip)).rejects.toMatchObject({ details: 'Invalid' });
+      expect(await commentsOnServer()).toEqual(['trip', 'first']);
+      const waiting = await TestBed.inject(Outbox).load('TripVO', (await asDesk()).id!);
+      expect(waiting).toMatchObject({
+        record: { comments: 'corrected' },
+        error: { details: 'Invalid' },
+      });
+    }, 60_000);
+
     it('loses on the server, too, what was deleted beneath it since', async () => {
       await operations.deleteAll((await operations.loadAllByTrip({ tripId: trip.id })).data);
       await TestBed.inject(Outbox).sendAll();
