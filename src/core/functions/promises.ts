@@ -14,6 +14,15 @@ export function framePainted(): Promise<void> {
   });
 }
 
+/** Resolves once the browser has nothing else to do, after the timeout in any case. Not all browsers tell: then at once. */
+export function browserIdle(timeout?: number): Promise<void> {
+  return new Promise((resolve) => {
+    if (typeof requestIdleCallback === 'function')
+      requestIdleCallback(() => resolve(), { timeout });
+    else resolve();
+  });
+}
+
 /** Starts each promise when the one before has resolved. Gives null, not a promise, when there is none. */
 export function chainPromises<T>(
   factories: readonly (() => Promise<T>)[] | null | undefined,

@@ -8,6 +8,7 @@ import {
 } from '@angular/core';
 import { PreloadingStrategy, Route, RouterLink, RouterPreloader, UrlTree } from '@angular/router';
 import { catchError, EMPTY, Observable } from 'rxjs';
+import { browserIdle } from '@core/functions';
 
 const PAGE_FIRST_MS = 2000;
 /** Who knows the page taps soon. */
@@ -97,8 +98,5 @@ function isConnectionPoor(): boolean {
 
 /** The page itself comes first: what it still loads must not wait for what may never be opened. */
 export function whenIdle(task: () => void, delay = PAGE_FIRST_MS): void {
-  setTimeout(() => {
-    if (typeof requestIdleCallback === 'function') requestIdleCallback(task);
-    else task();
-  }, delay);
+  setTimeout(() => void browserIdle().then(task), delay);
 }

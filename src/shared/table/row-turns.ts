@@ -1,14 +1,16 @@
-import { framePainted } from '@core/functions';
+import { browserIdle, framePainted } from '@core/functions';
 import { concat, defer, Observable, of, OperatorFunction, switchMap, tap } from 'rxjs';
 
 /** More than a screen shows. */
 const FIRST_ROWS = 30;
 const ROWS_OF_A_TURN = 90;
+/** A list is soon whole, also on a page that never rests. */
+const LONGEST_PAUSE_MS = 300;
 
 /**
- * Draws a long list in turns, with a frame after each: the rows in sight come first, and the page takes taps between the
- * others. Rows that are there already are never taken away for that, and a few that the user adds come at once: who types
- * goes on in them.
+ * Draws a long list in turns: the rows in sight come first, then all else that the page has to do, such as showing the
+ * record above the list, and taps. Rows that are there already are never taken away for that, and a few that the user adds
+ * come at once: who types goes on in them.
  */
 export function inTurns<T>(): OperatorFunction<T[], T[]> {
   return (lists$) => {
@@ -18,11 +20,16 @@ export function inTurns<T>(): OperatorFunction<T[], T[]> {
         ? of(rows)
         : concat(
             of(rows.slice(0, count)),
-            defer(() => framePainted()).pipe(switchMap(() => draw(rows, count + ROWS_OF_A_TURN))),
+            defer(() => othersFirst()).pipe(switchMap(() => draw(rows, count + ROWS_OF_A_TURN))),
           );
     return lists$.pipe(
       switchMap((rows) => draw(rows, drawn + FIRST_ROWS)),
       tap(({ length }) => (drawn = length)),
     );
   };
+}
+
+async function othersFirst(): Promise<void> {
+  await framePainted();
+  await browserIdle(LONGEST_PAUSE_MS);
 }
