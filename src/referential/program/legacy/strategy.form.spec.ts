@@ -24,6 +24,9 @@ const strategy = Strategy.fromObject({
 
 describe('The form of what a strategy consists of', () => {
   const create = vi.fn();
+  const loadAll = async (...[, , , , filter]: Parameters<ReferentialRefService['loadAll']>) => ({
+    data: [GTR].filter(({ id }) => filter?.includedIds?.includes(id)),
+  });
   const loadAllTaxonNames = vi.fn();
   let fixture: ComponentFixture<StrategyForm>;
   let form: StrategyForm;
@@ -40,6 +43,12 @@ describe('The form of what a strategy consists of', () => {
       title.test(text),
     ) as HTMLElement;
   const shownIds = () => form.pmfmsTable.dataSource!.rows.map(({ currentData }) => currentData.id);
+
+  const limits = () =>
+    Array.from(
+      fixture.nativeElement.querySelectorAll('td.quantity'),
+      (cell) => (cell as Element).querySelector('.limits')?.textContent!.trim().split('LIMITS ')[1],
+    );
 
   async function add(index: number, chosen: object): Promise<void> {
     create.mockResolvedValue({
@@ -70,7 +79,7 @@ describe('The form of what a strategy consists of', () => {
         { provide: PmfmService, useValue: {} },
         {
           provide: ReferentialRefService,
-          useValue: { loadAll: async () => ({ data: [] }), loadAllTaxonNames },
+          useValue: { loadAll, loadAllTaxonNames },
         },
       ],
     });
@@ -101,12 +110,6 @@ describe('The form of what a strategy consists of', () => {
     const { pmfmsTable } = form;
     pmfmsTable.selection.select(...pmfmsTable.dataSource!.rows.slice(0, 2));
     await fixture.whenStable();
-    const limits = () =>
-      Array.from(
-        fixture.nativeElement.querySelectorAll('td.quantity'),
-        (cell) =>
-          (cell as Element).querySelector('.limits')?.textContent!.trim().split('LIMITS ')[1],
-      );
     expect(limits()).toEqual(['Trawls', undefined, 'Nets']);
     button(item('GTR'), /APPLY/).click();
     await fixture.whenStable();
@@ -117,6 +120,11 @@ describe('The form of what a strategy consists of', () => {
     const { pmfms } = await form.getValue();
     expect(pmfms!.map(({ gearIds }) => gearIds)).toEqual([[9], [9], [9]]);
     expect(pmfms![2]).toEqual(strategy.pmfms![2]);
+  });
+
+  it('names a gear that the strategy no longer lists', async () => {
+    form.setValue(Strategy.fromObject({ ...strategy.asObject(), gears: [OTB] }));
+    await vi.waitFor(() => expect(limits()).toEqual(['Trawls', undefined, 'Nets']));
   });
 
   it("offers the gears of the program's classification", async () => {

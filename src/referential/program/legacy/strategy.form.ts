@@ -1,4 +1,4 @@
-import { Component, DestroyRef, inject, input, OnInit, ViewChild } from '@angular/core';
+import { Component, DestroyRef, inject, input, OnInit, signal, ViewChild } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { MatExpansionModule } from '@angular/material/expansion';
 import { ModalController } from '@ionic/angular/modal-controller';
@@ -8,7 +8,7 @@ import { arrowBackCircleOutline, arrowForwardCircleOutline } from 'ionicons/icon
 import { BehaviorSubject, debounceTime, merge, Subject } from 'rxjs';
 import { ChildForm } from '@core/form/child-form';
 import { isNil, isNotNil, messageOf } from '@core/functions';
-import { ReferentialRef, referentialToString, ReferentialUtils } from '@core/model';
+import { ReferentialRef, referentialToString, ReferentialUtils, StatusList } from '@core/model';
 import { referentialError } from '@core/services/referential-error-codes';
 import { PmfmStrategy } from '@referential/model/pmfm-strategy';
 import { Program } from '@referential/model/program';
@@ -82,8 +82,8 @@ export class StrategyForm implements OnInit {
       name: taxonName?.name,
     }));
     return [
-      ...nameEach(limits.gearIds, this.gears.form.value),
-      ...nameEach(limits.taxonGroupIds, taxonGroups),
+      ...nameEach(limits.gearIds, [...this.gears.form.value, ...this.limitingGears()]),
+      ...nameEach(limits.taxonGroupIds, [...taxonGroups, ...this.limitingTaxonGroups()]),
       ...nameEach(limits.referenceTaxonIds, taxa),
     ];
   };
@@ -103,6 +103,9 @@ export class StrategyForm implements OnInit {
   private readonly referentialRefs = inject(ReferentialRefService);
   private readonly destroyRef = inject(DestroyRef);
   private readonly selectionChanges = new Subject<void>();
+  /** Which the strategy need not list, or lists no more. */
+  private readonly limitingGears = signal<ReferentialRef[]>([]);
+  private readonly limitingTaxonGroups = signal<ReferentialRef[]>([]);
 
   constructor() {
     addIcons({ arrowBackCircleOutline, arrowForwardCircleOutline });
@@ -128,6 +131,7 @@ export class StrategyForm implements OnInit {
     this.taxonGroups.form.setValue(taxonGroups);
     this.taxonNames.form.setValue(taxonNames);
     void this.showLevels(pmfms);
+    void this.loadLimits(pmfms);
     // Nothing is selected any more.
     this.pmfmsTable.applyFilter(new PmfmStrategyFilter(), { emitEvent: false });
     this.pmfmsTable.setValue(pmfms, { emitEvent: true });
@@ -222,6 +226,24 @@ export class StrategyForm implements OnInit {
     this.levels.form.setValue(
       [...codes].map((code) => findLevel(code, levels)).filter((level) => !!level),
     );
+  }
+
+  /** Without an answer, their numbers are shown. */
+  private async loadLimits(pmfms: PmfmStrategy[]): Promise<void> {
+    const load = async (entityName: string, ids: number[]) => {
+      if (!ids.length) return [];
+      const statusIds = StatusList.map(({ id }) => id);
+      const filter = { entityName, includedIds: ids, statusIds };
+      const { data } = await this.referentialRefs.loadAll(0, ids.length, null, null, filter);
+      return data;
+    };
+    const idsOf = (field: Restriction) => [...new Set(pmfms.flatMap((item) => item[field] ?? []))];
+    try {
+      this.limitingGears.set(await load('Gear', idsOf('gearIds')));
+      this.limitingTaxonGroups.set(await load('TaxonGroup', idsOf('taxonGroupIds')));
+    } catch (error) {
+      console.error('[strategy-form] Cannot name the limits of what is measured', error);
+    }
   }
 
   private filterTable(): void {
