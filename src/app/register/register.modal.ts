@@ -17,7 +17,7 @@ import { RegisterForm } from './register.form';
   templateUrl: './register.modal.html',
   styles: `
     .action {
-      padding: 0 24px 24px;
+      padding: 0 16px 24px;
     }
   `,
 })
