@@ -145,10 +145,21 @@ export class Journey {
   }
 
   private async sendAll(): Promise<void> {
-    for (const [letter, { kind, title }] of this.made) {
-      if ((await this.browser.call('find', [kind, title])) !== undefined) this.told.sent(letter);
-    }
-    await this.browser.call('sendLists', []);
+    const seen: string[] = [];
+    for (const [letter, { kind, title }] of this.made)
+      if ((await this.browser.call('find', [kind, title])) !== undefined) seen.push(letter);
+    seen.forEach((letter) => this.told.sent(letter));
+    const sent = this.findIn(await this.browser.call('sendLists', []));
+    // What has arrived by itself in between was in no list any more.
+    seen.filter((letter) => !sent.includes(letter)).forEach((letter) => this.told.checked(letter));
+  }
+
+  /** The letters of the records with these comments. */
+  private findIn(comments: string[]): string[] {
+    const words = comments.flatMap(wordsOf);
+    return [...this.made]
+      .filter(([, { title }]) => words.includes(title))
+      .map(([letter]) => letter);
   }
 
   /** Nobody knows what came of it when that fails. */
@@ -208,9 +219,7 @@ export class Journey {
         this.givesWay,
       ]);
       this.told.giveUp(replaced);
-      for (const [letter, { title }] of this.made)
-        if (complete.some((comments) => wordsOf(comments).includes(title)))
-          this.told.sentAgain(letter);
+      this.findIn(complete).forEach((letter) => this.told.sentAgain(letter));
       if (left.join() !== last) end = Date.now() + PATIENCE_MS;
       last = left.join();
       if ((!left.length && !isCompleting) || Date.now() > end) return left;

@@ -339,6 +339,17 @@ export class OutboxStore {
     }));
   }
 
+  /** Its user sends a record as complete that has arrived by itself. */
+  async askToComplete(type: string, id: number): Promise<Waiting | undefined> {
+    const entry = await this.findSent(type, id);
+    if (entry)
+      await this.changeLatest(entry, (latest) => ({
+        ...latest,
+        toComplete: latest.toComplete || true,
+      }));
+    return entry;
+  }
+
   findToComplete(): Promise<Waiting[]> {
     return this.findMine(({ sent, toComplete }) => !!sent && !!toComplete);
   }

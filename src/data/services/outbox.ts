@@ -213,6 +213,13 @@ export class Outbox {
     return this.withoutOthers(type, id, () => this.trySendingOfDevice<R>(type, id, options));
   }
 
+  /** Its user has sent a record as complete that had arrived by itself since he saw it on the device. */
+  async completeArrival(type: string, id: number): Promise<void> {
+    const courier = (await this.findCourier(type))!;
+    const entry = await this.store.askToComplete(type, id);
+    if (entry) await this.completion.complete(courier, entry.id!);
+  }
+
   private async trySendingOfDevice<R extends object>(
     type: string,
     id: number,

@@ -126,6 +126,16 @@ export abstract class ParentDataService<
     return this.convert(source as EntitySource<T> | undefined, options);
   }
 
+  override async synchronizeById(id: number): Promise<T | undefined> {
+    const sentId = await this.outbox.findNumber(this.typeName, id);
+    return id < 0 && sentId > 0 ? this.completeArrival(sentId) : super.synchronizeById(id);
+  }
+
+  private async completeArrival(id: number): Promise<T | undefined> {
+    await this.outbox.completeArrival(this.typeName, id);
+    return this.load(id);
+  }
+
   /**
    * Sends a record of the device with its children, once, and removes them there. The result carries no children. Fails
    * with an error that `isFollowing` when no answer came.
@@ -135,7 +145,7 @@ export abstract class ParentDataService<
     if (isNil(id) || id >= 0) throw new Error('Entity must be a local entity');
     await requireOnline(this.network);
     const sentId = await this.outbox.findNumber(this.typeName, id);
-    if (sentId !== id) return (await this.load(sentId))!;
+    if (sentId !== id) return (await this.completeArrival(sentId))!;
     let saved: EntitySource<T> | undefined;
     try {
       const options = { isComplete: true };

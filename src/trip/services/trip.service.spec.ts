@@ -344,6 +344,15 @@ describe.each([null, 'identity'])('TripService, answers: %s', (shortAnswers) => 
     }, 60_000);
   });
 
+  it('is completed when its user sends it just after it has arrived by itself', async () => {
+    await peer.set({ lostAnswers: ['saveTrip'] });
+    const { id } = await trips.save(newTrip('2026-11-29'));
+    expect(id).toBeLessThan(0);
+    await TestBed.inject(Outbox).sendAll();
+    await trips.synchronizeById(id!);
+    expect((await onServer('2026-11-29')).map(({ controlDate }) => !!controlDate)).toEqual([true]);
+  }, 60_000);
+
   it('leaves without a look at the operations of all other trips', async () => {
     await start([
       { provide: LOCAL_STORAGE_TYPE_POLICIES, useValue: TRIP_LOCAL_STORAGE_TYPE_POLICIES },
