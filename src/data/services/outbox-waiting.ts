@@ -3,7 +3,7 @@ import { PlainObject } from '@core/model';
 
 export type Saved<R extends object = object> = R & { id: number };
 import type { Courier } from './outbox-couriers';
-import { isWhole } from './whole-answer';
+import { isWhole, saysMore } from './whole-answer';
 
 /** What was sent without an answer may be on the server. */
 export interface SendingNote<R extends object = object> {
@@ -68,7 +68,9 @@ export function isStoppedBefore({ failures }: Waiting): boolean {
  */
 export function newestOf<R extends object>({ record, sent }: Waiting<R>, read: R): R {
   if (!sent) return record;
-  return dateOf(sent) > dateOf(read) || !isWhole(read) ? sent : read;
+  const isNewer = dateOf(read) > dateOf(sent);
+  const isAsNew = dateOf(read) === dateOf(sent);
+  return (isNewer && saysMore(read)) || (isAsNew && isWhole(read)) ? read : sent;
 }
 
 /**

@@ -6,6 +6,7 @@ import { PeerFixture } from '@referential/services/peer-fixture';
 import { Landing } from '@trip/model/landing';
 import { ObservedLocation } from '@trip/model/observed-location';
 import { Operation } from '@trip/model/operation';
+import { OperationGroup } from '@trip/model/operation-group';
 import { Trip } from '@trip/model/trip';
 import { LandingService } from './landing.service';
 import { ObservedLocationService } from './observed-location.service';
@@ -83,7 +84,14 @@ describe('The answer to a save', () => {
   }, 60_000);
 
   it('is all that is asked for when it holds the record', async () => {
-    const trip = await trips.save(newTrip());
+    const landed = newTrip();
+    // The server gives its lines no number.
+    const composition = [{ rankOrder: 1, taxonGroup: { id: 1 }, ratios: [60] }];
+    const packets = [{ rankOrder: 1, number: 10, weight: 20, composition }];
+    landed.operationGroups = [
+      OperationGroup.fromObject({ rankOrderOnPeriod: 1, metier: { id: 1 }, packets } as never),
+    ];
+    const trip = await trips.save(landed, { withOperationGroup: true });
     const visit = await TestBed.inject(ObservedLocationService).save(newVisit());
     const landing = await landings.save(newLanding(visit));
     const operation = await TestBed.inject(OperationService).save(
@@ -96,7 +104,7 @@ describe('The answer to a save', () => {
     );
     await peer.takeLog();
     for (const record of [trip, visit, landing, operation]) record.comments = 'corrected';
-    await trips.save(trip);
+    await trips.save(trip, { withOperationGroup: true });
     await landings.save(landing);
     await TestBed.inject(OperationService).save(operation);
     const asked = (await peer.takeLog()).map((entry) => entry.operation);
