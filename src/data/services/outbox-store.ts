@@ -293,7 +293,8 @@ export class OutboxStore {
         const isAsAsked = !isCorrected && (!latest || isUnchanged(latest.record, current));
         const arrived: Waiting = {
           ...first,
-          toComplete: entry.toComplete && (isAsAsked || 'changed'),
+          // Its user may have sent it while it was looked for.
+          toComplete: (latest ?? entry).toComplete && (isAsAsked || 'changed'),
         };
         const save = renameAll([arrived, ...others], numbers);
         return [

@@ -344,14 +344,22 @@ describe.each([null, 'identity'])('TripService, answers: %s', (shortAnswers) => 
     }, 60_000);
   });
 
-  it('is completed when its user sends it just after it has arrived by itself', async () => {
-    await peer.set({ lostAnswers: ['saveTrip'] });
-    const { id } = await trips.save(newTrip('2026-11-29'));
-    expect(id).toBeLessThan(0);
-    await TestBed.inject(Outbox).sendAll();
-    await trips.synchronizeById(id!);
-    expect((await onServer('2026-11-29')).map(({ controlDate }) => !!controlDate)).toEqual([true]);
-  }, 60_000);
+  it.each([
+    { moment: 'while it arrives', day: '2026-11-28' },
+    { moment: 'just after it has arrived', day: '2026-11-29' },
+  ])(
+    'is completed when its user sends it $moment by itself',
+    async ({ moment, day }) => {
+      await peer.set({ lostAnswers: ['saveTrip'] });
+      const { id } = await trips.save(newTrip(day));
+      expect(id).toBeLessThan(0);
+      const arrival = TestBed.inject(Outbox).sendAll();
+      if (moment !== 'while it arrives') await arrival;
+      await trips.synchronizeById(id!);
+      expect((await onServer(day)).map(({ controlDate }) => !!controlDate)).toEqual([true]);
+    },
+    60_000,
+  );
 
   it('leaves without a look at the operations of all other trips', async () => {
     await start([
