@@ -43,6 +43,47 @@ describe('The outbox, when something fails', () => {
     expect(server.content).toEqual(['Albatros two']);
   });
 
+  it.each([
+    ['lost', 'refused', 400],
+    ['lost', 'a failure', 500],
+    ['a failure', 'refused', 400],
+    ['a failure', 'a failure', 500],
+  ])(
+    'has a record once when its first answer is %s, and the next one %s',
+    async (first, _next, code) => {
+      const answers = [
+        (request: FakeRequest) => {
+          server.answer(request);
+          if (first === 'lost') throw new HttpErrorResponse({ status: 0 });
+          return { code: 500, message: 'Internal error' };
+        },
+        () => ({ code, message: 'Not saved' }),
+      ];
+      answerSaves((request) => (answers.shift() ?? server.answer)(request));
+      const form = {};
+      // Told of a failure, the form still has a new record.
+      const held = await save(landing, form).catch(() => landing);
+      await expect(save({ ...held, comments: 'two' }, form)).rejects.toBeDefined();
+      await outbox().sendAll();
+      expect(server.content).toEqual(['Albatros one']);
+      await save({ ...held, comments: 'three' }, form);
+      expect(server.content).toEqual(['Albatros three']);
+    },
+  );
+
+  it('still sends what waited for the network before a change that is refused', async () => {
+    server.lostAnswers = 1;
+    const held = await save(landing);
+    device.goOffline();
+    await save({ ...held, comments: 'two' });
+    const answers = [{ code: 400, message: 'Not saved' }];
+    answerSaves((request) => answers.shift() ?? server.answer(request));
+    device.connection.changeDevice('wifi');
+    await expect(save({ ...held, comments: 'three' })).rejects.toBeDefined();
+    await outbox().sendAll();
+    expect(server.content).toEqual(['Albatros two']);
+  });
+
   it('says why a record does not leave that is too large for what stands before the server', async () => {
     device.goOffline();
     await save(landing);

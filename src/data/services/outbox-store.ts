@@ -394,16 +394,21 @@ export class OutboxStore {
   }
 
   /** As it was before a save, unless there was another one since. Gives what is open of one that waits no more. */
-  putBack(entry: Waiting, before: Waiting | undefined): Promise<SendingNote | undefined> {
+  putBack(
+    entry: Waiting,
+    before: Waiting | undefined,
+    courier: Courier,
+  ): Promise<SendingNote | undefined> {
     return this.changes.take(async () => {
       const latest = await this.read(entry.id!);
       if (!latest || latest.saves !== entry.saves) return undefined;
       const { note } = latest;
-      if (before && !before.sent) {
-        await this.put({ ...before, note });
+      const former = hasArrivedSince(entry, latest) ? toArrived(latest, before, courier) : before;
+      if (former && !former.sent) {
+        await this.put({ ...former, note });
         return undefined;
       }
-      await (before ? this.put(before) : this.storage.deleteMany([entry.id!], STORE));
+      await (former ? this.put(former) : this.storage.deleteMany([entry.id!], STORE));
       return note;
     });
   }
@@ -518,6 +523,22 @@ export class OutboxStore {
 /** Only what it may have left on the server matters still: nobody is asked about it any more. */
 function toDeletion(entry: Waiting): Waiting {
   return { ...entry, ...NOTHING_OPEN, note: entry.note, deleted: true };
+}
+
+/** An earlier try was found on the server: what was saved since has become a change of that. */
+function hasArrivedSince({ record }: Waiting, { record: latest, known }: Waiting): boolean {
+  return !!known && dateOf(known) === dateOf(latest) && dateOf(known) !== dateOf(record);
+}
+
+/** Without the change that was refused. What waited before it is one of what has arrived. */
+function toArrived(latest: Waiting, before: Waiting | undefined, courier: Courier): Waiting {
+  const known = latest.known!;
+  // The form still has the date of its first try.
+  const formerDates = [...(before?.formerDates ?? []), ...(latest.formerDates ?? [])];
+  const isOpen = before && !before.sent && !courier.isSame(before.record, known);
+  if (isOpen) return toChange({ ...before, formerDates }, known, courier);
+  const settled = { ...NOTHING_OPEN, record: known, sent: known, known: undefined };
+  return { ...latest, ...settled, formerDates };
 }
 
 /** A form saves its record under another number each time. */

@@ -77,6 +77,8 @@ export class Outbox {
   private isCompleting = false;
   /** What forms have sent to a server that has failed then: it may be there. */
   private readonly openNotes = new WeakMap<object, SendingNote>();
+  /** What the new records of forms were called here when they left last. */
+  private readonly formNumbers = new WeakMap<object, number>();
   /** By type and number, and whether others were to send it meanwhile: see `withoutOthers`. */
   private readonly reserved = new Map<string, boolean>();
 
@@ -95,7 +97,9 @@ export class Outbox {
     const isKept = await this.canKeep(form);
     if (!isKept && this.network.offline) await this.store.requireAvailable();
     if (!isKept) return (await this.unkept.send(courier, toPlain(record), form)) as Saved<R>;
-    const kept = await this.store.keep(courier, toPlain(record), { note: this.takeNote(form) });
+    const id = numberOf(record) ?? (await this.findArrived(type, form));
+    const note = this.takeNote(form);
+    const kept = await this.store.keep(courier, toPlain({ ...record, id }), { note });
     return (await this.sendKept(kept, form)) as Saved<R>;
   }
 
@@ -228,6 +232,7 @@ export class Outbox {
     const courier = (await this.findCourier(type))!;
     const entry = await this.store.ask(courier, id, isComplete, this.takeNote(form));
     if (!entry) throw NO_LONGER_ON_DEVICE;
+    if (form) this.formNumbers.set(form, id);
     const sending = this.turns.take(() => this.sendOne(entry));
     const outcome = await (isOfForm ? this.patience.waitFor(sending) : sending);
     if (!outcome) void sending.then((late) => this.conclude(entry, late));
@@ -269,6 +274,12 @@ export class Outbox {
   /** A form has its record again, which leaves the device. The server may have it: the next save of the form goes on with that. */
   async giveBack(type: string, id: number, form: object | undefined): Promise<void> {
     this.keepNote(form, await this.store.takeNote(type, id));
+  }
+
+  /** What a new record was called here that had arrived when its form took it back: an earlier try was found there. */
+  async findArrived(type: string, form: object | undefined): Promise<number | undefined> {
+    const id = form && this.formNumbers.get(form);
+    return id && (await this.findNumber(type, id)) > 0 ? id : undefined;
   }
 
   /** What changes here when a record of the device is deleted there: it never leaves, or is looked for on the server. */
@@ -452,6 +463,7 @@ export class Outbox {
   }
 
   private async trySendingKept({ entry, before }: Kept, form?: object): Promise<Saved> {
+    if (form && entry.record.id < 0) this.formNumbers.set(form, entry.record.id);
     if (this.network.offline) {
       await this.keepParent(entry);
       return entry.record;
@@ -468,7 +480,8 @@ export class Outbox {
       }
       await this.keepParent(entry);
       if (await this.rescue(entry, outcome.refusal)) return entry.record;
-      this.keepNote(form, await this.store.putBack(entry, before));
+      const courier = this.couriers.get(entry.type)!;
+      this.keepNote(form, await this.store.putBack(entry, before, courier));
       throw outcome.refusal;
     }
     if (outcome?.saved) return outcome.saved;

@@ -226,7 +226,11 @@ export abstract class ParentDataService<
   }
 
   /** An open page has the numbers from before its record was sent. */
-  protected async findArrived({ id }: T): Promise<EntitySource<T> | undefined> {
+  protected async findArrived(
+    entity: T,
+    { form }: ParentSaveOptions = {},
+  ): Promise<EntitySource<T> | undefined> {
+    const id = entity.id ?? (await this.outbox.findArrived(this.typeName, form));
     if (isNil(id) || id >= 0) return undefined;
     const entry = await this.outbox.load<EntitySource<T> & object>(this.typeName, id);
     // With its date, the page would overwrite what others have corrected.

@@ -113,8 +113,8 @@ export class ObservedLocationService
     record: ObservedLocation,
     options?: ObservedLocationSaveOptions,
   ): Promise<ObservedLocation> {
+    this.copyIdAndUpdateDate(await this.findArrived(record, options), record);
     const isNew = isNil(record.id);
-    this.copyIdAndUpdateDate(await this.findArrived(record), record);
     if (DataRootEntityUtils.isLocal(record) || (isNew && this.network.offline)) {
       await this.saveLocally(record, options);
       const isSent = record.synchronizationStatus === 'SYNC' && this.network.online;

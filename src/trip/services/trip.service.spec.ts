@@ -424,25 +424,28 @@ describe.each([null, 'identity'])('TripService, answers: %s', (shortAnswers) => 
     send.mockRestore();
   }, 60_000);
 
-  it('goes on with a new trip that a failing server has saved, and deletes nothing', async () => {
+  it('goes on with a new trip that a failing server has saved, also when it fails again, and deletes nothing', async () => {
     const { send } = TripSender.prototype;
-    vi.spyOn(TripSender.prototype, 'send').mockImplementationOnce(async function (
+    async function saveAndFail(
       this: TripSender,
-      ...args
-    ) {
+      ...args: Parameters<TripSender['send']>
+    ): Promise<never> {
       await send.apply(this, args);
       throw { ...dataError('SAVE_ENTITY_ERROR'), serverCode: 500 };
-    });
-    const trip = newTrip('2026-10-15', { comments: 'first' });
+    }
+    const spy = vi.spyOn(TripSender.prototype, 'send');
+    spy.mockImplementationOnce(saveAndFail).mockImplementationOnce(saveAndFail);
+    const form = {};
+    const save = (comments: string) => trips.save(newTrip('2026-10-15', { comments }), { form });
     const commentsOnServer = async () =>
       (await onServer('2026-10-15')).map((each) => each.comments);
-    await expect(trips.save(trip, { form: trip })).rejects.toMatchObject({ serverCode: 500 });
-    await TestBed.inject(Outbox).sendAll();
-    expect(await commentsOnServer()).toEqual(['first']);
-    trip.comments = 'second';
-    await trips.save(trip, { form: trip });
-    expect(trip.id).toBeGreaterThan(0);
-    expect(await commentsOnServer()).toEqual(['second']);
+    for (const comments of ['first', 'second']) {
+      await expect(save(comments)).rejects.toMatchObject({ serverCode: 500 });
+      await TestBed.inject(Outbox).sendAll();
+      expect(await commentsOnServer()).toEqual([comments]);
+    }
+    expect((await save('third')).id).toBeGreaterThan(0);
+    expect(await commentsOnServer()).toEqual(['third']);
   }, 60_000);
 
   it('lists a trip once whose answer was lost, as soon as the server shows it', async () => {

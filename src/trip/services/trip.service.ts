@@ -129,13 +129,13 @@ export class TripService
    * on the device until the server has it.
    */
   override async save(trip: Trip, options?: TripSaveOptions): Promise<Trip> {
-    const isNew = isNil(trip.id);
     const { observedLocationId: visitId } = trip;
     // The page may be open since before its observed location was sent.
     if (isNotNil(visitId)) {
       trip.observedLocationId = await this.outbox.findNumber(ObservedLocation.TYPENAME, visitId);
     }
-    this.copyIdAndUpdateDate(await this.findArrived(trip), trip, ALL_PARTS);
+    this.copyIdAndUpdateDate(await this.findArrived(trip, options), trip, ALL_PARTS);
+    const isNew = isNil(trip.id);
     if (DataRootEntityUtils.isLocal(trip) || (isNew && this.network.offline)) {
       await this.saveLocally(trip, options);
       const isSent = trip.synchronizationStatus === 'SYNC' && this.network.online;
