@@ -59,6 +59,10 @@ export class OutboxStore {
   private readonly records = inject(DeviceRecords);
   private readonly changes = new Turns();
 
+  constructor() {
+    this.storage.onTakeOver.subscribe(() => this.forgetFormerDates());
+  }
+
   /** Fails with the reason when another tab has the offline data. */
   async requireAvailable(): Promise<void> {
     await this.storage.currentValue(STORE.entityName);
@@ -464,6 +468,19 @@ export class OutboxStore {
     // With the date, the page would overwrite the correction.
     if (entry.isCorrected) current.updateDate = UNKNOWN_DATE;
     return numberOf(current) === id ? current : this.catchUp(type, current);
+  }
+
+  /** Another tab has typed all this: an open page of this one that has a former date shows an older state. */
+  private forgetFormerDates(): Promise<unknown> {
+    return this.changes.take(async () => {
+      const entries = await this.findAll(({ record }) => record.id >= 0);
+      const save = entries.map((entry) => ({
+        ...entry,
+        record: entry.sent ?? entry.record,
+        formerDates: undefined,
+      }));
+      await this.storage.saveTogether([{ ...STORE, save }]);
+    });
   }
 
   private changeLatest(

@@ -513,6 +513,24 @@ describe('Outbox', () => {
     expect(server.content).toEqual(['Albatros one']);
   });
 
+  it('does not undo with a page of a second tab what the first one has saved before it was closed', async () => {
+    const locks = new FakeLocks();
+    await device.start('jane', locks);
+    const opened = await save(landing('Albatros'));
+    await save({ ...opened, comments: 'typed in the first tab' });
+    const first = TestBed.inject(EntitiesStorage);
+    await device.start('jane', locks);
+    expect(await outbox().canKeep()).toBe(false);
+    await first.stop();
+    await vi.waitFor(async () => expect(await outbox().canKeep()).toBe(true));
+    await expect(save({ ...opened, vessel: 'Belle' })).rejects.toMatchObject({ code: 521 });
+    expect(server.content).toEqual(['Albatros typed in the first tab']);
+    // Opened anew, it can be changed as often as anywhere.
+    const { by: _by, ...current } = server.records[0];
+    for (const comments of ['two', 'three']) await save({ ...current, comments });
+    expect(server.content).toEqual(['Albatros three']);
+  });
+
   it('serves the tab that has the offline data; another one can send, but not keep', async () => {
     const locks = new FakeLocks();
     await device.start('jane', locks);
