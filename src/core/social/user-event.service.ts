@@ -1,6 +1,8 @@
 import { inject, Injectable, signal } from '@angular/core';
 import { ToastController } from '@ionic/angular';
 import { TranslateService } from '@ngx-translate/core';
+import { addIcons } from 'ionicons';
+import { bug } from 'ionicons/icons';
 import { EMPTY, map, Observable } from 'rxjs';
 import { AccountService } from '@core/account/account.service';
 import {
@@ -96,6 +98,11 @@ export class UserEventService
   private readonly translate = inject(TranslateService);
   /** A signal: features register theirs when they are first loaded, with the list perhaps on screen. */
   private readonly actions = signal<UserEventAction[]>([]);
+
+  constructor() {
+    super();
+    addIcons({ bug });
+  }
 
   watchAll(
     ...args: ListArguments<UserEventFilter, UserEventWatchOptions>

@@ -13,6 +13,8 @@ export const DataErrorCodes = {
   UNVALIDATE_ENTITY_ERROR: 208,
   QUALIFY_ENTITY_ERROR: 209,
   SYNCHRONIZE_ENTITY_ERROR: 210,
+  /** The message says what its user can do. */
+  UP_TO_USER: 211,
 } as const;
 
 /** The failure as services give it to the network and to their callers. */

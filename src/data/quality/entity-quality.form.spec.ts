@@ -7,6 +7,7 @@ import { EntitySource } from '@core/model';
 import { NetworkService } from '@core/network/network.service';
 import { LocalSettingsService } from '@core/settings/local-settings.service';
 import { UserEventService } from '@core/social/user-event.service';
+import { DataErrorCodes } from '@data/model/data-error-codes';
 import { RootDataEntity } from '@data/model/root-data-entity';
 import { ReferentialRefService } from '@referential/services/referential-ref.service';
 import { EntityQualityForm, QualityEditor } from './entity-quality.form';
@@ -153,14 +154,16 @@ describe('EntityQualityForm', () => {
     expect(settings.removePageHistory).toHaveBeenCalled();
   });
 
-  it('keeps the record when it could not be sent, and says why', async () => {
+  it.each([
+    ['offers help', { code: 1, message: 'Refused' }, 1],
+    ['leaves it to its user', { code: DataErrorCodes.UP_TO_USER, message: 'Send its visit' }, 0],
+  ])('says why a record could not be sent, keeps it, and %s', async (_case, error, offers) => {
     const { card, editor } = open(ready);
-    const error = { code: 1, message: 'Refused' };
     service.synchronize.mockRejectedValueOnce(error);
     await card.synchronize();
     expect(editor.data?.id).toBe(-1);
     expect(editor.setError).toHaveBeenCalledWith(error);
     expect(editor.enable).toHaveBeenCalled();
-    expect(userEvents.showToastErrorWithContext).toHaveBeenCalled();
+    expect(userEvents.showToastErrorWithContext).toHaveBeenCalledTimes(offers);
   });
 });

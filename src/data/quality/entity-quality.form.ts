@@ -32,7 +32,7 @@ import {
   DataSynchroService,
   isRootDataSynchroService,
 } from '@data/services/root-data-synchro.service';
-import { isTooLarge } from '@data/services/refusal';
+import { isBeyondHelp } from '@data/services/refusal';
 import { ReferentialRefService } from '@referential/services/referential-ref.service';
 import { SharedModule } from '@shared/shared.module';
 import { DataQualityService, isDataQualityService } from './data-quality-service';
@@ -305,7 +305,7 @@ export class EntityQualityForm<T extends RootDataEntity> implements OnInit {
     try {
       return (await this.synchroService!.synchronize(data!)) as T;
     } catch (error) {
-      if (isFollowing(error) || isTooLarge(error)) throw error;
+      if (isFollowing(error) || isBeyondHelp(error)) throw error;
       const context = () =>
         (error as { context?: unknown }).context ?? data!.asObject(SAVE_LOCALLY_AS_OBJECT_OPTIONS);
       void this.userEvents.showToastErrorWithContext({ error: error as AppError, context });

@@ -1,5 +1,6 @@
 import { AppError, ErrorCodes, ServerErrorCodes } from '@core/functions';
 import { createAppErrorByCode } from '@core/graphql/error-mapping';
+import { DataErrorCodes } from '@data/model/data-error-codes';
 
 /** Changed or validated: by others, since the device has read the record. */
 export type Refusal = 'changed' | 'validated' | 'other';
@@ -25,10 +26,10 @@ export function hasFailed({ code, serverCode = code }: AppError): boolean {
   return serverCode === ServerErrorCodes.INTERNAL_SERVER_ERROR;
 }
 
-/** No message with the record gets through to the server, a request for help neither. */
-export function isTooLarge(error: unknown): boolean {
+/** Administrators can't help where a user only has to do something else first, nor can they be sent what is too large. */
+export function isBeyondHelp(error: unknown): boolean {
   const { code, serverCode = code } = (error ?? {}) as Partial<AppError>;
-  return serverCode === ServerErrorCodes.TOO_LARGE;
+  return serverCode === DataErrorCodes.UP_TO_USER || serverCode === ServerErrorCodes.TOO_LARGE;
 }
 
 /** The server no longer has the record. */

@@ -5,7 +5,7 @@ import { appError } from '@core/functions';
 import { Toasts } from '@core/messages/toasts';
 import { LocalSettingsService } from '@core/settings/local-settings.service';
 import { UserEventService } from '@core/social/user-event.service';
-import { FOLLOWS_BY_ITSELF } from '@data/model/data-error-codes';
+import { DataErrorCodes, FOLLOWS_BY_ITSELF } from '@data/model/data-error-codes';
 import { RootDataEntity } from '@data/model/root-data-entity';
 import { ProgramRefService } from '@referential/services/program-ref.service';
 import { DeviceRecordsSender } from './device-records-sender';
@@ -45,9 +45,11 @@ describe('DeviceRecordsSender', () => {
     ]);
   });
 
-  it('offers no help with a record that is too large for any message', async () => {
-    const sendingFailure = { code: 210, serverCode: 413, message: 'Not sent' };
-    await send(sendingFailure);
+  it.each([
+    ['is too large for any message', { code: 210, serverCode: 413, message: 'Not sent' }],
+    ['waits for another one', { code: DataErrorCodes.UP_TO_USER, message: 'Send its trip first' }],
+  ])('offers no help with a record that %s', async (_case, failure) => {
+    await send(failure);
     expect(askForHelp).not.toHaveBeenCalled();
     expect(show.mock.calls[0][2]).toMatchObject({ message: 'QUALITY.ERROR.SENT_IN_PART' });
   });

@@ -14,7 +14,7 @@ import {
   DataSynchroService,
   RootDataSynchroService,
 } from '@data/services/root-data-synchro.service';
-import { isTooLarge } from '@data/services/refusal';
+import { isBeyondHelp } from '@data/services/refusal';
 import { ProgramRefService } from '@referential/services/program-ref.service';
 
 type SynchroService<T extends RootDataEntity> = Pick<
@@ -89,7 +89,7 @@ export class DeviceRecordsSender<T extends RootDataEntity> {
         message: 'QUALITY.ERROR.SENT_IN_PART',
         messageParams: { sent: sent.length, count: ids.length, reason: [...reasons].join(' ') },
       };
-      const sendable = [...remaining].filter((id) => !isTooLarge(failures.get(id)));
+      const sendable = [...remaining].filter((id) => !isBeyondHelp(failures.get(id)));
       if (sendable.length) this.tellFailure(errors[0], sendable, message);
       else this.showToast({ type: 'error', ...message, showCloseButton: true });
     }

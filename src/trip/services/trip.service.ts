@@ -542,16 +542,16 @@ export class TripService
 
 const ALL_PARTS: TripParts = { withLanding: true, withOperationGroup: true };
 const PARENT_NOT_SENT: AppError = {
-  code: DataErrorCodes.SYNCHRONIZE_ENTITY_ERROR,
+  code: DataErrorCodes.UP_TO_USER,
   message: 'TRIP.ERROR.PARENT_NOT_SENT',
 };
 const PARENT_VALIDATED: AppError = {
-  code: DataErrorCodes.SYNCHRONIZE_ENTITY_ERROR,
+  code: DataErrorCodes.UP_TO_USER,
   message: 'TRIP.ERROR.PARENT_VALIDATED',
 };
 /** Its page lets the user choose: see `giveWay`. */
 export const LANDING_HAS_TRIP: AppError = {
-  code: DataErrorCodes.SYNCHRONIZE_ENTITY_ERROR,
+  code: DataErrorCodes.UP_TO_USER,
   message: 'TRIP.ERROR.LANDING_HAS_TRIP',
 };
 
