@@ -15,7 +15,6 @@ import { CellContext, TableColumnDirective } from '@shared/table/table-column.di
 import { TableElement } from '@shared/table/table-element';
 import { MeasuredEntity } from './measurements-data-service';
 import { PmfmFormField } from './pmfm.field';
-import { pmfmKind } from './pmfm-kind';
 import { PmfmTextPipe } from './pmfm-text.pipe';
 
 /**
@@ -50,11 +49,9 @@ export class PmfmColumnComponent<T extends MeasuredEntity> {
   protected readonly caption = computed(
     () => this.header() ?? getPmfmName(this.pmfm(), { withUnit: false }) ?? '',
   );
-  /** Coordinates and durations are not shown as figures in their unit. */
-  protected readonly unit = computed(() => {
-    const { type, hasUnit, unitLabel } = this.pmfm();
-    return hasUnit && type === pmfmKind(this.pmfm()) ? unitLabel : undefined;
-  });
+  protected readonly unit = computed(() =>
+    this.pmfm().hasUnit ? this.pmfm().unitLabel : undefined,
+  );
 
   protected controlOf(row: TableElement<T>): FormControl | undefined {
     const values = row.validator?.controls['measurementValues'] as FormGroup | undefined;

@@ -5,7 +5,7 @@ import { DateFormatPipe, DurationPipe } from '@core/pipes/date.pipes';
 import { LatLongFormatPipe } from '@core/pipes/lat-long.pipes';
 import { NumberFormatPipe } from '@core/pipes/number.pipes';
 import { PmfmLike } from '@referential/model/pmfm-utils';
-import { pmfmKind } from './pmfm-kind';
+import { pmfmKind } from '@referential/model/pmfm-kind';
 import { PmfmValuePipe } from './pmfm.pipes';
 
 /** The value of a form as a table shows it: as it reads in its field. */

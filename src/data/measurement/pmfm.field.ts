@@ -14,7 +14,7 @@ import { fieldAccessor, fieldValidator } from '@shared/fields/field.base';
 import { AppFormField } from '@shared/fields/form-field';
 import { SharedModule } from '@shared/shared.module';
 import { PmfmFieldBase } from './pmfm-field.base';
-import { PmfmKind, pmfmKind } from './pmfm-kind';
+import { PmfmKind, pmfmKind } from '@referential/model/pmfm-kind';
 import { PmfmQvFormField } from './pmfm-qv.field';
 
 const FORM_FIELD_KINDS: readonly (PmfmKind | undefined)[] = [

@@ -1,7 +1,7 @@
 import { ValidatorFn, Validators } from '@angular/forms';
 import { isNil, isNotNil } from '@core/functions';
 import { SharedValidators } from '@core/validators/shared-validators';
-import { pmfmKind } from '@data/measurement/pmfm-kind';
+import { pmfmKind } from '@referential/model/pmfm-kind';
 import { PmfmLike, PmfmUtils } from '@referential/model/pmfm-utils';
 
 const TEXT_MAX_LENGTH = 40;

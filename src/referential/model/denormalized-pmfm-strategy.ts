@@ -9,6 +9,7 @@ import {
 } from '@core/model';
 import type { Pmfm, PmfmType } from './pmfm';
 import { toStoredDefaultValue } from './pmfm-default-value';
+import { pmfmKind } from './pmfm-kind';
 import { PmfmUtils } from './pmfm-utils';
 import { StrategyQuantity } from './strategy-quantity';
 import { toModels } from './to-models';
@@ -72,8 +73,9 @@ export class DenormalizedPmfmStrategy extends StrategyQuantity {
     return PmfmUtils.isWeight(this);
   }
 
+  /** Coordinates and durations are neither typed nor shown as figures in their unit. */
   get hasUnit(): boolean {
-    return PmfmUtils.hasUnit(this);
+    return PmfmUtils.hasUnit(this) && this.type === pmfmKind(this);
   }
 
   override asObject(options?: AsObjectOptions): PlainObject {

@@ -17,6 +17,8 @@ it.each<[string | undefined, PmfmNameOptions, EntitySource<DenormalizedPmfmStrat
   ['Length - total - measured', { withDetails: true }, length],
   ['Sex', {}, { name: 'Sex', type: 'qualitative_value', unitLabel: 'cm' }],
   ['Latitude', {}, { name: 'Latitude', type: 'double', unitLabel: 'None' }],
+  // Typed as hhh:mm.
+  ['Duration', {}, { name: 'Duration', type: 'double', unitLabel: 'decimal hours' }],
   [
     'a &lt; b<small><br/>(&lt;cm&gt;)</small>',
     { html: true },

@@ -40,7 +40,8 @@ function withUnit(
   options: PmfmNameOptions,
 ): string {
   const { unitLabel } = pmfm;
-  if (options.withUnit === false || !PmfmUtils.hasUnit(pmfm)) return name;
+  const hasUnit = pmfm instanceof Pmfm ? PmfmUtils.hasUnit(pmfm) : pmfm.hasUnit;
+  if (options.withUnit === false || !hasUnit) return name;
   return options.html
     ? `${name}<small><br/>(${escapeHtml(unitLabel!)})</small>`
     : `${name} (${unitLabel})`;

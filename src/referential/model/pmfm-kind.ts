@@ -1,6 +1,6 @@
 import { PmfmLabelPatterns, UnitLabel, UnitLabelPatterns } from '@core/model/model-constants';
-import { PmfmLike } from '@referential/model/pmfm-utils';
-import { PmfmType } from '@referential/model/pmfm';
+import { PmfmLike } from './pmfm-utils';
+import { PmfmType } from './pmfm';
 
 /** How a measured value is entered. */
 export type PmfmKind = PmfmType | 'latitude' | 'longitude' | 'duration' | 'dateTime';
