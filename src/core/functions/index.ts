@@ -1,3 +1,4 @@
+// Each page loads only those that it needs: `package.json` says that the others do nothing by being imported.
 export * from './app-error';
 export * from './arrays';
 export * from './colors';

@@ -1,5 +1,7 @@
 import dayjs from 'dayjs';
 import { LatLongFormat } from '@core/config/environment';
+// Brings the languages.
+import './dates';
 
 export const LAT_LONG_FORMATS: readonly LatLongFormat[] = ['DDMMSS', 'DDMM', 'DD'];
 export const DEFAULT_LAT_LONG_MAX_DECIMALS = 3;
