@@ -106,7 +106,7 @@ describe('The species of a catch', () => {
   const rows = () => table.dataSource!.rows;
   const contents = () => table.value!.map((group) => group.asObject());
 
-  function type(index: number, cell: number, value: number): void {
+  function type(index: number, cell: number, value: number | null): void {
     table.onEditRow(undefined, rows()[index]);
     const control = rows()[index].validator!.get(['measurementValues', `${cell}`])!;
     control.setValue(value);
@@ -259,6 +259,24 @@ describe('The species of a catch', () => {
       await table.save();
       expect(table.value![0].children[0].children[0].samplingRatioText).toBe('20/2.5');
     }
+  });
+
+  it.each([
+    ['total', 0],
+    ['sampled', 3],
+  ])('lose an erased %s weight for good, though a ratio was computed from it', async (_, cell) => {
+    const weighed = species(1, { [MEASURED]: '10' }, 0.25);
+    const [sample] = weighed.children[0].children;
+    sample.samplingRatioText = '10/2.5';
+    sample.measurementValues = { [MEASURED]: '2.5' };
+    await open([weighed]);
+    type(0, cell, null);
+    expect(table.confirmEditCreate()).toBe(true);
+    await table.save();
+    expect(rows()[0].currentData.measurementValues[cell]).toBeNull();
+    const [part] = table.value![0].children;
+    const { measurementValues } = cell ? part.children[0] : part;
+    expect(measurementValues).not.toHaveProperty(`${MEASURED}`);
   });
 
   it('are read on a phone, and edited elsewhere with all that was measured on them', async () => {

@@ -120,7 +120,7 @@ export class CellLayout {
     this.values.forEach((value, qvIndex) => {
       const shown = readCells(findPart(group, this.qvPmfm, value), this.weights);
       BASE_DYNAMIC_COLUMNS.forEach(({ cell }, position) => {
-        cells[this.numberOf(qvIndex, position)] = shown[cell];
+        cells[this.numberOf(qvIndex, position)] = shown[cell] ?? null;
       });
     });
     return cells;
