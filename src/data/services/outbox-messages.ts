@@ -36,6 +36,11 @@ export class OutboxMessages {
     });
   }
 
+  /** A change has arrived, but not all that had to follow it. */
+  leftBehind({ message, messageParams }: AppError): void {
+    void this.show({ type: 'warning', message, messageParams });
+  }
+
   /** @param isOrphan others have deleted the record above it */
   movedToTrash(name: string, isOrphan: boolean): void {
     void this.show({

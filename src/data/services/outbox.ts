@@ -399,8 +399,15 @@ export class Outbox {
     const courier = (await this.findCourier(entry.type))!;
     await this.store.replace(entry, seen as Saved, courier);
     await this.sendWaiting(({ id }) => id === entry.id);
-    const sent = (await this.store.load(entry.id!))?.sent;
-    if (sent) await this.couriers.get(entry.type)?.afterReplacing?.(sent);
+  }
+
+  /** What lies beneath a record of the server may have to follow its change. Never fails: the user is told. */
+  async letFollow(type: string, sent: Saved): Promise<void> {
+    try {
+      await (await this.findCourier(type))?.afterArrival?.(sent);
+    } catch (error) {
+      this.messages.leftBehind(error as AppError);
+    }
   }
 
   /** All that waits for the current user and server, also what was refused before. Never fails. */
@@ -568,7 +575,8 @@ export class Outbox {
   }
 
   /** Of what no form waits for, the entry holds the reason, and the user is told once. */
-  private async conclude(entry: Waiting, { refusal }: Outcome): Promise<void> {
+  private async conclude(entry: Waiting, { saved, refusal }: Outcome): Promise<void> {
+    if (saved && entry.record.id >= 0) await this.letFollow(entry.type, saved);
     if (!refusal || (await this.rescue(entry, refusal))) return;
     const { error } = entry;
     await this.store.refuse(entry, refusal);

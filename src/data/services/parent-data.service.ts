@@ -77,13 +77,18 @@ export abstract class ParentDataService<
       fetchPolicy: options?.fetchPolicy ?? 'cache-and-network',
     });
     if (offset || isTrash) return rows$;
-    const looked$ = rows$.pipe(tap(() => void this.outbox.lookForUnanswered(this.typeName)));
+    const looked$ = rows$.pipe(tap(() => this.onListed()));
     return combineLatest([looked$, this.watchFollowing(filter)]).pipe(
       map(([{ data, total }, following]) => ({
         data: [...following, ...data],
         total: total && total + following.length,
       })),
     );
+  }
+
+  /** The server's list is shown. */
+  protected onListed(): void {
+    void this.outbox.lookForUnanswered(this.typeName);
   }
 
   /** What the device has. Without network, first those of the server beneath which something waits. */

@@ -1,6 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 import dayjs from 'dayjs';
 import { firstValueFrom, lastValueFrom } from 'rxjs';
+import { ErrorCodes } from '@core/functions';
 import { GraphqlService } from '@core/graphql/graphql.service';
 import { EntitySource, PlainObject } from '@core/model';
 import { ParameterLabelGroups, PmfmIds } from '@core/model/model-constants';
@@ -380,6 +381,41 @@ describe.each([null, 'identity'])('Observed locations, answers: %s', (shortAnswe
     await readings();
     await saveChanged({ comments: 'Sun' });
     expect(await readings()).toBe(0);
+  }, 60_000);
+
+  it.each([
+    {
+      way: 'message was lost',
+      lose: () =>
+        peer.set({
+          failures: [{ operation: 'saveObservedLocation', code: ErrorCodes.UNKNOWN_NETWORK_ERROR }],
+        }),
+    },
+    { way: 'answer was lost', lose: () => peer.set({ lostAnswers: ['saveObservedLocation'] }) },
+  ])(
+    'follow by themselves when the $way that moves them',
+    async ({ lose }) => {
+      const record = await service.save(newRecord('2026-11-20'));
+      await landings.save(newLanding(record, 3));
+      await lose();
+      record.startDateTime = record.startDateTime!.add(1, 'day');
+      await service.save(record);
+      expect((await landingsOf(record))[0].dateTime!.date()).toBe(20);
+      await TestBed.inject(Outbox).sendAll();
+      expect((await landingsOf(record))[0].dateTime!.date()).toBe(21);
+    },
+    60_000,
+  );
+
+  it('follow when the list is shown, though the application ended before they had', async () => {
+    const record = await service.save(newRecord('2026-11-23'));
+    await landings.save(newLanding(record, 3));
+    record.startDateTime = record.startDateTime!.add(1, 'day');
+    await peer.set({ failures: [{ operation: 'Landings' }, { operation: 'Landings' }] });
+    await expect(service.save(record)).rejects.toBeDefined();
+    await start();
+    await firstValueFrom(service.watchAll(0, 20, 'startDateTime', 'desc'));
+    await vi.waitFor(async () => expect((await landingsOf(record))[0].dateTime!.date()).toBe(24));
   }, 60_000);
 
   it('stay where they are once their trip was validated, which is said before they would move, else once', async () => {

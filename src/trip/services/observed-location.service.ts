@@ -88,6 +88,8 @@ export class ObservedLocationService
   private readonly validator = inject(ObservedLocationValidatorService);
   private importFilter?: ObservedLocationOfflineFilter;
   private readonly notes = new Turns();
+  /** Those whose landings had not followed yet when the application ended. */
+  private leftBehind = this.movedIds();
 
   constructor() {
     super(ObservedLocation, {
@@ -132,9 +134,9 @@ export class ObservedLocationService
       const saved = await (isKept ? this.create(record, options) : this.change(record, options));
       this.copyIdAndUpdateDate(saved, record);
     });
-    const isRefused = !!(await this.outbox.load(this.typeName, record.id!))?.error;
     const hasMoved = !isNew && (await this.movedIds()).includes(record.id!);
-    if (hasMoved && !isRefused && this.network.online) {
+    // Else they follow when it has arrived.
+    if (hasMoved && !(await this.isWaiting(record.id!)) && this.network.online) {
       await this.updateChildrenDate(record).catch((error) => {
         throw { ...error, saved: record };
       });
@@ -197,6 +199,25 @@ export class ObservedLocationService
       };
     }
     this.refuseLocked(locked, LEFT_BEHIND);
+  }
+
+  protected override onListed(): void {
+    super.onListed();
+    this.letLeftBehindFollow().catch((error) =>
+      console.warn('[observed-location] Landings follow at the next start', error),
+    );
+  }
+
+  private async letLeftBehindFollow(): Promise<void> {
+    // Another tab may be about to move them.
+    if (!(await this.outbox.canKeep())) return;
+    const ids = await this.leftBehind;
+    this.leftBehind = Promise.resolve([]);
+    for (const id of ids) {
+      if (await this.isWaiting(id)) continue;
+      const stored = await this.outbox.readStored({ type: this.typeName, record: { id } });
+      if (stored) await this.outbox.letFollow(this.typeName, stored as Saved);
+    }
   }
 
   /** The landings that have to follow the record to its date and place, as they become there. */
@@ -308,6 +329,11 @@ export class ObservedLocationService
     );
   }
 
+  private async isWaiting(id: number): Promise<boolean> {
+    const entry = await this.outbox.load(this.typeName, id);
+    return !!entry && !entry.sent;
+  }
+
   private async movedIds(): Promise<number[]> {
     return (await this.storage.get<number[]>(MOVED_KEY)) ?? [];
   }
@@ -380,7 +406,7 @@ export class ObservedLocationService
           isSameLanding(toLanding(sent as PlainObject), toLanding(stored as PlainObject)),
         findNaming: (id, numbers) => this.findTripsOfLandings(id, numbers),
       },
-      afterReplacing: (source) => this.updateChildrenDate(toRecord(source)),
+      afterArrival: (source) => this.updateChildrenDate(toRecord(source)),
       nameOf: (source) => toRecord(source).location?.name ?? String(source.id),
     };
   }
