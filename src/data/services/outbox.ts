@@ -235,7 +235,7 @@ export class Outbox {
     if (form) this.formNumbers.set(form, id);
     const sending = this.turns.take(() => this.sendOne(entry));
     const outcome = await (isOfForm ? this.patience.waitFor(sending) : sending);
-    if (!outcome) void sending.then((late) => this.conclude(entry, late));
+    if (!outcome) void sending.then((late) => this.concludeLate(entry, late));
     const { saved, refusal } = outcome ?? {};
     if (refusal) await this.store.refuse(entry, refusal);
     const { error, note, ofDevice } = (await this.store.load(entry.id!)) ?? {};
@@ -582,6 +582,12 @@ export class Outbox {
     await this.store.refuse(entry, refusal);
     const isKnown = error?.message === refusal.message && error.details === refusal.details;
     if (!isKnown) this.messages.refused(await this.nameOf(entry), refusal);
+  }
+
+  /** What was typed beneath it since has waited for its number. */
+  private async concludeLate(entry: Waiting, outcome: Outcome): Promise<void> {
+    await this.conclude(entry, outcome);
+    if (outcome.saved) await this.sendWaiting(({ error }) => !error);
   }
 
   /** What others have deleted, or the parent of, could never be sent: the trash gives both back. False for all else. */

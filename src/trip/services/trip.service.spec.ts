@@ -24,6 +24,7 @@ import {
   FOLLOWS_BY_ITSELF,
   FOLLOWS_WITH_SPACE,
 } from '@data/model/data-error-codes';
+import { FORM_PATIENCE_MS } from '@data/services/form-patience';
 import { Outbox } from '@data/services/outbox';
 import { OutboxMessages } from '@data/services/outbox-messages';
 import { BUSY_MS } from '@data/services/sending-journal';
@@ -446,6 +447,19 @@ describe.each([null, 'identity'])('TripService, answers: %s', (shortAnswers) => 
     }
     expect((await save('third')).id).toBeGreaterThan(0);
     expect(await commentsOnServer()).toEqual(['third']);
+  }, 60_000);
+
+  it('sends at once what was added beneath a new trip while its answer was late', async () => {
+    await start([{ provide: FORM_PATIENCE_MS, useValue: 100 }]);
+    await peer.set({ delay: { ms: 1000, operation: 'saveTrip' } });
+    const trip = await trips.save(newTrip('2026-11-01'));
+    await operations.save(newOperation(trip, 1));
+    await peer.set({ delay: null });
+    await vi.waitFor(async () => {
+      const tripId = await TestBed.inject(Outbox).findNumber('TripVO', trip.id!);
+      expect(tripId).toBeGreaterThan(0);
+      expect((await operations.loadAllByTrip({ tripId })).data).toHaveLength(1);
+    }, 5000);
   }, 60_000);
 
   it('lists a trip once whose answer was lost, as soon as the server shows it', async () => {
