@@ -51,6 +51,7 @@ import { operationAsObject } from '@trip/model/operation-record';
 import { Trip } from '@trip/model/trip';
 import { TripFilter } from '@trip/model/trip-filter';
 import { CompleteOperations } from '@trip/validators/complete-operations';
+import { CompleteSales } from '@trip/validators/complete-sales';
 import { TripValidatorService } from '@trip/validators/trip-validator.service';
 import { VESSEL_FEATURE_NAME } from '@vessel/model/vessel';
 import { VesselService } from '@vessel/services/vessel.service';
@@ -93,6 +94,7 @@ export class TripService
   private readonly validator = inject(TripValidatorService);
   private readonly sender = inject(TripSender);
   private readonly completeOperations = inject(CompleteOperations);
+  private readonly completeSales = inject(CompleteSales);
 
   constructor() {
     super(Trip, {
@@ -325,6 +327,7 @@ export class TripService
     const errors = {
       ...AppFormUtils.getFormErrors(form, 'trip')['trip'],
       ...(!trip.controlDate && program && (await this.findErrorsOfOperations(trip, program))),
+      ...(!trip.controlDate && this.completeSales.findErrors(trip)),
     };
     return Object.keys(errors).length ? errors : undefined;
   }

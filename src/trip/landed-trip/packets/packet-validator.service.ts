@@ -65,8 +65,18 @@ export class PacketValidatorService extends DataEntityValidatorService<
     const { number } = form.getRawValue();
     if (!options?.withSaleProducts || !number) return;
     const sales = form.controls['saleProducts'];
-    sales.setValidators(SharedFormArrayValidators.validSumMaxValue('subgroupCount', number));
+    sales.setValidators(noMoreThan(number));
     sales.updateValueAndValidity();
+  }
+
+  /** As its dialog would say. That does not open on stored lines which can't be grouped into sales. */
+  isOversold(packet: Packet): boolean {
+    if (!packet.number) return false;
+    try {
+      return !!noMoreThan(packet.number)(this.getSaleProductsFormArray(packet));
+    } catch {
+      return false;
+    }
   }
 
   getCompositionFormArray(packet?: Packet | null): FormArray {
@@ -111,4 +121,8 @@ export class PacketValidatorService extends DataEntityValidatorService<
     const names = PACKET_INDEXES.map((index) => `sampled${suffix}${index}`);
     return Object.fromEntries(names.map((name) => [name, getConfig(name)]));
   }
+}
+
+function noMoreThan(packets: number): ValidatorFn {
+  return SharedFormArrayValidators.validSumMaxValue('subgroupCount', packets);
 }

@@ -15,8 +15,9 @@ import {
 } from '@data/validators/data-entity-validator.service';
 import { FormGroupConfig } from '@shared/table/validator.service';
 import { Product } from '@trip/model/product';
-import { Holder } from '@trip/model/sale-line';
+import { computeSaleLine, Holder, readSaleLine } from '@trip/model/sale-line';
 import { SaleProduct } from '@trip/model/sale-product';
+import { SaleProductUtils } from '@trip/model/sale-product-utils';
 import { PARENT_RULES } from '../parent-field';
 
 export interface ProductValidatorOptions extends DataEntityValidatorOptions {
@@ -77,6 +78,14 @@ export class ProductValidatorService extends DataEntityValidatorService<
     const { individualCount: count, weight } = form.getRawValue();
     form.controls['saleProducts'].setValidators(this.getSaleValidators({ count, weight }));
     form.controls['saleProducts'].updateValueAndValidity();
+  }
+
+  /** As its dialog would say. */
+  isOversold(product: Product): boolean {
+    const holder = SaleProductUtils.holderOf(product);
+    const lines = product.saleProducts.map((line) => computeSaleLine(readSaleLine(line), holder));
+    const sales = this.formBuilder.array(lines.map((line) => this.getSaleProductControl(line)));
+    return this.getSaleValidators(holder).some((rule) => rule(sales));
   }
 
   getSaleProductsFormArray(product?: Product | null): FormArray {
