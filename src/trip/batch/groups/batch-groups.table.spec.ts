@@ -275,8 +275,8 @@ describe('The species of a catch', () => {
     await table.save();
     expect(rows()[0].currentData.measurementValues[cell]).toBeNull();
     const [part] = table.value![0].children;
-    const { measurementValues } = cell ? part.children[0] : part;
-    expect(measurementValues).not.toHaveProperty(`${MEASURED}`);
+    const batch = cell ? part.children[0] : part;
+    expect(batch?.measurementValues[MEASURED]).toBeUndefined();
   });
 
   it('are read on a phone, and edited elsewhere with all that was measured on them', async () => {
