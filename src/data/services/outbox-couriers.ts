@@ -55,7 +55,9 @@ export interface Courier<R extends object = object> {
   readonly ofDevice?: RecordsOfDevice;
   /** Its user has sent it as complete, and it has arrived. */
   complete?(sent: R): Promise<unknown>;
-  /** After a change that had to wait has arrived: what lies beneath the record may have to follow. */
+  /** After a record has replaced that of the server: what lies beneath it may have to follow. */
+  afterReplacing?(sent: R): Promise<void>;
+  /** After a change that had to wait has arrived: what lies beneath the record may have waited for it. */
   afterArrival?(sent: R): Promise<void>;
   /** How the user knows the record. */
   nameOf?(record: R): string;

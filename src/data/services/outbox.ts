@@ -399,6 +399,8 @@ export class Outbox {
     const courier = (await this.findCourier(entry.type))!;
     await this.store.replace(entry, seen as Saved, courier);
     await this.sendWaiting(({ id }) => id === entry.id);
+    const sent = (await this.store.load(entry.id!))?.sent;
+    if (sent) await this.couriers.get(entry.type)?.afterReplacing?.(sent);
   }
 
   /** What lies beneath a record of the server may have to follow its change. Never fails: the user is told. */

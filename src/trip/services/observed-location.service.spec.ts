@@ -380,6 +380,9 @@ describe.each([null, 'identity'])('Observed locations, answers: %s', (shortAnswe
     expect(landing.dateTime!.isSame(startDateTime)).toBe(true);
     await readings();
     await saveChanged({ comments: 'Sun' });
+    await peer.set({ lostAnswers: ['saveObservedLocation'] });
+    await saveChanged({ comments: 'Rain' });
+    await TestBed.inject(Outbox).sendAll();
     expect(await readings()).toBe(0);
   }, 60_000);
 

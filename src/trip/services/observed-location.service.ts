@@ -406,7 +406,11 @@ export class ObservedLocationService
           isSameLanding(toLanding(sent as PlainObject), toLanding(stored as PlainObject)),
         findNaming: (id, numbers) => this.findTripsOfLandings(id, numbers),
       },
-      afterArrival: (source) => this.updateChildrenDate(toRecord(source)),
+      afterReplacing: (source) => this.updateChildrenDate(toRecord(source)),
+      afterArrival: async (source) => {
+        const hasMoved = (await this.movedIds()).includes(source.id!);
+        if (hasMoved) await this.updateChildrenDate(toRecord(source));
+      },
       nameOf: (source) => toRecord(source).location?.name ?? String(source.id),
     };
   }
