@@ -48,6 +48,7 @@ describe('EntityQualityForm', () => {
       service: dataService,
       onUpdateView: shown,
       isOnFieldMode: true,
+      enabled: true,
       usageMode: 'FIELD' as QualityEditor<Trip>['usageMode'],
       saveAndGetDataIfValid: vi.fn(async () => editor.data ?? undefined),
       updateView: vi.fn(async (trip: Trip | null) => {
@@ -58,8 +59,8 @@ describe('EntityQualityForm', () => {
       setError: vi.fn(),
       scrollToTop: vi.fn(),
       markAsTouched: vi.fn(),
-      enable: vi.fn(),
-      disable: vi.fn(),
+      enable: vi.fn(() => void (editor.enabled = true)),
+      disable: vi.fn(() => void (editor.enabled = false)),
     };
     TestBed.configureTestingModule({
       providers: [
@@ -152,6 +153,23 @@ describe('EntityQualityForm', () => {
     expect(service.synchronize).toHaveBeenCalledTimes(1);
     expect(editor.data?.id).toBe(12);
     expect(settings.removePageHistory).toHaveBeenCalled();
+  });
+
+  it.each([
+    ['terminate', { id: 1 }],
+    ['validate', { id: 1, ...controlled }],
+    ['synchronize', ready],
+  ] as const)('lets nobody type what the answer would replace: %s', async (step, trip) => {
+    const { card, editor } = open(trip);
+    const isOpen: boolean[] = [];
+    for (const request of [service.control, service[step]]) {
+      request.mockImplementationOnce(async () => {
+        isOpen.push(editor.enabled);
+        return undefined as never;
+      });
+    }
+    await card[step]();
+    expect([...isOpen, editor.enabled]).toEqual([false, false, true]);
   });
 
   it.each([

@@ -45,6 +45,7 @@ export interface QualityEditor<T extends RootDataEntity> {
   readonly isOnFieldMode: boolean;
   /** Then nothing is entered below it any more. */
   readonly isParentValidated?: boolean;
+  readonly enabled: boolean;
   usageMode: UsageMode | undefined;
   saveAndGetDataIfValid(): Promise<T | undefined>;
   updateView(data: T | null, options?: { updateRoute?: boolean }): Promise<void>;
@@ -167,7 +168,9 @@ export class EntityQualityForm<T extends RootDataEntity> implements OnInit {
     await this.act(async () => {
       if (!(await this.findNoError()) || event?.defaultPrevented) return;
       console.info('[quality] Mark entity as validated...');
-      await this.editor.updateView(await this.qualityService!.validate(this.editor.data!));
+      await this.whileClosed(async () =>
+        this.editor.updateView(await this.qualityService!.validate(this.editor.data!)),
+      );
     });
   }
 
@@ -268,7 +271,7 @@ export class EntityQualityForm<T extends RootDataEntity> implements OnInit {
       const entity = await this.editor.saveAndGetDataIfValid();
       if (!entity) return false;
       console.debug(`[quality] Control ${entity.__typename}`);
-      const errors = await this.qualityService!.control(entity);
+      const errors = await this.whileClosed(() => this.qualityService!.control(entity), SILENTLY);
       if (!errors) {
         this.data = entity;
         return true;
@@ -288,15 +291,14 @@ export class EntityQualityForm<T extends RootDataEntity> implements OnInit {
     void this.editor.scrollToTop();
   }
 
-  private async whileClosed(
-    action: () => Promise<void>,
-    options?: FormUpdateOptions,
-  ): Promise<void> {
+  /** What is typed meanwhile would be lost: the answer fills the form anew. */
+  private async whileClosed<R>(action: () => Promise<R>, options?: FormUpdateOptions): Promise<R> {
+    const { enabled } = this.editor;
     this.editor.disable(SILENTLY);
     try {
-      await action();
+      return await action();
     } finally {
-      this.editor.enable(options);
+      if (enabled) this.editor.enable(options);
     }
   }
 
