@@ -8,6 +8,7 @@ import { ENVIRONMENT } from '@core/config/environment';
 import { EntitySource } from '@core/model';
 import { NetworkService } from '@core/network/network.service';
 import { PlatformService } from '@core/platform/platform.service';
+import { DataServiceOptions } from '@core/services/data-service';
 import { UsageMode } from '@core/settings/local-settings';
 import { LocalSettingsService } from '@core/settings/local-settings.service';
 import { UserEventService } from '@core/social/user-event.service';
@@ -57,6 +58,8 @@ export interface LandingPageOptions {
   properties?: ProgramSource['properties'];
   usageMode?: UsageMode;
   visit?: object;
+  /** What the server says of the visit, when the page finds an older state in the cache. */
+  latestVisit?: object;
   online?: boolean;
   mobile?: boolean;
   save?: (landing: Landing) => Promise<Landing>;
@@ -68,7 +71,8 @@ export interface LandingPageOptions {
 export function provideLandingPage(
   options: LandingPageOptions = {},
 ): (EnvironmentProviders | Provider)[] {
-  const { record, params = BELOW_VISIT, queryParams = {}, properties = {}, visit = {} } = options;
+  const { record, params = BELOW_VISIT, queryParams = {}, properties = {} } = options;
+  const { visit = {}, latestVisit = visit } = options;
   const { usageMode = 'DESK', online = true, mobile = false, save, programs } = options;
   const id = record ? '7' : 'new';
   const strategies = ['A1', 'A12'].map((label, index) => ({
@@ -112,7 +116,10 @@ export function provideLandingPage(
     {
       provide: ObservedLocationService,
       useValue: {
-        load: async () => ObservedLocation.fromObject({ ...VISIT, ...visit } as never),
+        load: async (_: number, { fetchPolicy }: DataServiceOptions = {}) => {
+          const state = fetchPolicy === 'cache-first' ? visit : latestVisit;
+          return ObservedLocation.fromObject({ ...VISIT, ...state } as never);
+        },
       },
     },
     {

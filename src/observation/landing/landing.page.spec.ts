@@ -131,6 +131,13 @@ describe('The page of a landing', () => {
     expect([page.enabled, page.landingForm.enabled]).toEqual([false, false]);
   });
 
+  it('is closed when its visit was validated since it was shown last, before anything is typed for nothing', async () => {
+    const validationDate = '2026-06-01T00:00:00.000Z';
+    const page = await open({ record: SAVED, latestVisit: { validationDate } });
+    await vi.waitFor(() => expect(page.parent!.validationDate).toBeTruthy());
+    expect([page.enabled, page.error]).toEqual([false, null]);
+  });
+
   it.each([
     { whose: 'his own visit', recorder: 3, other: 4, enabled: true },
     { whose: 'the visit of others', recorder: 4, other: 3, enabled: false },

@@ -165,6 +165,8 @@ export class LandingPage extends AppRootDataEditor<Landing> implements OnInit, O
     // Why it can't be read is told by who needs it.
     service.load(Number(tripId ?? observedLocationId), AS_SHOWN_BEFORE).catch(() => undefined);
     await super.load(id, options);
+    // It may have been validated since it was shown.
+    this.onceShown(() => void this.askForParent());
   }
 
   /** The landings of a validated parent stay closed, and it gets no new ones. */

@@ -146,6 +146,11 @@ export abstract class FollowingEditor<T extends Entity> extends EditorWithAddres
     );
   }
 
+  /** For what was done to it before the page began to follow it. */
+  protected async askForParent(): Promise<void> {
+    await this.readParent?.().catch(warnOfOldState);
+  }
+
   protected onParentChange(parent: CheckedRecord, latest: CheckedRecord): void {
     this.followChecks(parent, latest);
   }
@@ -153,6 +158,7 @@ export abstract class FollowingEditor<T extends Entity> extends EditorWithAddres
   /** What was typed can't be saved any more, but stays readable. */
   protected closeValidated(): void {
     this.disable();
+    if (!this.dirty) return;
     this.setError({ message: this.validatedMessage });
     void this.scrollToTop();
   }
@@ -205,7 +211,7 @@ export abstract class FollowingEditor<T extends Entity> extends EditorWithAddres
     const { BAD_UPDATE_DATE, DATA_LOCKED } = ServerErrorCodes;
     const code = codeOf(error);
     if (code !== BAD_UPDATE_DATE && code !== DATA_LOCKED) return;
-    await this.readParent?.().catch(warnOfOldState);
+    await this.askForParent();
     await this.askForNews();
   }
 
