@@ -13,7 +13,6 @@ import { AggregationType } from '@extraction/model/aggregation-type';
 import { AggregationService } from '@extraction/services/aggregation.service';
 import { EDITOR_IMPORTS } from '@shared/editor/editor.imports';
 import { AppEntityEditor } from '@shared/editor/entity-editor';
-import { CHANGES_SETTLED } from '@shared/routing/unsaved-changes.guard';
 import { ValidatorService } from '@shared/table/validator.service';
 import { AggregationTypeValidatorService } from './aggregation-type-validator.service';
 import { AggregationTypeForm } from './aggregation-type.form';
@@ -65,10 +64,8 @@ export class AggregationTypePage extends AppEntityEditor<AggregationType> {
     if (!(await this.saveIfDirtyAndConfirm())) return;
     const { category, label, stratum } = this.data ?? {};
     if (!stratum?.length) return;
-    await this.router.navigate(['/extraction/map'], {
-      queryParams: { category, label, sheet: stratum[0].sheetName },
-      info: CHANGES_SETTLED,
-    });
+    const queryParams = { category, label, sheet: stratum[0].sheetName };
+    await this.openPage(['/extraction/map'], { queryParams });
   }
 
   canUserWrite(type: AggregationType): boolean {

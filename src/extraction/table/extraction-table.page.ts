@@ -171,7 +171,7 @@ export class ExtractionTablePage extends ExtractionAbstractPage<ExtractionType, 
         name: this.translate.instant('EXTRACTION.AGGREGATION.NEW_NAME', { name: type.name }),
       });
       const saved = await this.products.save(product, { criteria: filter.criteria });
-      await this.openAggregationType(saved);
+      if (!this.destroyRef.destroyed) await this.openAggregationType(saved);
     });
   }
 

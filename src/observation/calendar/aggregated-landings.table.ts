@@ -1,4 +1,4 @@
-import { Component, inject, Input, OnInit } from '@angular/core';
+import { Component, DestroyRef, inject, Input, OnInit } from '@angular/core';
 import dayjs, { Dayjs } from 'dayjs';
 import { BehaviorSubject, first, firstValueFrom } from 'rxjs';
 import { getFromModal } from '@app/open-modal';
@@ -56,6 +56,7 @@ export class AggregatedLandingsTable
   private readonly account = inject(AccountService);
   private readonly network = inject(NetworkService);
   private readonly dates = inject(DateFormatPipe);
+  private readonly destroyRef = inject(DestroyRef);
   private _nbDays = 0;
   private _startDate?: Dayjs;
 
@@ -216,7 +217,7 @@ export class AggregatedLandingsTable
       const { aggregatedLanding, saveOnDismiss, tripToOpen } = await this.edit(vessel, day);
       if (aggregatedLanding) await this.takeActivities(vessel, aggregatedLanding);
       if (saveOnDismiss) await this.save();
-      if (tripToOpen) {
+      if (tripToOpen && !this.destroyRef.destroyed) {
         const { observedLocationId, tripId } = tripToOpen;
         await this.router.navigate(['/observations', observedLocationId, 'trip', tripId]);
       }

@@ -82,7 +82,7 @@ export class StrategySummaryCard implements OnInit {
     const { id, programId } = this.data ?? {};
     if (isNil(id) || isNil(programId)) return;
     const program = await this.programs.load(programId, { fetchPolicy: 'cache-first' });
-    if (!program) return;
+    if (!program || this.destroyRef.destroyed) return;
     const editor = program.getPropertyAsChoice(ProgramProperties.PROGRAM_STRATEGY_EDITOR);
     await this.router.navigate(['/referential/programs', programId, 'strategy', editor, id]);
   }

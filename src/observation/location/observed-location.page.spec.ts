@@ -289,6 +289,20 @@ describe('The page of an observed location', () => {
     expect(navigate.mock.lastCall![0]).toEqual(['/observations', 3, 'trip', 21]);
   });
 
+  it('leads nobody away who has left before the server has told of the trip', async () => {
+    const page = await open({ record: VISIT });
+    let tell!: (tripId: number) => void;
+    findTripId.mockReturnValue(new Promise((resolve) => (tell = resolve)));
+    const row = { currentData: { id: 5, vesselSnapshot: { id: 7 } } };
+    const opening = page.onNewTrip({ row } as never);
+    await vi.waitFor(() => expect(findTripId).toHaveBeenCalled());
+    page.ngOnDestroy();
+    navigate.mockClear();
+    tell(21);
+    await opening;
+    expect(navigate).not.toHaveBeenCalled();
+  });
+
   it.each([
     ['that nobody sees follows the start', {}, {}, '2026-05-04T09:00:00.001Z'],
     [

@@ -32,7 +32,6 @@ import { i18nSuffixOf, ProgramProperties } from '@referential/model/program-opti
 import { VesselSnapshot } from '@referential/model/vessel-snapshot';
 import { EDITOR_IMPORTS } from '@shared/editor/editor.imports';
 import { PagePreloading } from '@shared/routing/link-preloading';
-import { CHANGES_SETTLED } from '@shared/routing/unsaved-changes.guard';
 import { TableElement } from '@shared/table/table-element';
 import { Landing } from '@trip/model/landing';
 import { LandingFilter } from '@trip/model/landing-filter';
@@ -413,10 +412,7 @@ export class ObservedLocationPage extends AppRootDataEditor<ObservedLocation> im
     id: number | 'new',
     queryParams?: Params,
   ): Promise<void> {
-    await this.router.navigate(['/observations', parentId, this.landingEditor, id], {
-      queryParams,
-      info: CHANGES_SETTLED,
-    });
+    await this.openPage(['/observations', parentId, this.landingEditor, id], { queryParams });
   }
 
   /** What is drawn only now has missed whether the page is open, and of which record it is. */

@@ -16,7 +16,6 @@ import { ProgramService } from '@referential/services/program.service';
 import { EDITOR_IMPORTS } from '@shared/editor/editor.imports';
 import { ListForm } from '@shared/forms/list.form';
 import { PropertyRow } from '@shared/forms/properties.form';
-import { CHANGES_SETTLED } from '@shared/routing/unsaved-changes.guard';
 import { ProgramValidatorService } from './program.validator';
 import { selectReferentials } from './select-referentials';
 import { SamplingStrategiesTable } from './sampling/sampling-strategies.table';
@@ -117,10 +116,7 @@ export class ProgramPage extends OptionsEditor<Program> {
     const programId = this.data?.id;
     if (isNil(id) || isNil(programId) || !(await this.saveIfDirtyAndConfirm())) return;
     this.markAsLoading();
-    await this.router.navigate(
-      ['/referential/programs', programId, 'strategy', this.strategyEditor, id],
-      { info: CHANGES_SETTLED },
-    );
+    await this.openPage(['/referential/programs', programId, 'strategy', this.strategyEditor, id]);
     this.markAsLoaded();
   }
 

@@ -6,7 +6,6 @@ import { Entity } from '@core/model/entity';
 import { HistoryPageReference } from '@core/settings/local-settings';
 import { LocalSettingsService } from '@core/settings/local-settings.service';
 import { PageHistoryOptions } from '@core/settings/page-history';
-import { CHANGES_SETTLED } from '@shared/routing/unsaved-changes.guard';
 import { AppTabEditor } from './tab-editor';
 
 /** The part of `AppEntityEditor` that knows where its record is found: its address, title and place in the page history. */
@@ -43,7 +42,7 @@ export abstract class EditorWithAddress<T extends Entity> extends AppTabEditor {
    */
   protected async updateTabAndRoute(data: T, options?: { openTabIndex?: number }): Promise<void> {
     this.updateTabIndex(options?.openTabIndex);
-    if (!this.hasAddress) return;
+    if (!this.hasAddress || this.destroyed) return;
     // The tab group reports the tab it is given: with the tab noted here, that report starts no rival navigation.
     // What a new entity began with has no place in its own address.
     this.queryParams = { tab: this.selectedTabIndex };
@@ -64,12 +63,8 @@ export abstract class EditorWithAddress<T extends Entity> extends AppTabEditor {
       console.warn('Skip page route update. Invalid page path: ' + url);
       return;
     }
-    await this.router.navigate(this.toCommands(url), {
-      queryParams,
-      replaceUrl: true,
-      // The page stays, with what the user may have typed since the save.
-      info: CHANGES_SETTLED,
-    });
+    // The page stays, with what the user may have typed since the save.
+    await this.openPage(this.toCommands(url), { queryParams, replaceUrl: true });
   }
 
   /** The page's own address, as a text or as commands for the router. */

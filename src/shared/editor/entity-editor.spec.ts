@@ -213,6 +213,16 @@ describe('AppEntityEditor', () => {
     );
   });
 
+  it('leads nobody back who types elsewhere when its record gets another number', async () => {
+    const left = await open('/trips/5');
+    await harness.navigateByUrl('/trips/new');
+    const page = harness.routeDebugElement!.componentInstance as TripPage;
+    await vi.waitFor(() => expect(page.loading).toBe(false));
+    page.type('Autumn');
+    await left.updateView(trip(101, 'Spring'), { updateRoute: true });
+    expect([url(), questions]).toEqual(['/trips/new', []]);
+  });
+
   it('keeps what was typed when the save fails, and shows the answer of the server literally', async () => {
     const page = await open('/trips/5');
     page.type('Winter');

@@ -9,7 +9,7 @@ import {
   ViewChild,
 } from '@angular/core';
 import { MatTabChangeEvent, MatTabGroup } from '@angular/material/tabs';
-import { ActivatedRoute, Params, Router } from '@angular/router';
+import { ActivatedRoute, NavigationExtras, Params, Router } from '@angular/router';
 import { AlertController, IonContent, ToastController } from '@ionic/angular';
 import { TranslateService } from '@ngx-translate/core';
 import { AppFormUtils } from '@core/form/app-form-utils';
@@ -20,7 +20,7 @@ import { ShowToastOptions, ToastResult, Toasts } from '@core/messages/toasts';
 import { DataServiceOptions } from '@core/services/data-service';
 import { AppForm } from '@shared/forms/app-form';
 import { GestureEvent } from '@shared/gestures/gestures.directive';
-import { LeavablePage } from '@shared/routing/unsaved-changes.guard';
+import { CHANGES_SETTLED, LeavablePage } from '@shared/routing/unsaved-changes.guard';
 import { AppTable } from '@shared/table/app-table';
 import { FormButtonsBar } from '@shared/toolbar/form-buttons-bar.component';
 import { ToolbarComponent } from '@shared/toolbar/toolbar.component';
@@ -266,6 +266,15 @@ export abstract class AppTabEditor extends CompositeForm implements LeavablePage
       return (await Alerts.askToDropChanges(alertCtrl, translate)) ? false : undefined;
     };
     return (this.openQuestion ??= ask().finally(() => (this.openQuestion = undefined)));
+  }
+
+  /**
+   * Opens another page, once the user has decided about the changes here. Who has left during a wait, as for the server, is
+   * at work elsewhere by now, and stays there.
+   */
+  protected async openPage(path: unknown[], extras?: NavigationExtras): Promise<void> {
+    if (this.destroyed) return;
+    await this.router.navigate(path, { ...extras, info: CHANGES_SETTLED });
   }
 
   /** Saves while a navigation waits for the answer. */

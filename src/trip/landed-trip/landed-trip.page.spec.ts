@@ -144,7 +144,8 @@ describe('The page of a landed trip', () => {
     async (answer, saved, opened) => {
       const page = await open(TRIP, { answer: () => answer });
       page.data!.landing = Landing.fromObject({ id: 9 } as EntitySource<Landing>);
-      const navigate = vi.spyOn(TestBed.inject(Router), 'navigateByUrl').mockResolvedValue(true);
+      const navigate = vi.spyOn(TestBed.inject(Router), 'navigate');
+      navigate.mockClear();
       service.save.mockRejectedValueOnce(LANDING_HAS_TRIP);
       comment(page);
       expect(await page.save()).toBe(false);
@@ -154,7 +155,7 @@ describe('The page of a landed trip', () => {
       expect(service.giveWay.mock.calls.map(([{ comments }]) => comments)).toEqual(
         opened ? ['Calm sea'] : [],
       );
-      expect(navigate.mock.calls.map(([url]) => url)).toEqual(
+      expect(navigate.mock.calls.flatMap(([path]) => path)).toEqual(
         opened ? [`/observations/6/trip/${opened}`] : [],
       );
     },

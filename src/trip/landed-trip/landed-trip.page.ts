@@ -28,7 +28,6 @@ import { Program } from '@referential/model/program';
 import { ProgramProperties } from '@referential/model/program-options';
 import { VesselSnapshotService } from '@referential/services/vessel-snapshot.service';
 import { EDITOR_IMPORTS } from '@shared/editor/editor.imports';
-import { CHANGES_SETTLED } from '@shared/routing/unsaved-changes.guard';
 import { isSameValue } from '@shared/table/same-value';
 import { NEW_ROW_ID, TableElement } from '@shared/table/table-element';
 import { FishingArea } from '@trip/model/fishing-area';
@@ -358,8 +357,7 @@ export class LandedTripPage extends TripEditor implements OnInit {
     try {
       const id = await this.trips.giveWay(await this.getValue());
       if (isNil(id)) return void (await this.save());
-      const options = { replaceUrl: true, info: CHANGES_SETTLED };
-      await this.router.navigateByUrl(this.computePageUrl(id), options);
+      await this.openPage([this.computePageUrl(id)], { replaceUrl: true });
     } catch (error) {
       this.setError(error);
     }

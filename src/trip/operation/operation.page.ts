@@ -38,7 +38,6 @@ import { EDITOR_IMPORTS } from '@shared/editor/editor.imports';
 import { AppEntityEditor, UpdateViewOptions } from '@shared/editor/entity-editor';
 import { CheckedRecord } from '@shared/editor/following-editor';
 import { BrowserHistory } from '@shared/routing/browser-history';
-import { CHANGES_SETTLED } from '@shared/routing/unsaved-changes.guard';
 import { BatchTreeComponent } from '@trip/batch/tree/batch-tree.component';
 import { Operation } from '@trip/model/operation';
 import { Trip } from '@trip/model/trip';
@@ -387,10 +386,10 @@ export class OperationPage extends AppEntityEditor<Operation> implements OnInit 
   }
 
   private async openOperation(id: number | 'new', tab: number): Promise<void> {
-    await this.router.navigate(['/trips', this.trip?.id, 'operation', id], {
-      queryParams: { tab },
+    const queryParams = { tab };
+    await this.openPage(['/trips', this.trip?.id, 'operation', id], {
+      queryParams,
       replaceUrl: true,
-      info: CHANGES_SETTLED,
     });
   }
 

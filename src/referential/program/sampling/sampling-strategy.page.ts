@@ -122,6 +122,7 @@ export class SamplingStrategyPage extends OnlineEditor<Strategy> {
     if (this.settings.mobile) return super.updateRoute(data, queryParams);
     // A page that is gone notes nothing among the recent ones.
     await this.updateTitle(data);
+    if (this.destroyed) return;
     await this.router.navigateByUrl(this.defaultBackHref!, { replaceUrl: true });
   }
 

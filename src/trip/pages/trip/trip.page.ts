@@ -27,7 +27,6 @@ import { VesselSnapshot } from '@referential/model/vessel-snapshot';
 import { EDITOR_IMPORTS } from '@shared/editor/editor.imports';
 import { overlayForm } from '@shared/forms/overlay-form';
 import { PagePreloading } from '@shared/routing/link-preloading';
-import { CHANGES_SETTLED } from '@shared/routing/unsaved-changes.guard';
 import { TableElement } from '@shared/table/table-element';
 import { PhysicalGearTable } from '@trip/gear/physical-gear.table';
 import { PhysicalGear } from '@trip/model/physical-gear';
@@ -211,7 +210,7 @@ export class TripPage extends TripEditor {
   protected override async onEntityLoaded({ id, observedLocationId }: Trip): Promise<void> {
     if (isNil(observedLocationId)) return;
     const path = ['/observations', observedLocationId, 'trip', id];
-    await this.router.navigate(path, { replaceUrl: true });
+    await this.openPage(path, { replaceUrl: true });
   }
 
   /** At sea, a new trip begins now, with what the list of trips was last filtered by. */
@@ -290,9 +289,7 @@ export class TripPage extends TripEditor {
     // The changes of a new trip were given up: there is nothing that an operation could belong to.
     if (isNil(tripId)) return;
     this.markAsLoading();
-    await this.router.navigate(['/trips', tripId, 'operation', operationId], {
-      info: CHANGES_SETTLED,
-    });
+    await this.openPage(['/trips', tripId, 'operation', operationId]);
     this.markAsLoaded();
   }
 
