@@ -106,6 +106,7 @@ export abstract class BaseMeasurementsTable<T extends MeasuredEntity, F = unknow
     this.measurementsDataService = new MeasurementsDataService(
       dataService,
       options.withDefaults ?? !!validatorService,
+      (pmfm, record) => this.isAsked?.(pmfm, record) ?? true,
     );
     this.columns = this.listColumns();
     this.setDatasource(

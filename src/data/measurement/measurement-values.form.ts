@@ -72,6 +72,14 @@ export abstract class MeasurementValuesForm<T extends Entity & Measured> extends
     this.openMeasures();
   }
 
+  /** A default that nobody was asked for is no measurement. */
+  protected override readMeasuredValues(pmfms = this.shownPmfms): MeasurementValues {
+    const asked = this.askedPmfms;
+    return super.readMeasuredValues(
+      pmfms.filter((pmfm) => asked.includes(pmfm) || !this.isOpen(pmfm)),
+    );
+  }
+
   protected openMeasures(options?: { clear?: boolean }): void {
     if (!this.isAsked || this.disabled) return;
     const asked = this.askedPmfms;

@@ -31,10 +31,14 @@ export class MeasurementsDataService<
   /** Of each record with an identifier, to keep the texts of what was not changed. */
   private readonly storedValues = new Map<number, MeasurementValues | null | undefined>();
 
-  /** @param withDefaults rows show the defaults of what was not measured, as they have a form */
+  /**
+   * @param withDefaults rows show the defaults of what was not measured, as they have a form
+   * @param isAsked whether a quantity is asked of a record
+   */
   constructor(
     public delegate: RowsDataService<T, F>,
     private readonly withDefaults = true,
+    private readonly isAsked: (pmfm: DenormalizedPmfmStrategy, record: T) => boolean = () => true,
   ) {}
 
   get pmfms(): DenormalizedPmfmStrategy[] {
@@ -84,11 +88,16 @@ export class MeasurementsDataService<
     );
   }
 
-  /** Gives a record the values that its row shows. */
+  /** Gives a record the values that its row shows. What is not asked of it has no default. */
   normalizeToRow(record: T): void {
+    const stored = record.measurementValues;
     MeasurementValuesUtils.normalizeEntityToForm(record, this.pmfms, null, {
       onlyExistingPmfms: !this.withDefaults,
     });
+    for (const pmfm of this.pmfms) {
+      if (isNotNil(stored?.[pmfm.id!]) || this.isAsked(pmfm, record)) continue;
+      record.measurementValues![pmfm.id!] = null;
+    }
   }
 
   private toRow(record: T): T {

@@ -246,7 +246,8 @@ export abstract class PmfmsForm<T> extends AppForm<T> {
     this.stored = this.readMeasuredValues(this.shownPmfms.filter((pmfm) => !this.isOpen(pmfm)));
   }
 
-  private isOpen(pmfm: DenormalizedPmfmStrategy): boolean {
+  /** Nothing was stored or typed: its field shows the default, if there is one. */
+  protected isOpen(pmfm: DenormalizedPmfmStrategy): boolean {
     const value = this.measuredForm.get(String(pmfm.id))?.value;
     return isNil(this.stored[pmfm.id!]) && isSame(value, defaultOf(pmfm), pmfm);
   }

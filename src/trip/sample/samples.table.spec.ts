@@ -138,6 +138,24 @@ describe('The table of samples', () => {
     ]);
   });
 
+  describe('with a measure that is limited to sole', () => {
+    async function openCod(measurementValues: object, defaultValue?: number): Promise<void> {
+      const ofSole = { id: 5, type: 'double', referenceTaxonIds: [SOLE.id], defaultValue };
+      const pmfms = [LENGTH, DenormalizedPmfmStrategy.fromObject(ofSole as never)];
+      const taxonName = { ...COD, referenceTaxonId: COD.id };
+      const cod = { id: 8, rankOrder: 1, label: 'A', sampleDate: NOON, taxonName };
+      await open({ pmfms, showTaxonNameColumn: true }, [
+        Sample.fromObject({ ...cod, measurementValues } as never),
+      ]);
+    }
+
+    it('gives a cod no default of it', async () => {
+      await openCod({ 1: '3' }, 7);
+      await table.save();
+      expect(table.value![0].measurementValues).toEqual({ 1: '3' });
+    });
+  });
+
   it('begins a sample with the species of the one before', async () => {
     const samples = [COD, SOLE].map((taxonName, index) =>
       Sample.fromObject({ rankOrder: index + 1, taxonName } as never),

@@ -1,4 +1,6 @@
 import { ComponentFixture, TestBed } from '@angular/core/testing';
+import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
+import { ProgramRefService } from '@referential/services/program-ref.service';
 import { SubBatch } from '@trip/model/sub-batch';
 import {
   CARAPACE,
@@ -8,6 +10,7 @@ import {
   LANDED,
   LENGTH,
   LOBSTER,
+  PMFMS,
   provideIndividuals,
   QV_PMFM,
   REASON,
@@ -73,6 +76,18 @@ describe('The table of individuals', () => {
       '42',
       '43',
     ]);
+  });
+
+  it('gives no fish the default of what is limited to another species', async () => {
+    const eggs = { id: 84, type: 'integer', defaultValue: 1, taxonGroupIds: [2] };
+    const pmfms = [...PMFMS, DenormalizedPmfmStrategy.fromObject(eggs as never)];
+    vi.spyOn(TestBed.inject(ProgramRefService), 'loadProgramPmfms').mockResolvedValue(pmfms);
+    await open([]);
+    table.toggleForm();
+    await settle();
+    table.resetForm(Object.assign(new SubBatch(), { parentGroup: COD, measurementValues: LANDED }));
+    typeLength(41);
+    expect(await read('measurementValues')).toEqual([{ ...LANDED, [LENGTH]: '41' }]);
   });
 
   it.each(['stored', 'new'])(
