@@ -378,7 +378,8 @@ export abstract class BaseMeasurementsTable<T extends MeasuredEntity, F = unknow
       tap((row) => this.openMeasures(row)),
       switchMap((row) =>
         row.validator!.valueChanges.pipe(
-          takeWhile(() => row.editing),
+          // Not any more while its edits are taken back.
+          takeWhile(() => row.editing && row === this.editedRow),
           map(() => row),
         ),
       ),

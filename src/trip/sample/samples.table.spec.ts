@@ -154,6 +154,17 @@ describe('The table of samples', () => {
       await table.save();
       expect(table.value![0].measurementValues).toEqual({ 1: '3' });
     });
+
+    it('keeps what is stored of a cod whose species was erased, and the row taken back', async () => {
+      await openCod({ 1: '3', 5: '4' });
+      const [row] = rows();
+      table.clickRow(undefined, row);
+      await fixture.whenStable();
+      row.validator!.controls['taxonName'].setValue(null);
+      await table.cancelOrDelete(undefined, row, true);
+      await table.save();
+      expect(table.value![0].measurementValues).toEqual({ 1: '3', 5: '4' });
+    });
   });
 
   it('begins a sample with the species of the one before', async () => {
