@@ -130,13 +130,12 @@ export class LandedCatchComponent extends CompositeForm implements OnInit {
     return { products: products.filter(isOwn).length, packets: packets.filter(isOwn).length };
   }
 
-  async deleteOf(groups: readonly OperationGroup[]): Promise<void> {
+  /** Replaces the lists: a table with a row that was opened would not follow a deletion from them. */
+  deleteOf(groups: readonly OperationGroup[]): void {
     const isOwn = isOfOneOf(groups);
     const { products, packets } = this.landed;
-    await Promise.all([
-      this.productsTable.dataSource!.dataService.deleteAll(products.filter(isOwn)),
-      this.packetsTable.dataSource!.dataService.deleteAll(packets.filter(isOwn)),
-    ]);
+    if (products.some(isOwn)) this.productsTable.value = products.filter((item) => !isOwn(item));
+    if (packets.some(isOwn)) this.packetsTable.value = packets.filter((item) => !isOwn(item));
   }
 
   /** Leads to what is wrong, unless the user is already there. */

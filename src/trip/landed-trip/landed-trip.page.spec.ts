@@ -209,6 +209,28 @@ describe('The page of a landed trip', () => {
     expect(catchOf(service.save.mock.calls[0][0])).toEqual(expected);
   });
 
+  it.each([
+    ['looked at one of its products', 0, true],
+    ['left one of its products open', 0, false],
+    ['looked at a product of another one', 1, true],
+  ])('deletes an effort with its catch after the user has %s', async (_, index, isClosed) => {
+    const page = await open(TRIP);
+    const { landedCatch, operationGroupTable: table } = page;
+    const { productsTable } = landedCatch;
+    const rows = () => productsTable.dataSource!.rows;
+    await vi.waitFor(() => expect(rows()).toHaveLength(2));
+    await vi.waitFor(() => expect(productsTable.clickRow(undefined, rows()[index])).toBe(true));
+    if (isClosed) expect(productsTable.confirmEditCreate()).toBe(true);
+    table.selection.select(table.dataSource!.rows[0]);
+    await vi.waitFor(() => expect(table.loading).toBe(false));
+    expect(await table.deleteSelection()).toBe(1);
+    await settle();
+    expect(rows().map(({ currentData }) => currentData.id)).toEqual([21]);
+    comment(page);
+    expect(await page.save()).toBe(true);
+    expect(catchOf(service.save.mock.calls[0][0])).toEqual([['M2', 21]]);
+  });
+
   it('deletes no catch while its effort stays', async () => {
     const page = await open(TRIP, { answer: () => 'abort' });
     const { operationGroupTable: table } = page;

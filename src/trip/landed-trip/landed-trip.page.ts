@@ -123,7 +123,7 @@ export class LandedTripPage extends TripEditor implements OnInit {
     this.follow(this.tripForm.metiersForm.valueChanges, () => this.followMetiers());
     const { onAfterDeletedRows, onCancelOrDeleteRow, onConfirmEditCreateRow, onRefresh } =
       this.operationGroupTable;
-    this.follow(onAfterDeletedRows, (rows) => void this.landedCatch.deleteOf(this.groupsOf(rows)));
+    this.follow(onAfterDeletedRows, (rows) => this.landedCatch.deleteOf(this.groupsOf(rows)));
     this.follow(merge(onAfterDeletedRows, onCancelOrDeleteRow, onConfirmEditCreateRow), () =>
       this.landedCatch.offerGroups(this.shownGroups),
     );
