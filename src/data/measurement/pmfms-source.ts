@@ -151,6 +151,13 @@ export class PmfmsSource {
     return list ?? undefined;
   }
 
+  /** For what was stored before another gear was chosen. */
+  async loadOfAnyGear(): Promise<PmfmList> {
+    const { isGiven, query } = this;
+    const list = isGiven || isNil(query.gearId) ? undefined : this.ask({ ...query, gearId: null });
+    return list ? firstValueFrom(list) : (this.unmapped ?? []);
+  }
+
   /** The fields stay until the new list is there. */
   private renew(): void {
     const list = this.pmfms && !this.isGiven ? this.ask() : undefined;
@@ -158,9 +165,9 @@ export class PmfmsSource {
   }
 
   /** What the program measures; nothing while something that decides it is missing. */
-  private ask(): Observable<PmfmList> | undefined {
-    const { programLabel, acquisitionLevel, strategyLabel, gearId, taxonGroupId } = this.query;
-    const { requiredStrategy, requiredGear } = this.query;
+  private ask(query = this.query): Observable<PmfmList> | undefined {
+    const { programLabel, acquisitionLevel, strategyLabel, gearId, taxonGroupId } = query;
+    const { requiredStrategy, requiredGear } = query;
     if (!programLabel || !acquisitionLevel) return undefined;
     if ((requiredStrategy && !strategyLabel) || (requiredGear && isNil(gearId))) return undefined;
     return defer(() =>

@@ -63,6 +63,7 @@ export class BatchGroupForm extends MeasurementValuesForm<BatchGroup> {
   protected readonly hintEnter = hintEnter;
   protected parts: Part[] = [];
   protected childrenPmfms: PmfmList = [];
+  protected pmfmsOfAnyGear: PmfmList = [];
   private sortingPmfm?: DenormalizedPmfmStrategy;
   private isMeasured = false;
   private readonly speciesFields = viewChild(SpeciesFieldsComponent);
@@ -184,7 +185,7 @@ export class BatchGroupForm extends MeasurementValuesForm<BatchGroup> {
     if (this.showChildrenWeight) {
       if (form.form.controls['individualCount'].dirty || !wasWeighed) part.individualCount = null;
     } else {
-      if (wasWeighed) removeWeights(part, this.childrenPmfms);
+      if (wasWeighed) removeWeights(part, this.pmfmsOfAnyGear);
       if (form.dirty) setRatioOfCounts(part);
     }
     return part;
@@ -194,7 +195,8 @@ export class BatchGroupForm extends MeasurementValuesForm<BatchGroup> {
     return !species?.label || !this.taxonGroupsNoWeight?.includes(species.label);
   }
 
-  private mapPmfms(pmfms: PmfmList): PmfmList {
+  private async mapPmfms(pmfms: PmfmList): Promise<PmfmList> {
+    this.pmfmsOfAnyGear = await this.source.loadOfAnyGear();
     this.sortingPmfm = this.qvPmfm ?? PmfmUtils.getFirstQualitativePmfm(pmfms);
     this.childrenPmfms = pmfms.filter(({ id }) => id !== this.sortingPmfm?.id);
     // Everything is measured on the parts.

@@ -294,6 +294,22 @@ describe('The modal of a species', () => {
     expect(stored(modal.form.value).children[0]).toEqual(weighed);
   });
 
+  it('shows a weight that was stored as another gear asks for it, and puts a new one in its place', async () => {
+    const [sorting, ofTrawls] = PMFMS;
+    const ofNets = weight(97, MethodIds.MEASURED_BY_OBSERVER);
+    const programs = TestBed.inject(ProgramRefService);
+    vi.spyOn(programs, 'loadProgramPmfms').mockImplementation(async (_, options) =>
+      options?.gearId ? [sorting, ofNets] : [sorting, ofTrawls, ofNets],
+    );
+    const children = [part(LANDING, 1, { measurementValues: { [MEASURED]: '10' } })];
+    await open({ value: group({ children }), gearId: 2 });
+    const [{ form }] = parts();
+    expect(form.get('weight.value')!.value).toBe(10);
+    type(form, 'weight.value', 12);
+    const [landings] = modal.form.value.children;
+    expect(landings.measurementValues).toEqual({ [FATE]: `${LANDING.id}`, 97: '12' });
+  });
+
   it('asks for what is limited to one species only there, and keeps what is stored of another', async () => {
     const grade = { id: GRADE, type: 'integer', isMandatory: true, taxonGroupIds: [HAKE.id!] };
     const pmfms = [...PMFMS, pmfm(grade)];

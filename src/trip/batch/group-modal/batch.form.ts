@@ -61,6 +61,8 @@ export class BatchForm extends MeasurementValuesForm<Batch> implements OnChanges
   @Input({ transform: booleanAttribute }) showError = true;
   @Input() availableTaxonGroups?: TaxonGroup[];
   @Input() mapPmfmFn?: MapPmfms;
+  /** Weights may be stored as another gear asks for them. */
+  @Input() pmfmsOfAnyGear?: DenormalizedPmfmStrategy[];
   @Input({ transform: booleanAttribute }) showWeight = true;
   @Input({ transform: booleanAttribute }) requiredWeight = false;
   /** There is a sample, and it has to be weighed. */
@@ -184,7 +186,7 @@ export class BatchForm extends MeasurementValuesForm<Batch> implements OnChanges
 
   private async mapPmfms(pmfms: PmfmList): Promise<PmfmList> {
     const list = this.mapPmfmFn ? await this.mapPmfmFn(pmfms) : pmfms;
-    this.weights = new BatchWeights(list);
+    this.weights = new BatchWeights(list, this.pmfmsOfAnyGear);
     this.weightPmfm = this.defaultWeightPmfm?.clone();
     if (this.weightPmfm) {
       this.weightPmfm.required = false;

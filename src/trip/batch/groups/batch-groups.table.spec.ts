@@ -190,6 +190,24 @@ describe('The species of a catch', () => {
     expect(table.value![0].children[0].measurementValues).toMatchObject({ 97: '12' });
   });
 
+  it('have one weight, also when it was stored as another gear asks for it', async () => {
+    const [sorting, weight] = PMFMS;
+    await open([species(1, { [MEASURED]: '10' }, 1)], [sorting, weight]);
+    const ofNets = Object.assign(weight.clone(), { id: 97 });
+    loadProgramPmfms.mockImplementation(async (_label, { gearId }) =>
+      gearId ? [sorting, ofNets] : [sorting, weight, ofNets],
+    );
+    table.gearId = 2;
+    await settle();
+    expect(rows()[0].currentData.measurementValues[0]).toBe(10);
+    type(0, 0, 12);
+    await table.save();
+    expect(table.value![0].children[0].measurementValues).toEqual({
+      [SORTING]: `${LANDING}`,
+      97: '12',
+    });
+  });
+
   it('are estimated where all of a column are, until the user says otherwise', async () => {
     await open([species(1, { [MEASURED]: '3' }, 0.5), species(2, { [ESTIMATED]: '4' }, 0.5)]);
     const [landed, discarded] = Object.values(table.weightMethodForm!.controls);

@@ -569,9 +569,9 @@ export class BatchGroupsTable extends BaseBatchesTable<BatchGroup> implements On
     if (this.disabled) this.weightMethods?.form.disable({ emitEvent: false });
   }
 
-  private mapPmfms(pmfms: PmfmList): PmfmList {
+  private async mapPmfms(pmfms: PmfmList): Promise<PmfmList> {
     if (!pmfms.length) return pmfms;
-    const layout = CellLayout.of(pmfms);
+    const layout = CellLayout.of(pmfms, await this.pmfmsSource.loadOfAnyGear());
     const columns = layout.columns.map(({ pmfm }) => pmfm);
     this.layouts.set(columns, layout);
     return columns;

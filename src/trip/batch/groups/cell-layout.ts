@@ -87,10 +87,10 @@ export class CellLayout {
   }
 
   /** Species that the program doesn't sort, or not before it weighs them, can't be typed in a table. */
-  static of(pmfms: DenormalizedPmfmStrategy[]): CellLayout {
+  static of(pmfms: DenormalizedPmfmStrategy[], ofAnyGear?: DenormalizedPmfmStrategy[]): CellLayout {
     const qvPmfm = PmfmUtils.getFirstQualitativePmfm(pmfms);
     if (!qvPmfm) throw refused('NOT_SORTED');
-    const weights = new BatchWeights(pmfms);
+    const weights = new BatchWeights(pmfms, ofAnyGear);
     const firstWeight = pmfms.find(({ id }) => id === weights.defaultPmfm?.id);
     if (!firstWeight || firstWeight.rankOrder! < qvPmfm.rankOrder!) {
       throw refused('WEIGHED_BEFORE_SORTED');

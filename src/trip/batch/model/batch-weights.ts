@@ -17,10 +17,12 @@ export class BatchWeights {
   readonly estimatedPmfm?: PmfmLike;
   private readonly calculatedPmfm?: PmfmLike;
 
-  constructor(pmfms: readonly PmfmLike[]) {
-    this.pmfms = pmfms.filter(({ label }) => PmfmLabelPatterns.BATCH_WEIGHT.test(label ?? ''));
-    const ofMethod = (id: number) => this.pmfms.findLast(({ methodId }) => methodId === id);
-    this.defaultPmfm = this.pmfms[0];
+  /** @param others for other gears: a weight that was stored under them is read, and gives way to a new one */
+  constructor(pmfms: readonly PmfmLike[], others: readonly PmfmLike[] = []) {
+    const own = pmfms.filter(isBatchWeight);
+    const ofMethod = (id: number) => own.findLast(({ methodId }) => methodId === id);
+    this.pmfms = [...own, ...others.filter(isBatchWeight)];
+    this.defaultPmfm = own[0];
     this.estimatedPmfm = ofMethod(MethodIds.ESTIMATED_BY_OBSERVER);
     this.calculatedPmfm = ofMethod(MethodIds.CALCULATED);
   }
@@ -62,6 +64,10 @@ export function removeWeights(part: Batch, pmfms: readonly PmfmLike[]): void {
   if (!sample) return;
   weights.set(sample.measurementValues, null);
   Object.assign(sample, { samplingRatio: null, samplingRatioText: null });
+}
+
+function isBatchWeight({ label }: PmfmLike): boolean {
+  return PmfmLabelPatterns.BATCH_WEIGHT.test(label ?? '');
 }
 
 function isSameWeight(
