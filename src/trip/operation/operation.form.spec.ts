@@ -2,6 +2,7 @@ import { TestBed } from '@angular/core/testing';
 import { provideTranslateService } from '@ngx-translate/core';
 import { firstValueFrom, Observable } from 'rxjs';
 import { AccountService } from '@core/account/account.service';
+import { ErrorCodes } from '@core/functions';
 import { PlatformService } from '@core/platform/platform.service';
 import { LocalSettingsService } from '@core/settings/local-settings.service';
 import { ReferentialRefService } from '@referential/services/referential-ref.service';
@@ -97,6 +98,21 @@ it('offers what the trip has fished before where no list of metiers can be read'
   expect(await firstValueFrom(items as Observable<object[]>)).toMatchObject([
     { id: 7, label: 'CRU' },
   ]);
+});
+
+it('offers the metiers of a gear although the first answer got lost', async () => {
+  vi.useFakeTimers();
+  try {
+    const form = createForm(METIERS);
+    const error = { code: ErrorCodes.UNKNOWN_NETWORK_ERROR };
+    vi.spyOn(TestBed.inject(ReferentialRefService), 'loadAll').mockRejectedValueOnce(error);
+    form.value = Operation.fromObject({ physicalGear: GEARS[0] } as never);
+    await vi.advanceTimersByTimeAsync(2000);
+    const { items } = form.autocompleteFields['taxonGroup'];
+    expect(await firstValueFrom(items as Observable<object[]>)).not.toEqual([]);
+  } finally {
+    vi.useRealTimers();
+  }
 });
 
 it('asks for a start within the trip, unless it was stored and nobody has changed it', () => {

@@ -7,7 +7,13 @@ import { BehaviorSubject, filter, Subject, switchMap } from 'rxjs';
 import { AccountService } from '@core/account/account.service';
 import { DeviceLocation, GeoCoordinates } from '@core/device/device-location';
 import { FormUpdateOptions } from '@core/form/child-form';
-import { fromDateISOString, isNil, isNotNil, removeDuplicatesFromArray } from '@core/functions';
+import {
+  fromDateISOString,
+  isNil,
+  isNotNil,
+  JobUtils,
+  removeDuplicatesFromArray,
+} from '@core/functions';
 import { Toasts } from '@core/messages/toasts';
 import { EntitySource, ReferentialRef } from '@core/model';
 import { UsageMode } from '@core/settings/local-settings';
@@ -266,7 +272,7 @@ export class OperationForm extends AppForm<EntitySource<Operation>> implements O
 
   private async tryToLoadMetiers(gear?: PhysicalGear | null): Promise<MetierRef[] | undefined> {
     try {
-      const metiers = await this.loadMetiers(gear);
+      const metiers = await JobUtils.askAgain(() => this.loadMetiers(gear));
       return metiers?.length ? metiers : this.metiersOfTrip(gear);
     } catch (error) {
       console.error('[operation-form] Cannot load the metiers', error);
