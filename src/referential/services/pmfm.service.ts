@@ -175,11 +175,12 @@ export class PmfmService
     const digest = this.crypto.sha256(JSON.stringify(labelsByGroup)).substring(0, 8);
     return this.cache.getOrSet(
       `${PMFM_CACHE_KEYS.PMFM_IDS_BY_PARAMETER_LABEL}|${digest}`,
-      async () => {
-        const isLocal = this.network.offline;
-        const ids = await this.findIdsByGroup(labelsByGroup);
-        return isLocal ? new Unkept(ids) : ids;
-      },
+      () =>
+        JobUtils.askAgain(async () => {
+          const isLocal = this.network.offline;
+          const ids = await this.findIdsByGroup(labelsByGroup);
+          return isLocal ? new Unkept(ids) : ids;
+        }),
       PMFM_CACHE_KEYS.CACHE_GROUP,
     );
   }

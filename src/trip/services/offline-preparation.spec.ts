@@ -94,6 +94,12 @@ describe('Preparing a device for the sea', () => {
     expect((await groups)['AGE']).toEqual([PmfmIds.AGE]);
   }, 60_000);
 
+  it('knows the groups of parameters though their first answer is lost', async () => {
+    isLost = vi.fn(() => false).mockReturnValueOnce(true);
+    const groups = TestBed.inject(PmfmService).loadIdsGroupByParameterLabels(ParameterLabelGroups);
+    expect((await groups)['AGE']).toEqual([PmfmIds.AGE]);
+  }, 60_000);
+
   it('takes the vessels away that are no longer in use, and leaves those of the device', async () => {
     await start('admin@example.org');
     const vessels = TestBed.inject(VesselService);
