@@ -141,6 +141,7 @@ test('leads back with the button of the phone, and from the first page out of th
   await page.getByRole('button', { name: 'Menu' }).click();
   await page.locator('ion-menu').getByText('Settings', { exact: true }).click();
   await expect(page.getByLabel('Network node address')).toHaveValue(peer.url);
+  await expect(page.locator('ion-menu')).toBeHidden(); // as long as it moves, the button is the menu's
   await phone.pressBack();
   await expect(page.getByRole('button', { name: 'Log In' })).toBeVisible();
   expect(phone.isMinimized).toBe(false);
