@@ -3,6 +3,7 @@ import { ComponentFixture, TestBed } from '@angular/core/testing';
 import { FormControl, ReactiveFormsModule } from '@angular/forms';
 import { provideTranslateService } from '@ngx-translate/core';
 import { SuggestResult } from '@core/form/autocomplete-field-config';
+import { ErrorCodes } from '@core/functions';
 import { DeviceKeyboard } from '@core/device/device-keyboard';
 import { PlatformService } from '@core/platform/platform.service';
 import { SharedValidators } from '@core/validators/shared-validators';
@@ -95,6 +96,15 @@ it.each([
   if (then) type(then);
   input.blur();
   expect(host.control.value).toEqual(expected);
+});
+
+it('asks once more for suggestions whose answer got lost', async () => {
+  input.focus();
+  await settle();
+  host.suggestFn.mockRejectedValueOnce({ code: ErrorCodes.UNKNOWN_NETWORK_ERROR });
+  type('COD');
+  await vi.waitFor(() => expect(document.querySelectorAll('mat-option')).toHaveLength(1));
+  expect(document.querySelector('mat-option')!.textContent).toContain('Cod');
 });
 
 it.each([false, true])('takes the item that a text stands for; at once: %s', async (isQuick) => {

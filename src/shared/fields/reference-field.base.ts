@@ -24,16 +24,19 @@ import {
   merge,
   Observable,
   of,
+  retry,
   startWith,
   Subject,
   Subscription,
   switchAll,
   switchMap,
   tap,
+  throwError,
   timer,
 } from 'rxjs';
 import {
   changeCaseToUnderscore,
+  ErrorCodes,
   isAppError,
   isNil,
   isNotNil,
@@ -292,6 +295,12 @@ export abstract class ReferenceFieldBase<T> extends FieldBase<T> {
     return defer(() => {
       const progress = timer(SLOW_SEARCH_MS).subscribe(() => this.isSlow.set(true));
       return defer(() => this.suggest(value)).pipe(
+        // When the line fell silent, the device has what the server did not give.
+        retry({
+          count: 1,
+          delay: (error) =>
+            error?.code === ErrorCodes.UNKNOWN_NETWORK_ERROR ? timer(500) : throwError(() => error),
+        }),
         finalize(() => {
           progress.unsubscribe();
           this.isSlow.set(false);
