@@ -1,4 +1,5 @@
 // `npm run build`: the production build, whose parts are joined into few files: less to send, in fewer requests.
+import { readFileSync } from 'node:fs';
 import { createRequire } from 'node:module';
 
 /**
@@ -6,6 +7,12 @@ import { createRequire } from 'node:module';
  * depend on each other in one direction only. Joined by size, they would do so in circles, and the application not start.
  */
 const SHARED_BY = [30, 15, 6, 3];
+
+/** What the frame of the application asks for at start: the first page would get all that lies in the same file. */
+const FRAME = '../node_modules/@ionic/core/components/ion-app.js';
+const ofFrame = [
+  ...readFileSync(new URL(FRAME, import.meta.url), 'utf8').matchAll(/import\("\.\/([^"]+)"\)/g),
+].map(([, file]) => file);
 
 let isJoined = false;
 process.env.NG_BUILD_OPTIMIZE_CHUNKS = '1';
@@ -31,7 +38,11 @@ function joinSharedCode() {
 
 function joining(bundle) {
   const generate = bundle.generate.bind(bundle);
-  const shared = SHARED_BY.map((count) => ({ name: `shared-${count}`, minShareCount: count }));
+  const shared = SHARED_BY.map((count) => ({
+    name: `shared-${count}`,
+    minShareCount: count,
+    test: (id) => !ofFrame.some((file) => id.endsWith(file)),
+  }));
   bundle.generate = ({ codeSplitting, ...output }) => {
     isJoined = true;
     const groups = [...(codeSplitting?.groups ?? []), ...shared];
