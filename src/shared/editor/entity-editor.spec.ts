@@ -465,7 +465,12 @@ describe('AppEntityEditor', () => {
 
       for (let time = 0; time < 2; time++) await becomeReadable();
       await vi.waitFor(() => expect(page.form.value.name).toBe('Spring'));
-      expect(page).toMatchObject({ canReset: false, error: null, enabled: true });
+      expect(page).toMatchObject({
+        canReset: false,
+        error: null,
+        enabled: true,
+        selectedTabIndex: 1,
+      });
       // Once it is there, another connection only asks for news.
       const loads = load.mock.calls.filter(([, options]) => !options?.fetchPolicy);
       expect(loads).toHaveLength(3);

@@ -96,6 +96,8 @@ export abstract class AppEntityEditor<T extends Entity>
   /** Unset before the first view, null after that of a new entity. */
   private previousId?: number | null;
   private nextAttempt?: Subscription;
+  /** The one that was open when the record could not be loaded: the first one tells why. */
+  private tabBeforeFailure = 0;
   private readonly ownTurns = viewChildren(OwnTurn);
   private markAsDrawn!: () => void;
   /** Only then can the forms take a record, or the page show why there is none. */
@@ -211,16 +213,18 @@ export abstract class AppEntityEditor<T extends Entity>
       } else {
         const data = await this.fetch(id, options);
         if (this.destroyed) return;
+        this.returnToTab();
         await this.updateView(data, options);
         this.onceShown(() => this.startListenRemoteChanges());
       }
     } catch (error) {
       this.setError(error);
-      this.selectedTabIndex = 0;
       if (!this.data) {
+        this.tabBeforeFailure ||= this.selectedTabIndex;
         this.title$.next(this.translate.instant('ERROR.LOAD_ERROR'));
         this.loadOnceReadable(id, options);
       }
+      this.selectedTabIndex = 0;
     }
     this.markAsLoaded({ emitEvent: false });
     this.leaveDisabledTab();
@@ -546,6 +550,11 @@ export abstract class AppEntityEditor<T extends Entity>
     this.nextAttempt = this.registerSubscription(
       merge(this.connection.onReadable, onTakeOver).pipe(take(1)).subscribe(load),
     );
+  }
+
+  private returnToTab(): void {
+    if (this.tabBeforeFailure) this.updateTabIndex(this.tabBeforeFailure);
+    this.tabBeforeFailure = 0;
   }
 
   /** Not awaited: a form may wait for what the rest of the view brings. */
