@@ -261,6 +261,14 @@ describe('The page of an observed location', () => {
 
     page.observedLocationForm.observersForm.setValue([{ id: 2 } as never]);
     page.form.markAsPristine();
+    const store = service.save.getMockImplementation()!;
+    service.save.mockImplementationOnce(async (record) => {
+      await sleep(50);
+      return store(record);
+    });
+    page.onTabChange(TO_LANDINGS);
+    // It is still on its way when "Add" is tapped, twice.
+    await vi.waitFor(() => expect(service.save).toHaveBeenCalled());
     await Promise.all([page.onNewLanding(), page.onNewLanding()]);
     expect(service.save).toHaveBeenCalledTimes(1);
     const ways = navigate.mock.calls.map(([commands]) => commands.join('/'));

@@ -124,7 +124,7 @@ export class ObservedLocationPage extends AppRootDataEditor<ObservedLocation> im
   /** Landings stand below their observed location, so that a new one has to be saved first. */
   override onTabChange(event: MatTabChangeEvent, paramName?: string): boolean {
     const isChanged = super.onTabChange(event, paramName);
-    if (event.index === TABS.landings && this.data && this.isNewData) void this.secure();
+    if (event.index === TABS.landings && this.data && this.isNewData) void this.saveNew();
     return isChanged;
   }
 
@@ -358,22 +358,27 @@ export class ObservedLocationPage extends AppRootDataEditor<ObservedLocation> im
 
   /**
    * For actions that lead to what belongs to this record: gives its identifier once it is saved, or nothing when the user
-   * has to stay. In the field, changes are saved without a question.
+   * has to stay. In the field, changes are saved without a question. A save under way is waited for.
    */
   private async secure(event?: Event, options?: { asks: boolean }): Promise<number | undefined> {
     if (this.securing) return undefined;
     this.securing = true;
     try {
-      // Filled in by itself, a new record may be untouched.
-      if (this.isNewData) this.markAsDirty();
-      const isSaved =
-        this.isNewData || (this.isOnFieldMode && !options?.asks)
-          ? await this.save(event)
+      const isSaved = this.isNewData
+        ? await this.saveNew()
+        : this.isOnFieldMode && !options?.asks
+          ? await this.saveAll()
           : await this.saveIfDirtyAndConfirm(event);
       return isSaved ? this.data?.id : undefined;
     } finally {
       this.securing = false;
     }
+  }
+
+  /** Filled in by itself, a new record may be untouched. */
+  private saveNew(): Promise<boolean> {
+    this.markAsDirty();
+    return this.saveAll();
   }
 
   private get isOnlyCalendarDirty(): boolean {

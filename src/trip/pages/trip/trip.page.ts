@@ -138,7 +138,7 @@ export class TripPage extends TripEditor {
   async onNewOperation(event?: Event): Promise<void> {
     const canLeave =
       this.dirty && this.isOnFieldMode
-        ? await this.save(event)
+        ? await this.saveAll()
         : await this.saveIfDirtyAndConfirm(event);
     if (canLeave) await this.openOperation('new');
   }
