@@ -3,7 +3,8 @@ import { ToastController } from '@ionic/angular/toast-controller';
 import { provideTranslateService } from '@ngx-translate/core';
 import { EMPTY, Subject } from 'rxjs';
 import { AccountService } from '@core/account/account.service';
-import { EntitySource } from '@core/model';
+import { EntitySource, ReferentialRef } from '@core/model';
+import { ConnectionSequence } from '@core/network/connection-sequence';
 import { NetworkService } from '@core/network/network.service';
 import { LocalSettingsService } from '@core/settings/local-settings.service';
 import { UserEventService } from '@core/social/user-event.service';
@@ -27,6 +28,7 @@ describe('EntityQualityForm', () => {
   };
   const userEvents = { showToastErrorWithContext: vi.fn(async () => undefined) };
   const accounts = { onLogin: EMPTY, isSupervisor: () => true };
+  const loadFlags = vi.fn(async () => ({ data: [ReferentialRef.fromObject({ id: 1 })] }));
   const service = {
     control: vi.fn(async (): Promise<object | undefined> => undefined),
     terminate: vi.fn(async (trip: Trip) => trip),
@@ -69,7 +71,7 @@ describe('EntityQualityForm', () => {
         { provide: NetworkService, useValue: { offline: false, onNetworkStatusChanges: EMPTY } },
         { provide: LocalSettingsService, useValue: settings },
         { provide: UserEventService, useValue: userEvents },
-        { provide: ReferentialRefService, useValue: { loadAll: async () => ({ data: [] }) } },
+        { provide: ReferentialRefService, useValue: { loadAll: loadFlags } },
         {
           provide: ToastController,
           useValue: {
@@ -126,6 +128,14 @@ describe('EntityQualityForm', () => {
     TestBed.resetTestingModule();
     service.canUserWrite.mockReturnValue(false);
     expect(open({ id: 1 }).card.canTerminate).toBe(false);
+  });
+
+  it('offers the quality flags once the server answers, though a first answer was lost', async () => {
+    loadFlags.mockRejectedValueOnce(new Error('No answer'));
+    const { card } = open({ id: 1, ...validated });
+    await vi.waitFor(() => expect(console.error).toHaveBeenCalled());
+    await TestBed.inject(ConnectionSequence).retryReading();
+    await vi.waitFor(() => expect(card.qualityFlags).toHaveLength(1));
   });
 
   it('completes nothing below a validated record', () => {

@@ -19,6 +19,7 @@ import { AppError, isNil } from '@core/functions';
 import { Alerts } from '@core/messages/alerts';
 import { ShowToastOptions, Toasts } from '@core/messages/toasts';
 import { DataEntity, ReferentialRef, SAVE_LOCALLY_AS_OBJECT_OPTIONS, StatusIds } from '@core/model';
+import { ConnectionSequence } from '@core/network/connection-sequence';
 import { NetworkService } from '@core/network/network.service';
 import { goOnline } from '@core/network/require-online';
 import { UsageMode } from '@core/settings/local-settings';
@@ -99,6 +100,7 @@ export class EntityQualityForm<T extends RootDataEntity> implements OnInit {
 
   readonly qualityFlagToColor = qualityFlagToColor;
   protected readonly network = inject(NetworkService);
+  private readonly connection = inject(ConnectionSequence);
   private readonly accounts = inject(AccountService);
   private readonly settings = inject(LocalSettingsService);
   private readonly userEvents = inject(UserEventService);
@@ -124,7 +126,12 @@ export class EntityQualityForm<T extends RootDataEntity> implements OnInit {
     }
     this.qualityService = service;
     if (isRootDataSynchroService(service)) this.synchroService = service;
-    merge(this.editor.onUpdateView, this.accounts.onLogin, this.network.onNetworkStatusChanges)
+    merge(
+      this.editor.onUpdateView,
+      this.accounts.onLogin,
+      this.network.onNetworkStatusChanges,
+      this.connection.onReadable,
+    )
       .pipe(takeUntilDestroyed(this.destroyRef))
       .subscribe(() => this.updateView(this.editor.data));
   }

@@ -3,6 +3,7 @@ import { Router } from '@angular/router';
 import { AlertController } from '@ionic/angular';
 import { sleep } from '@core/functions';
 import { PmfmIds } from '@core/model/model-constants';
+import { ConnectionSequence } from '@core/network/connection-sequence';
 import { UsageMode } from '@core/settings/local-settings';
 import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
 import { TaxonGroup } from '@referential/model/taxon';
@@ -93,6 +94,19 @@ describe('The page of an auction control', () => {
     page.form.controls['comments'].markAsDirty();
     expect(await page.save()).toBe(true);
     expect(savedSpecies()).toEqual(Array(30).fill(HAKE.id));
+  });
+
+  it('offers the species of the program once the server answers, though a first answer was lost', async () => {
+    loadTaxonGroups.mockRejectedValueOnce(new Error('No answer'));
+    const page = await open([]);
+    const offered = () =>
+      page.$pmfms
+        .value!.find(({ id }) => id === SPECIES)!
+        .qualitativeValues!.map(({ name }) => name);
+    expect(offered()).toEqual(['HKE', 'SOL']);
+    await TestBed.inject(ConnectionSequence).retryReading();
+    await settle();
+    expect(offered()).toEqual(['Hake', 'Sole']);
   });
 
   it('gives all checkpoints the species that is chosen last, and shows what is measured on it', async () => {

@@ -5,7 +5,6 @@ import { addIcons } from 'ionicons';
 import { flag } from 'ionicons/icons';
 import {
   BehaviorSubject,
-  catchError,
   combineLatest,
   defer,
   distinctUntilChanged,
@@ -234,9 +233,9 @@ export class AuctionControlPage extends LandingPage {
       distinctUntilChanged(),
       switchMap((label) =>
         defer(() => this.programRefService.loadTaxonGroups(label!)).pipe(
-          catchError((error) => {
+          this.connection.retryWhenReadable((error) => {
             console.warn('[control] Cannot load the taxon groups of the program', error);
-            return of([]);
+            this.$taxonGroups.next([]);
           }),
         ),
       ),

@@ -7,7 +7,7 @@ import { BehaviorSubject, catchError, filter, map, Observable, of, switchMap, ti
 import { getFromModal } from '@app/open-modal';
 import { SuggestResult } from '@core/form/autocomplete-field-config';
 import { FormUpdateOptions } from '@core/form/child-form';
-import { suggestFromArray } from '@core/functions';
+import { JobUtils, suggestFromArray } from '@core/functions';
 import { isInUse } from '@core/model';
 import { AcquisitionLevelCodes, PmfmIds } from '@core/model/model-constants';
 import { NetworkService } from '@core/network/network.service';
@@ -237,7 +237,9 @@ export class LandingForm extends ObservationForm<Landing> implements OnInit {
     if (typeof value !== 'string') return of(null);
     const programId = this.form.controls['program'].value?.id;
     return timer(TYPING_DELAY).pipe(
-      switchMap(() => this.strategies.loadByLabel(value, { programId, cache: false })),
+      switchMap(() =>
+        JobUtils.askAgain(() => this.strategies.loadByLabel(value, { programId, cache: false })),
+      ),
       catchError(() => of(undefined)),
       map((strategy) => (strategy?.label === value ? null : { entity: true })),
     );

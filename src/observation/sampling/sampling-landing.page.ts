@@ -205,7 +205,9 @@ export class SamplingLandingPage extends LandingPage implements OnInit {
     return defer(() => this.samplesTable.ready()).pipe(
       switchMap(() => this.landings.watchAllByObservedLocation({ observedLocationId }, options)),
       map(({ data }) => data),
-      catchError(() => of([])),
+      this.connection.retryWhenReadable((error) =>
+        console.warn('[sampling-landing-page] Cannot load the other landings', error),
+      ),
     );
   }
 

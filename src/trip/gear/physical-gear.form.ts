@@ -1,16 +1,9 @@
 import { booleanAttribute, Component, inject, Input, viewChild } from '@angular/core';
-import {
-  catchError,
-  distinctUntilChanged,
-  EMPTY,
-  from,
-  ReplaySubject,
-  Subject,
-  switchMap,
-} from 'rxjs';
+import { defer, distinctUntilChanged, ReplaySubject, Subject, switchMap } from 'rxjs';
 import { isNotNil } from '@core/functions';
 import { ReferentialRef } from '@core/model';
 import { AcquisitionLevelCodes } from '@core/model/model-constants';
+import { ConnectionSequence } from '@core/network/connection-sequence';
 import { MeasurementValuesForm } from '@data/measurement/measurement-values.form';
 import { PmfmFormField } from '@data/measurement/pmfm.field';
 import { ProgramRefService } from '@referential/services/program-ref.service';
@@ -40,6 +33,7 @@ export class PhysicalGearForm extends MeasurementValuesForm<PhysicalGear> {
     this.acquisitionLevel = AcquisitionLevelCodes.PHYSICAL_GEAR;
     this.requiredGear = true;
     this.enable();
+    const connection = inject(ConnectionSequence);
     this.registerAutocompleteField('gear', {
       items: this.offeredGears,
       mobile: this.settings.mobile,
@@ -47,7 +41,13 @@ export class PhysicalGearForm extends MeasurementValuesForm<PhysicalGear> {
     this.follow(
       this.programLabels.pipe(
         distinctUntilChanged(),
-        switchMap((label) => from(this.programs.loadGears(label)).pipe(catchError(() => EMPTY))),
+        switchMap((label) =>
+          defer(() => this.programs.loadGears(label)).pipe(
+            connection.retryWhenReadable((error) =>
+              console.warn('[physical-gear] Cannot load the gears of the program', error),
+            ),
+          ),
+        ),
       ),
       (gears) => (this.gears = gears),
     );
