@@ -315,6 +315,15 @@ describe('AccountService', () => {
       }
     });
 
+    it('leaves a phone online though the first answer is lost', async () => {
+      const run = start(await loggedInDevice());
+      run.settings.offlineData = true;
+      const { query } = run.server;
+      run.server.query = vi.fn(query).mockRejectedValueOnce(UNREACHABLE);
+      await run.service.ready();
+      expect([run.network.online, run.service.isAuth()]).toEqual([true, true]);
+    });
+
     it('starts logged out when what is stored cannot be read', async () => {
       const storage = await loggedInDevice();
       storage.content.set('seckey', 'enc1:damaged');

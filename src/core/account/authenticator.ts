@@ -1,5 +1,6 @@
 import { inject, Injectable, Injector } from '@angular/core';
 import { AppError, appError, ErrorCodes } from '@core/functions';
+import { GraphqlQueryOptions } from '@core/graphql/graphql-options';
 import { GraphqlService } from '@core/graphql/graphql.service';
 import { NetworkService } from '@core/network/network.service';
 import { ANSWER_TIMEOUT } from '@core/network/node-info';
@@ -39,23 +40,19 @@ export class Authenticator {
   }
 
   private async isAccepted(token: string): Promise<boolean> {
-    const answer = await this.graphql.query<{ authenticate: boolean }>({
+    const answer = await this.ask<{ authenticate: boolean }>({
       query: AUTH_QUERY,
       variables: { token },
       fetchPolicy: 'no-cache',
-      timeout: ANSWER_TIMEOUT,
-      withoutToken: true,
       error: UNAUTHORIZED_ERROR,
     });
     return answer?.authenticate === true;
   }
 
   private async createToken(pubkey: string, keypair: KeyPair): Promise<string> {
-    const answer = await this.graphql.query<{ authChallenge: AuthChallenge | null }>({
+    const answer = await this.ask<{ authChallenge: AuthChallenge | null }>({
       query: AUTH_CHALLENGE_QUERY,
       fetchPolicy: 'network-only',
-      timeout: ANSWER_TIMEOUT,
-      withoutToken: true,
       error: CHALLENGE_ERROR,
     });
     const challenge = answer?.authChallenge;
@@ -63,6 +60,18 @@ export class Authenticator {
     if (!challenge || !(await this.isFromServer(challenge))) throw CHALLENGE_ERROR;
     const signature = await (await this.loadCrypto()).sign(challenge.challenge, keypair);
     return `${pubkey}:${challenge.challenge}|${signature}`;
+  }
+
+  /** Once more when the answer got lost: without it, a phone goes offline until its user asks again. */
+  private async ask<T>(question: GraphqlQueryOptions): Promise<T> {
+    const options = { ...question, timeout: ANSWER_TIMEOUT, withoutToken: true };
+    try {
+      return await this.graphql.query<T>(options);
+    } catch (error) {
+      const isLost = (error as AppError).code === ErrorCodes.UNKNOWN_NETWORK_ERROR;
+      if (!isLost || this.network.offline) throw error;
+      return this.graphql.query<T>(options);
+    }
   }
 
   private async isFromServer({ challenge, pubkey, signature }: AuthChallenge): Promise<boolean> {
