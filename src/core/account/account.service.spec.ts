@@ -404,6 +404,16 @@ describe('AccountService', () => {
     expect([server.token, server.user, service.account]).toEqual([null, null, undefined]);
   });
 
+  it('logs nobody in again whose login was being written at the logout', async () => {
+    const storage = await loggedInDevice();
+    const { service } = start(storage);
+    await service.ready();
+    const writing = service.saveLocally();
+    await service.logout();
+    await writing;
+    expect(storage.content.has('pubkey')).toBe(false);
+  });
+
   it.each(['token', 'basic-and-token'] as const)(
     'shows another server no token of the first one (%s)',
     async (tokenType) => {

@@ -460,12 +460,13 @@ export class AccountService extends AccountRights {
     });
   }
 
-  /** Never over the login of somebody else. */
+  /** Never over the login of somebody else, nor once it has ended. */
   private async writeLogin(): Promise<void> {
-    const { pubkey, keypair, authToken, account, peerUrl } = this.data;
+    const { data } = this;
+    const { pubkey, keypair, authToken, account, peerUrl } = data;
     if (!pubkey) throw new Error(NOT_LOGGED);
     this.fetchAvatar(account.avatar);
-    const isOwn = () => this.tabLogin.isCurrent;
+    const isOwn = () => this.data === data && this.tabLogin.isCurrent;
     await this.loginStorage.write({ pubkey, keypair, authToken }, account, peerUrl, isOwn);
   }
 
