@@ -306,6 +306,15 @@ describe('EntitiesStorage', () => {
       await entities.persist();
       expect((await open(storage).loadAll('PhotoVO')).total).toBe(1);
     });
+
+    it('tells the user again once there was room in between', async () => {
+      for (const isFull of [true, false, true]) {
+        storage.refuses = () => isFull;
+        await entities.save(operation());
+        expect(entities.isFull).toBe(isFull);
+      }
+      expect(toasts).toHaveBeenCalledTimes(2);
+    });
   });
 
   describe('when the device cannot give what it holds', () => {

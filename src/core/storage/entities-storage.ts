@@ -541,7 +541,6 @@ export class EntitiesStorage {
     const endProgress = this.beginProgress();
     try {
       await this.writeStores();
-      this.failing = false;
     } catch (error) {
       this.onWriteFailed();
       throw error;
@@ -568,6 +567,7 @@ export class EntitiesStorage {
     }
     await this.stores.write([]);
     if (failures.length) throw failures[0];
+    if (!this.dirty) this.failing = false;
   }
 
   private showError(message: string): void {
