@@ -275,6 +275,20 @@ describe('NetworkService', () => {
     expect(network.online).toBe(true);
   });
 
+  it('comes back soon after a failed check of the login, and ever later while that goes on failing', async () => {
+    create();
+    await network.start();
+    const fail = () => network.setForceOffline(true, { untilAnswer: true });
+    await fail();
+    await vi.advanceTimersByTimeAsync(10_000);
+    expect(network.online).toBe(true);
+    await fail();
+    await vi.advanceTimersByTimeAsync(19_000);
+    expect(network.offline).toBe(true);
+    await vi.advanceTimersByTimeAsync(1000);
+    expect(network.online).toBe(true);
+  });
+
   it('comes back with its Wi-Fi, when it has asked for the server before that was there', async () => {
     create();
     await network.start();

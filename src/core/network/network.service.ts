@@ -59,6 +59,8 @@ type Hook = (arg: unknown) => unknown;
 const SECOND_PROBE_MS = 2000;
 /** A server that fell silent is asked again after so long, then after twice as long each time. */
 const FIRST_RETURN_MS = 10_000;
+/** A server that answers, but lets nobody in, sends the application offline again before that. */
+const NEW_FAULT_MS = 60_000;
 
 /** Knows which peer the application talks to and whether it can be reached. */
 @Injectable({ providedIn: 'root' })
@@ -88,6 +90,8 @@ export class NetworkService {
   /** Servers that have answered a probe: the silence of others may only mean that they have nothing at its address. */
   private readonly answering = new Set<string>();
   private checking?: Promise<void>;
+  /** When the server has answered again. */
+  private returned = 0;
   /** Offers to try again, until the application is online. */
   private offlineToast?: HTMLIonToastElement;
   private readonly hooks = new Map<string, Hook[]>();
@@ -248,6 +252,9 @@ export class NetworkService {
   async setForceOffline(value = true, options?: ForceOfflineOptions): Promise<void> {
     if (value === this.forcedOffline) return;
     this.applyForceOffline(value, options);
+    // Soon after a return, the wait for that one goes on.
+    const isNewFault = Date.now() > this.returned + NEW_FAULT_MS;
+    if (options?.untilAnswer && isNewFault) void this.awaitAnswer();
     if (!value && this.isDeviceConnected) await this.restart();
   }
 
@@ -471,6 +478,7 @@ export class NetworkService {
     const isUsable = !!nodeInfo && (await this.checkPeerCompatible(nodeInfo, { showToast }));
     if (this.staysOffline) return;
     if (isUsable && this.offline) {
+      this.returned = Date.now();
       this.applyForceOffline(false);
       await this.restart();
     } else if (!isUsable && this.online) {
