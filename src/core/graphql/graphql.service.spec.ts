@@ -125,6 +125,17 @@ describe('GraphqlService', () => {
     await expect(answer).resolves.toEqual({ label: 'text' });
   });
 
+  it('looks again for what was not there, and keeps what it finds', async () => {
+    await start();
+    const query = gql('query Search { data: vessels { id } }');
+    const found: number[] = [];
+    for (const data of [[], [{ id: 1, __typename: 'VesselVO' }], []]) {
+      connection.answer = () => ({ data });
+      found.push((await graphql.query<{ data: unknown[] }>({ query })).data.length);
+    }
+    expect(found).toEqual([0, 1, 1]);
+  });
+
   it('keeps two saved records of one identifier apart when told not to cache them', async () => {
     const periods = ['old', 'new'].map((updateDate) => ({ id: 1, updateDate, __typename: 'V' }));
     connection.answer = () => ({ data: periods });

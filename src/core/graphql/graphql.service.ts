@@ -58,7 +58,7 @@ export class GraphqlService extends GraphqlClientService {
       await this.whenStarted();
     }
     const { query, variables, timeout, withoutToken } = options;
-    const fetchPolicy = this.fetchPolicy(options);
+    const fetchPolicy = this.hasFoundNothing(options) ? 'network-only' : this.fetchPolicy(options);
     const { stops } = this;
     const { peerUrl } = this.transport;
     const answer = this.requiredClient.query({
@@ -230,6 +230,15 @@ export class GraphqlService extends GraphqlClientService {
   private get requiredClient(): ApolloClient {
     if (!this.client) throw new Error('[graphql] The service has not started yet');
     return this.client;
+  }
+
+  /** By now, a colleague may have added what somebody looks for again. */
+  private hasFoundNothing(options: GraphqlQueryOptions): boolean {
+    const isKept = [undefined, 'cache-first'].includes(this.fetchPolicy(options));
+    if (!isKept || this.network.offline) return false;
+    const { query, variables } = options;
+    const before = this.cache?.readQuery<{ data?: unknown }>({ query, variables });
+    return Array.isArray(before?.data) && !before.data.length;
   }
 
   private async answerOffline<T>(
