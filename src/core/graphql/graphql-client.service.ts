@@ -30,6 +30,7 @@ import { StorageService } from '@core/storage/storage.service';
 import { EarlierReadings } from './earlier-readings';
 import { mapFailure } from './error-mapping';
 import { GraphqlTransport } from './graphql-transport';
+import { lateAnswersLink } from './links/late-answers-link';
 import { RefusedMutation } from './links/mutation-tracker-link';
 import { portionsLink } from './links/portions-link';
 import { ObservableCache } from './observable-cache';
@@ -214,7 +215,11 @@ export abstract class GraphqlClientService {
     if (this.environment.persistCache) await this.persistCache(cache, this.readings);
     return new ApolloClient({
       cache,
-      link: ApolloLink.from([portionsLink(cache), this.transport.link]),
+      link: ApolloLink.from([
+        lateAnswersLink(cache, () => this.transport.user),
+        portionsLink(cache),
+        this.transport.link,
+      ]),
       devtools: { enabled: this.debug },
     });
   }

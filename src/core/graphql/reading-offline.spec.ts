@@ -225,4 +225,21 @@ describe('What was read from the server', () => {
     await start();
     await expect(load()).rejects.toMatchObject({ code: 5 });
   });
+
+  it('is for nobody else when it comes after the logout of its user', async () => {
+    await start();
+    let send = (): void => undefined;
+    const sent = new Promise<void>((resolve) => (send = resolve));
+    const { answer } = connection;
+    connection.answer = (request) => sent.then(() => answer(request));
+    const late = load();
+    await vi.waitFor(() => expect(connection.operations).toEqual(['Trip']));
+    graphql.setUser(null);
+    await graphql.clearCache();
+    send();
+    expect(await late).toMatchObject({ comments: 'version 1' });
+    graphql.setUser('joe');
+    loseNetwork();
+    await expect(load()).rejects.toMatchObject({ code: 5 });
+  });
 });
