@@ -372,6 +372,29 @@ describe('AccountService', () => {
     expect(first.events).toEqual(['login', 'logout']);
   });
 
+  it('restores no login that another tab ends meanwhile', async () => {
+    const storage = await loggedInDevice();
+    const other = start(storage);
+    await other.service.ready();
+    const read = storage.get.bind(storage);
+    let goOn = (): void => undefined;
+    const isOut = new Promise<void>((resolve) => (goOn = resolve));
+    const reading = vi.spyOn(storage, 'get').mockImplementation(async (key) => {
+      const value = await read(key);
+      if (key.startsWith('account#')) await isOut;
+      return value as never;
+    });
+    const { service } = start(storage);
+    const restoring = service.ready();
+    await vi.waitFor(() => expect(reading).toHaveBeenCalledWith(`account#${JANE_KEY}`));
+    await other.service.logout();
+    window.dispatchEvent(new Event('storage'));
+    await new Promise((resolve) => setTimeout(resolve));
+    goOn();
+    await restoring;
+    expect([service.isLogin(), storage.content.has('pubkey')]).toEqual([false, false]);
+  });
+
   it('takes over what older versions stored, and writes it protected', async () => {
     const keys = await new CryptoService().scryptKeypair(JANE.username, JANE.password);
     const storage = new FakeStorage(

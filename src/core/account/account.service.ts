@@ -435,7 +435,11 @@ export class AccountService extends AccountRights {
   private async followOtherTab(): Promise<void> {
     const { pubkey } = this.data;
     const stored = await this.loginStorage.readUser();
-    if (stored === pubkey) return this.tabLogin.follow();
+    if (stored === pubkey) {
+      // A login that is just being restored has ended, too.
+      if (!pubkey) this.data = new LoginState();
+      return this.tabLogin.follow();
+    }
     console.info('[account] Following the login of another tab');
     this.formerUser = pubkey ?? this.formerUser;
     this.reset();
