@@ -244,6 +244,22 @@ describe('NetworkService', () => {
     expect(await network.tryOnline({ showLoadingToast: false })).toBe(true);
   });
 
+  it.each([[[]], [['mobile']]])(
+    'connects anew when its user has ended the offline mode before the network was back: %s',
+    async (platforms) => {
+      connection.platforms = platforms;
+      create();
+      await network.start();
+      await network.setForceOffline(true);
+      connection.changeDevice('none');
+      await network.setForceOffline(false);
+      expect(network.offline).toBe(true);
+      connection.changeDevice('wifi');
+      await vi.advanceTimersByTimeAsync(0);
+      expect([network.online, starts.length]).toEqual([true, 2]);
+    },
+  );
+
   it('refuses a server that is too old as soon as it answers', async () => {
     connection.environment = { peerMinVersion: '2.1.0' };
     create();

@@ -341,7 +341,8 @@ export class NetworkService {
     if (newType === this.deviceType) return;
     this.deviceType = newType;
     if (this.forcedOffline) {
-      if (newType !== 'none') void this.refresh();
+      if (newType === 'none') this.halt();
+      else void this.refresh();
       return;
     }
     this.announceStatus(newType);
