@@ -254,7 +254,8 @@ export abstract class GraphqlClientService {
   private lostAnswers(): Observable<unknown> {
     const isOnline = filter(() => this.network.online);
     return this.networkErrors.pipe(
-      throttleTime(300),
+      // The last one counts, too: the first may be of before a connection, or of an attempt that is over.
+      throttleTime(300, undefined, { leading: true, trailing: true }),
       isOnline,
       exhaustMap(() => this.network.checkPeer()),
       isOnline,

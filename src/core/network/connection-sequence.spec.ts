@@ -170,6 +170,28 @@ describe('Going offline and coming back', () => {
       expect([network.online, sizes]).toEqual([true, [2]]);
     });
 
+    it('asks again when the first answer after a gap gets lost', async () => {
+      const { answer } = connection;
+      let isLost = true;
+      connection.answer = (request) => {
+        if (request.operationName !== 'Trips' || !isLost) return answer(request);
+        isLost = false;
+        throw new HttpErrorResponse({ status: 0 });
+      };
+      vi.useFakeTimers();
+      await start();
+      connection.changeDevice('none');
+      await vi.advanceTimersByTimeAsync(1000);
+      const seen: number[] = [];
+      defer(() => graphql.query<{ data: object[] }>({ query: TRIPS, fetchPolicy: 'network-only' }))
+        .pipe(TestBed.inject(ConnectionSequence).retryWhenReadable(() => undefined))
+        .subscribe(({ data }) => seen.push(data.length));
+      await vi.advanceTimersByTimeAsync(0);
+      connection.changeDevice('wifi');
+      await vi.advanceTimersByTimeAsync(10_000);
+      expect([isLost, seen]).toEqual([false, [2]]);
+    });
+
     it('goes on with what the device has when the server falls silent, and what is being saved is not cut off', async () => {
       const { answer } = connection;
       let save = (): void => undefined;
