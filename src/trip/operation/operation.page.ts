@@ -5,12 +5,10 @@ import { addIcons } from 'ionicons';
 import { fish, informationCircle, navigate } from 'ionicons/icons';
 import {
   BehaviorSubject,
-  catchError,
   distinctUntilChanged,
   filter,
   firstValueFrom,
   map,
-  of,
   race,
   startWith,
   switchMap,
@@ -478,9 +476,9 @@ export class OperationPage extends AppEntityEditor<Operation> implements OnInit 
       )
       .pipe(
         map(({ data }) => data ?? []),
-        catchError((error) => {
+        this.connection.retryWhenReadable((error) => {
           console.warn('[operation] Cannot load the last operations', error);
-          return of([]);
+          this.$lastOperations.next([]);
         }),
       );
   }
