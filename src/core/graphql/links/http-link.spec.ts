@@ -17,18 +17,21 @@ async function ask(body: unknown, status = 200): Promise<unknown> {
   );
 }
 
-async function send(events: Observable<HttpEvent<unknown>>, context = {}): Promise<unknown> {
+function clientOf(events: Observable<HttpEvent<unknown>>): ApolloClient {
   const http = { post: () => events } as unknown as HttpClient;
-  const client = new ApolloClient({
+  return new ApolloClient({
     cache: new InMemoryCache(),
     link: httpLink(http, () => 'http://node/graphql'),
   });
+}
+
+async function send(events: Observable<HttpEvent<unknown>>, context = {}): Promise<unknown> {
   const query = gql`
     query Auth {
       authenticate
     }
   `;
-  return client
+  return clientOf(events)
     .query({ query, fetchPolicy: 'no-cache', context })
     .then(({ data }) => data)
     .catch((error) => (isNetworkFailure(error) ? 'no answer' : error.message));
@@ -47,6 +50,32 @@ it.each<[string, unknown, number, unknown]>([
   ['a failing proxy', '<html>', 502, 'no answer'],
 ])('takes %s for what it is', async (_case, body, status, expected) => {
   expect(await ask(body, status)).toEqual(expected);
+});
+
+it.each([
+  [
+    'was saved',
+    { id: 7, vessel: null },
+    ['saveTrip', 'vessel'],
+    { saveTrip: { id: 7, vessel: null } },
+  ],
+  ['was refused', null, ['saveTrip'], 'No vessel'],
+])('says that a record %s by whether the server has it', async (_case, saved, path, expected) => {
+  vi.spyOn(console, 'warn').mockImplementation(() => undefined);
+  const body = { data: { saveTrip: saved }, errors: [{ message: 'No vessel', path }] };
+  const mutation = gql`
+    mutation SaveTrip {
+      saveTrip {
+        id
+        vessel
+      }
+    }
+  `;
+  const answer = clientOf(of(new HttpResponse({ body })))
+    .mutate({ mutation })
+    .then(({ data }) => data)
+    .catch((error) => error.message);
+  expect(await answer).toEqual(expected);
 });
 
 it('gives up what somebody has recorded only when nothing of it moves for two minutes', async () => {

@@ -48,6 +48,7 @@ export function httpLink(
       }),
       // Some servers answer a refused document with an HTTP error, and say why as usual.
       catchError((error) => (isAnswer(error.error) ? of(error.error) : throwError(() => error))),
+      map((answer) => (isQuestion ? answer : withoutGaps(answer))),
     );
   });
 }
@@ -57,6 +58,16 @@ function abortWhenSilent<T>(events$: Observable<T>): Observable<T> {
   const unanswered = () =>
     throwError(() => new HttpErrorResponse({ status: 0, statusText: 'No answer' }));
   return events$.pipe(silence({ each: PATIENCE_MS, with: unanswered }));
+}
+
+/** What the server has saved but can't show whole is saved: taken for a failure, it would be saved once more. */
+function withoutGaps(answer: ApolloLink.Result): ApolloLink.Result {
+  const { data, errors = [] } = answer;
+  const isSaved = !!data && !Object.values(data).includes(null);
+  const areGaps = errors.length > 0 && errors.every(({ path = [] }) => path.length > 1);
+  if (!isSaved || !areGaps) return answer;
+  console.warn('[graphql] Saved, but the answer lacks something', errors);
+  return { data };
 }
 
 /** Portals and proxies answer in the place of the server, with something of their own. */
