@@ -1,6 +1,6 @@
 import { sha256 } from '@noble/hashes/sha2.js';
 import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js';
-import { isNilOrBlank } from '@core/functions';
+import { compareValues, isNilOrBlank } from '@core/functions';
 import { SERVER_FIELDS } from '@core/model';
 
 const IGNORED = new Set([
@@ -12,9 +12,12 @@ const IGNORED = new Set([
   'landingId',
 ]);
 
+/** As a measured value is typed, or as a server writes the number that it has made of it. */
+const DECIMAL_TEXT = /^-?\d+\.\d+$/;
+
 /**
  * Equal for a record as it was sent and as its server keeps it. The children named get numbers there; any other record
- * inside is a reference, of which the number counts.
+ * inside is a reference, of which the number counts. Their order is the server's.
  */
 export function contentHash(record: unknown, childNames: ReadonlySet<string>): string {
   const text = JSON.stringify(essenceOf(record, childNames, true));
@@ -22,7 +25,11 @@ export function contentHash(record: unknown, childNames: ReadonlySet<string>): s
 }
 
 function essenceOf(value: unknown, childNames: ReadonlySet<string>, isChild: boolean): unknown {
-  if (Array.isArray(value)) return value.map((item) => essenceOf(item, childNames, isChild));
+  if (Array.isArray(value)) {
+    const items = value.map((item) => essenceOf(item, childNames, isChild));
+    return value.some((item) => typeof item === 'object') ? sorted(items) : items;
+  }
+  if (typeof value === 'string') return DECIMAL_TEXT.test(value) ? String(Number(value)) : value;
   if (typeof value !== 'object' || value === null) return value;
   const { id } = value as { id?: unknown };
   if (!isChild && id !== undefined) return id;
@@ -31,6 +38,11 @@ function essenceOf(value: unknown, childNames: ReadonlySet<string>, isChild: boo
     .map(([name, member]) => [name, essenceOf(member, childNames, childNames.has(name))] as const)
     .filter(([, member]) => !isEmpty(member))
     .sort(([a], [b]) => a.localeCompare(b));
+}
+
+function sorted(items: unknown[]): unknown[] {
+  const texts = new Map(items.map((item) => [item, JSON.stringify(item)]));
+  return items.sort((a, b) => compareValues(texts.get(a), texts.get(b)));
 }
 
 function isEmpty(value: unknown): boolean {
