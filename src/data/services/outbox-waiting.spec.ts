@@ -22,4 +22,11 @@ describe('newestOf', () => {
     const entry = { type: 'TripVO', owner: '', record: sent, sent } as Waiting<object>;
     expect(newestOf(entry, read)).toBe(newest === 'read' ? read : sent);
   });
+
+  it('knows the later of two dates of which the server has written one without decimals', () => {
+    const whole = { ...sent, updateDate: '2027-01-03T11:48:47Z' };
+    const read = { ...sent, updateDate: '2027-01-03T11:48:47.500Z', comments: 'corrected' };
+    const entry = { type: 'TripVO', owner: '', record: whole, sent: whole } as Waiting<object>;
+    expect(newestOf(entry, read)).toBe(read);
+  });
 });

@@ -1,4 +1,4 @@
-import { AppError, DateValue, toDateISOString } from '@core/functions';
+import { AppError, DateValue, fromDateISOString } from '@core/functions';
 import { PlainObject } from '@core/model';
 
 export type Saved<R extends object = object> = R & { id: number };
@@ -98,9 +98,10 @@ export function numberOf(record: object): number | undefined {
   return (record as { id?: number | null }).id ?? undefined;
 }
 
-/** Dates of one server compare as texts. */
+/** Compares as text, however the server writes its dates. */
 export function dateOf(record: object): string {
-  return toDateISOString((record as { updateDate?: DateValue | null }).updateDate) ?? '';
+  const { updateDate } = record as { updateDate?: DateValue | null };
+  return fromDateISOString(updateDate)?.toISOString() ?? '';
 }
 
 /** What changes when the server saves a record. */
