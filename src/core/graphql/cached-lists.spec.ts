@@ -57,6 +57,12 @@ describe('A cached list', () => {
     expect(read()).toEqual({ ids: [0, 1, 2], total: 9 });
   });
 
+  it('takes its first item where the server had nothing for an empty list', () => {
+    cache.writeQuery({ query: QUERY, variables, data: { data: null, total: 0 } });
+    addManyToQueryCache<Row>(cache, { ...list, data: [row(1)] });
+    expect(read()).toEqual({ ids: [1], total: 1 });
+  });
+
   it('takes only those of several items that it lacks', () => {
     const write = vi.spyOn(cache, 'writeQuery');
     addManyToQueryCache<Row>(cache, { ...list, data: [row(1), row(3)] });

@@ -148,7 +148,9 @@ function readList<T, L extends CachedList>(
     optimistic: false,
     returnPartialData: false,
   });
-  const items = result?.[arrayFieldName];
+  const held = result?.[arrayFieldName];
+  // A server may have nothing for an empty list.
+  const items = held === null ? [] : held;
   return result && Array.isArray(items) ? { list, result, items } : undefined;
 }
 

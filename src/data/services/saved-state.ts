@@ -26,8 +26,10 @@ export async function savedState(courier: Courier, sent: object, answer: object)
 
 /** Gives the record as the server has saved it, with what had to wait for its numbers. */
 export async function sendWhole(courier: Courier, record: object, owner: string): Promise<Saved> {
-  const saved = await savedState(courier, record, await courier.send(record, owner));
-  return sendRest(courier, record, saved, owner);
+  const answer = await courier.send(record, owner);
+  // The next try finds a new record by what it holds.
+  if ((numberOf(answer) ?? numberOf(record) ?? -1) < 0) throw UNANSWERED;
+  return sendRest(courier, record, await savedState(courier, record, answer), owner);
 }
 
 /** What has to wait for the numbers of a record may not have left when the answer with them was lost. */

@@ -128,12 +128,13 @@ export class LandingService extends BaseRootDataService<Landing, LandingFilter> 
     const isOfParent = LandingFilter.isEmpty({ ...filter, observedLocationId: null, tripId: null });
     const before = firstValueFrom(waiting$);
     let whole: Promise<LandingSource[]> | undefined;
-    const forgetMissing = async ({ data, total }: { data: LandingSource[]; total?: number }) => {
+    const forgetMissing = async (answer: { data?: LandingSource[] | null; total?: number }) => {
+      const data = answer.data ?? [];
       const listed = new Set<number | undefined>(data.map(({ id }) => id));
       const missing = (await before).filter(({ sent }) => sent && !listed.has(sent.id));
       if (!isOfParent || !missing.length) return;
       // They may be on another page. That is asked once: the list is read again after each save.
-      const isWhole = !offset && total === data.length;
+      const isWhole = !offset && answer.total === data.length;
       const all = isWhole ? data : await (whole ??= this.readWhole(filter!));
       await this.outbox.forgetMissing(Landing.TYPENAME, missing, all);
     };
@@ -143,7 +144,7 @@ export class LandingService extends BaseRootDataService<Landing, LandingFilter> 
         fetchPolicy: options?.fetchPolicy ?? 'cache-first',
         onNewAnswer: (answer) => {
           void this.outbox.lookForUnanswered(Landing.TYPENAME);
-          forgetMissing(answer as { data: LandingSource[] }).catch((error) =>
+          forgetMissing(answer as object).catch((error) =>
             console.warn(`${this._logPrefix} Cannot tell what others have deleted`, error),
           );
         },

@@ -75,16 +75,17 @@ export class OperationCourier implements Courier<OperationSource> {
 
   async send(record: OperationSource, owner: string): Promise<OperationSource> {
     const operation = new Operation().fromObject(record);
-    const result = await this.graphql.mutate<{ saveOperations: OperationSource[] }>({
+    const result = await this.graphql.mutate<{ saveOperations?: OperationSource[] | null }>({
       mutation: OperationMutations.saveAll,
       variables: { operations: [operationAsObject(operation, SAVE_AS_OBJECT_OPTIONS)] },
       context: { owner },
       error: tripError('SAVE_OPERATIONS_ERROR', 'TRIP.OPERATION.ERROR.SAVE_OPERATION_ERROR'),
       update: (cache, { data }) => {
-        if (data && isNew(record)) this.onCreated(cache, data.saveOperations[0]);
+        const saved = data?.saveOperations?.[0];
+        if (saved && isNew(record)) this.onCreated(cache, saved);
       },
     });
-    return result.saveOperations[0];
+    return { ...result.saveOperations?.[0] };
   }
 }
 

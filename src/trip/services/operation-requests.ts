@@ -56,12 +56,12 @@ export class OperationRequests {
   }
 
   private async loadPage(query: DocumentNode, tripId: number, offset: number, size: number) {
-    const { data } = await this.graphql.query<{ data: OperationSource[] }>({
+    const { data } = await this.graphql.query<{ data?: OperationSource[] | null }>({
       query,
       variables: { filter: { tripId }, offset, size, sortBy: 'id', sortDirection: 'asc' },
       fetchPolicy: 'no-cache',
       error: LOAD_OPERATIONS_ERROR,
     });
-    return data;
+    return data ?? [];
   }
 }

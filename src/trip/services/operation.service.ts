@@ -95,6 +95,11 @@ interface ListQuery {
   sortDirection: SortDirection;
 }
 
+/** A server may have nothing for an empty list. */
+interface OperationList {
+  data?: OperationSource[] | null;
+}
+
 const TYPE = Operation.TYPENAME;
 const TRIP = 'TripVO';
 const MAX_SIZE = 1000;
@@ -380,7 +385,7 @@ export class OperationService
       if (isWhole) await this.outbox.forgetMissing(TYPE, await before, data);
       await this.outbox.lookForUnanswered(TYPE);
     };
-    const rows = this.mutableWatchQuery<{ data: OperationSource[] }>({
+    const rows = this.mutableWatchQuery<OperationList>({
       queryName: LIST,
       query: fullLoad ? OperationQueries.loadAll : OperationQueries.loadAllLight,
       arrayFieldName: 'data',
@@ -388,10 +393,11 @@ export class OperationService
       variables: { ...query, filter },
       fetchPolicy: offline ? 'cache-first' : fetchPolicy,
       newAnswerOnly: mustBeKnown,
-      onNewAnswer: (answer) => void compareWithDevice((answer as { data: OperationSource[] }).data),
+      onNewAnswer: (answer) => void compareWithDevice((answer as OperationList).data ?? []),
       error: LOAD_OPERATIONS_ERROR,
     }).pipe(
-      switchMap(({ data }) =>
+      map(({ data }) => data ?? []),
+      switchMap((data) =>
         query === WHOLE_TRIP && !offline && data.length >= MAX_SIZE
           ? this.requests.loadAllByTrip(filter.tripId!, fullLoad)
           : of(data),

@@ -1,7 +1,9 @@
 import { TestBed } from '@angular/core/testing';
+import dayjs from 'dayjs';
 import { EntitySource, PlainObject } from '@core/model';
 import { EntitiesStorage } from '@core/storage/entities-storage';
 import { FakeStorage } from '@core/storage/fake-storage';
+import { Outbox } from '@data/services/outbox';
 import { PeerFixture } from '@referential/services/peer-fixture';
 import { Landing } from '@trip/model/landing';
 import { ObservedLocation } from '@trip/model/observed-location';
@@ -81,6 +83,35 @@ describe('The answer to a save', () => {
     const last = log.findLast(({ operation }) => operation === 'SaveLanding')!;
     const { samples } = last.variables['data'] as { samples: PlainObject[] };
     expect(samples).toMatchObject([{ id: expect.any(Number), label: '0001' }]);
+  }, 60_000);
+
+  it('can be nothing: the record follows, once, though it is saved again meanwhile', async () => {
+    const visit = await TestBed.inject(ObservedLocationService).save(newVisit());
+    const trip = await trips.save(newTrip());
+    const operation = Operation.fromObject({
+      tripId: trip.id,
+      startDateTime: '2026-11-01T05:00:00.000Z',
+      physicalGear: trip.gears![0],
+      metier: { id: 1 },
+    } as unknown as EntitySource<Operation>);
+    const landing = newLanding(visit);
+    const second = Object.assign(newTrip(), { departureDateTime: dayjs('2026-11-20T04:00:00Z') });
+    await peer.set({ shortAnswers: 'nothing' });
+    for (const comments of ['first', 'second']) {
+      for (const record of [landing, operation, second]) record.comments = comments;
+      await landings.save(landing);
+      await TestBed.inject(OperationService).save(operation);
+      await trips.save(second);
+    }
+    await TestBed.inject(Outbox).sendAll();
+    await peer.set({ shortAnswers: null });
+    const day = dayjs('2026-11-20');
+    const lists = await Promise.all([
+      landings.loadAll(0, 10, 'id', 'asc', { observedLocationId: visit.id }),
+      TestBed.inject(OperationService).loadAllByTrip({ tripId: trip.id }),
+      trips.loadAll(0, 10, 'id', 'asc', { startDate: day, endDate: day }),
+    ]);
+    for (const { data } of lists) expect(data.map(({ comments }) => comments)).toEqual(['second']);
   }, 60_000);
 
   it('is all that is asked for when it holds the record', async () => {

@@ -1,5 +1,4 @@
 import { inject, Injectable } from '@angular/core';
-import { isNil } from '@core/functions';
 import { GraphqlService } from '@core/graphql/graphql.service';
 import { EntitySource, PlainObject } from '@core/model';
 import { dataError } from '@data/model/data-error-codes';
@@ -29,8 +28,7 @@ export class TripSender {
       context: owner ? { owner } : undefined,
       error: dataError('SAVE_ENTITY_ERROR'),
     });
-    if (isNil(data?.id)) throw dataError('SAVE_ENTITY_ERROR');
-    return data;
+    return { ...data };
   }
 
   delete(id: number, owner: string): Promise<unknown> {

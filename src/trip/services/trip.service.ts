@@ -486,7 +486,7 @@ export class TripService
         const withOperation = (trip.id ?? -1) < 0;
         if (withOperation) Object.assign(trip, { id: undefined, updateDate: undefined });
         const parts = { ...(record.parts ?? partsOf(trip)), withOperation };
-        return { ...(await this.sender.send(this.asObject(trip), parts, owner)) } as WaitingTrip;
+        return (await this.sender.send(this.asObject(trip), parts, owner)) as WaitingTrip;
       },
       waitsForNumbers: (record) => hasUnsentSales(toTrip(record)),
       findAlike: (record) => this.sender.findAlike(toTrip(record)),
