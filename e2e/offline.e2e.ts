@@ -1,9 +1,11 @@
+import { readdirSync, readFileSync } from 'node:fs';
 import { Page } from '@playwright/test';
 import { TestClient } from '../peer/test-client';
 import { expect, login, PHONE, test } from './fixtures';
 import { startPeer } from './peer';
 import { store, stored } from './stored-values';
 
+const APPLICATION = 'dist/browser';
 const RECORD = { __typename: 'VesselVO', id: -1, name: 'Étoile' };
 
 const row = (page: Page, text: string) => page.getByRole('row').filter({ hasText: text });
@@ -28,6 +30,34 @@ test('an open list shows what was added while there was no network', async ({
   await expect(row(page, 'Landing net')).toBeVisible();
 });
 
+test('sends what waits, though the code for that could not be fetched at first', async ({
+  page,
+  context,
+  peer,
+}) => {
+  await login(page, peer.accounts[0], peer.password);
+  const holdsCode = (name: string) =>
+    readFileSync(`${APPLICATION}/${name}`, 'utf8').includes('[outbox] Cannot look for');
+  const files = readdirSync(APPLICATION).filter((name) => name.endsWith('.js'));
+  const file = files.find(holdsCode)!;
+  const failure = page.waitForEvent('requestfailed', (request) => request.url().endsWith(file));
+  await page.route(`**/${file}`, (route) => route.abort(), { times: 1 });
+  await page.goto('/trips/8');
+  const comments = page.getByRole('textbox', { name: 'Comments' });
+  await expect(comments).toBeEditable();
+  await failure;
+
+  await context.setOffline(true);
+  await comments.fill('Written at sea');
+  await page.getByRole('button', { name: 'Save', exact: true }).first().click();
+  await expect(page.getByRole('button', { name: 'Waits on this device' })).toBeVisible();
+  await context.setOffline(false);
+  const desk = await TestClient.login(peer.url, peer.accounts[0]);
+  await expect
+    .poll(() => desk.read('{ trips { comments } }'))
+    .toContainEqual({ comments: 'Written at sea' });
+});
+
 test.describe('on a phone', () => {
   test.use({ ...PHONE, serviceWorkers: 'allow' });
 
@@ -37,7 +67,7 @@ test.describe('on a phone', () => {
   }) => {
     test.slow(); // the browser first fetches the whole application
     const data = test.info().outputPath('peer.sqlite');
-    let peer = await startPeer('--app', 'dist/browser', '--data', data);
+    let peer = await startPeer('--app', APPLICATION, '--data', data);
     const { url, accounts, password } = peer;
     try {
       await login(page, accounts[0], password, url);
@@ -65,7 +95,7 @@ test.describe('on a phone', () => {
       await retry.click();
       await expect(retry).toBeVisible();
 
-      peer = await startPeer('--app', 'dist/browser', '--data', data, '--port', new URL(url).port);
+      peer = await startPeer('--app', APPLICATION, '--data', data, '--port', new URL(url).port);
       await context.setOffline(false);
       await retry.click();
       await expect(page.getByText('connected to the network')).toBeVisible();

@@ -1,6 +1,7 @@
 import { inject, Injectable } from '@angular/core';
 import { defer, filter, firstValueFrom, race, retry, skip, timer } from 'rxjs';
 import { NetworkService } from '@core/network/network.service';
+import { repeatable } from './repeatable-import';
 
 const RETRY_MS = 60_000;
 
@@ -14,7 +15,7 @@ export class PatientImport {
 
   /** `await patientImport.load(() => import('…'))`. Never fails. */
   load<T>(code: () => Promise<T>): Promise<T> {
-    return firstValueFrom(defer(code).pipe(retry({ delay: () => this.nextChance() })));
+    return firstValueFrom(defer(repeatable(code)).pipe(retry({ delay: () => this.nextChance() })));
   }
 
   private nextChance() {

@@ -95,6 +95,18 @@ describe('The outbox, when something fails', () => {
     expect((await entries())[0].error).toBeDefined();
   });
 
+  it('refuses no record because the code that sends it could not be fetched', async () => {
+    device.goOffline();
+    await save(landing);
+    device.connection.deviceType = 'wifi';
+    await device.start();
+    device.missingCode = 1;
+    await outbox().sendAll();
+    expect((await entries())[0].error).toBeUndefined();
+    await outbox().sendAll();
+    expect(server.content).toEqual(['Albatros one']);
+  });
+
   it('counts what answers in the place of the server, until the record is there', async () => {
     answerSaves(() => {
       throw new HttpErrorResponse({ status: 502, error: '<h1>Bad gateway</h1>' });

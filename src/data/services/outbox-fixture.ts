@@ -184,6 +184,8 @@ export class OutboxDevice {
   storage = new FakeStorage();
   /** How often the service of landings was asked for. */
   loads = 0;
+  /** How often its code can't be fetched. */
+  missingCode = 0;
   readonly logins = new Subject<void>();
   private user = '';
 
@@ -252,6 +254,7 @@ export class OutboxDevice {
 
   private async loadService() {
     this.loads++;
+    if (this.missingCode-- > 0) throw new TypeError('Failed to fetch');
     return LandingService;
   }
 }

@@ -16,7 +16,7 @@ import { OutboxMessages } from './outbox-messages';
 import { OutboxSender } from './outbox-sender';
 import { OutboxStore } from './outbox-store';
 import { newestOf, numberOf, Saved, SendingNote, toPlain, Waiting } from './outbox-waiting';
-import { isGone, isLoggedOut, isUnanswered, refusalOf } from './refusal';
+import { isGone, isLoggedOut, isUnanswered, refusalOf, UNANSWERED } from './refusal';
 import { readUnread } from './saved-state';
 import { BUSY_MS } from './sending-journal';
 import { SentNumbers } from './sent-numbers';
@@ -606,7 +606,8 @@ export class Outbox {
 
   private async findCourier(type: string): Promise<Courier | undefined> {
     if (!this.couriers.has(type)) {
-      const service = await this.loaders[type]?.();
+      // Its code may be out of reach, as the server is.
+      const service = await this.loaders[type]?.().catch(() => Promise.reject(UNANSWERED));
       if (service) this.injector.get(service);
     }
     const courier = this.couriers.get(type);
