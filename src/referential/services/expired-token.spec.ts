@@ -1,7 +1,9 @@
 import { TestBed } from '@angular/core/testing';
 import { AccountService } from '@core/account/account.service';
+import { ErrorCodes } from '@core/functions';
 import { ConnectionSequence } from '@core/network/connection-sequence';
 import { NetworkService } from '@core/network/network.service';
+import { LocalSettingsService } from '@core/settings/local-settings.service';
 import { PeerFixture } from './peer-fixture';
 import { ReferentialService } from './referential.service';
 
@@ -38,6 +40,17 @@ describe('Once the token of the login has expired', () => {
       true,
       expect.arrayContaining(['AuthChallenge']),
     ]);
+  });
+
+  it('a line that breaks before it is renewed logs nobody out', async () => {
+    vi.spyOn(TestBed.inject(LocalSettingsService), 'hasOfflineFeature').mockReturnValue(false);
+    const accounts = TestBed.inject(AccountService);
+    await expire();
+    await peer.set({ lostAnswers: ['authChallenge', 'authChallenge'] });
+    await expect(accounts.refresh()).rejects.toMatchObject({
+      code: ErrorCodes.UNKNOWN_NETWORK_ERROR,
+    });
+    expect(accounts.isLogin()).toBe(true);
   });
 
   it('a socket that opens anew logs nobody out', async () => {

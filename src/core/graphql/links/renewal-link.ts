@@ -3,7 +3,7 @@ import { ApolloLink } from '@apollo/client/link';
 import { CombinedGraphQLErrors } from '@apollo/client/errors';
 import { OperationTypeNode } from 'graphql';
 import { catchError, defer, Observable, retry, tap, throwError } from 'rxjs';
-import { AppError, ServerErrorCodes } from '@core/functions';
+import { AppError, ErrorCodes, ServerErrorCodes } from '@core/functions';
 import { toAppError } from '../error-mapping';
 
 /** An operation whose token the server no longer accepts is sent again with a new one, once. */
@@ -11,10 +11,12 @@ export function renewalLink(renewToken: () => Promise<unknown>): ApolloLink {
   return new ApolloLink((operation, forward) => {
     if (operation.getContext()['withoutToken']) return forward(operation);
     const isSubscription = operation.operationType === OperationTypeNode.SUBSCRIPTION;
-    const renewAfter = (failure: unknown): Observable<unknown> => {
-      const fail = () => throwError(() => failure);
-      return isExpired(failure) ? defer(renewToken).pipe(catchError(fail)) : fail();
-    };
+    const renewAfter = (failure: unknown): Observable<unknown> =>
+      isExpired(failure)
+        ? defer(renewToken).pipe(
+            catchError((reason) => throwError(() => (isUnanswered(reason) ? noAnswer() : failure))),
+          )
+        : throwError(() => failure);
     return defer(() => forward(operation)).pipe(
       isSubscription ? tap(failWhenRefused) : tap(),
       retry({ count: 1, resetOnSuccess: true, delay: renewAfter }),
@@ -31,4 +33,13 @@ function isExpired(failure: unknown): boolean {
   if (failure instanceof HttpErrorResponse) return failure.status === ServerErrorCodes.UNAUTHORIZED;
   const [error] = CombinedGraphQLErrors.is(failure) ? failure.errors : [];
   return (toAppError(error) as Partial<AppError>)?.code === ServerErrorCodes.UNAUTHORIZED;
+}
+
+function isUnanswered(reason: unknown): boolean {
+  return (reason as Partial<AppError> | null)?.code === ErrorCodes.UNKNOWN_NETWORK_ERROR;
+}
+
+/** The user may still be let in: the whole operation counts as unanswered. */
+function noAnswer(): HttpErrorResponse {
+  return new HttpErrorResponse({ status: 0, statusText: 'No answer to the renewal' });
 }
