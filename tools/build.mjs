@@ -1,5 +1,4 @@
 // `npm run build`: the production build, whose parts are joined into few files: less to send, in fewer requests.
-import { readFileSync } from 'node:fs';
 import { createRequire } from 'node:module';
 
 /**
@@ -7,12 +6,6 @@ import { createRequire } from 'node:module';
  * depend on each other in one direction only. Joined by size, they would do so in circles, and the application not start.
  */
 const SHARED_BY = [30, 15, 6, 3];
-
-/** What the frame of the application asks for at start: the first page would get all that lies in the same file. */
-const FRAME = '../node_modules/@ionic/core/components/ion-app.js';
-const ofFrame = [
-  ...readFileSync(new URL(FRAME, import.meta.url), 'utf8').matchAll(/import\("\.\/([^"]+)"\)/g),
-].map(([, file]) => file);
 
 let isJoined = false;
 process.env.NG_BUILD_OPTIMIZE_CHUNKS = '1';
@@ -38,15 +31,26 @@ function joinSharedCode() {
 
 function joining(bundle) {
   const generate = bundle.generate.bind(bundle);
-  const shared = SHARED_BY.map((count) => ({
-    name: `shared-${count}`,
-    minShareCount: count,
-    test: (id) => !ofFrame.some((file) => id.endsWith(file)),
-  }));
+  const shared = SHARED_BY.map((count) => ({ name: `shared-${count}`, minShareCount: count }));
   bundle.generate = ({ codeSplitting, ...output }) => {
     isJoined = true;
-    const groups = [...(codeSplitting?.groups ?? []), ...shared];
+    const groups = [
+      ...(codeSplitting?.groups ?? []),
+      { name: nameOfAlone, debugName: 'alone' },
+      ...shared,
+    ];
     return generate({ ...output, codeSplitting: { ...codeSplitting, groups } });
   };
   return bundle;
+}
+
+/** What is also asked for by itself, as by the frame of the application at start: the first page would get the rest. */
+function nameOfAlone(file, modules) {
+  const needsNothing = (id) => !modules.getModuleInfo(id).importedIds.length;
+  const isAskedForAlone = (id) => {
+    const { dynamicImporters, importedIds } = modules.getModuleInfo(id);
+    return dynamicImporters.length && importedIds.every(needsNothing);
+  };
+  const isAlone = needsNothing(file) && modules.getModuleInfo(file).importers.some(isAskedForAlone);
+  return isAlone ? file.replace(/\.js$/, '') : null;
 }
