@@ -214,7 +214,10 @@ export abstract class AppEntityEditor<T extends Entity>
         const data = await this.fetch(id, options);
         if (this.destroyed) return;
         this.returnToTab();
-        await this.updateView(data, options);
+        const shown = this.updateView(data, options);
+        // Left to the framework, it may be drawn within the browser's frame: a phone would stand still for both.
+        this.cd.detectChanges();
+        await shown;
         this.onceShown(() => this.startListenRemoteChanges());
       }
     } catch (error) {

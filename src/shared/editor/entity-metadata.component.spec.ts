@@ -1,9 +1,10 @@
 import { TestBed } from '@angular/core/testing';
 import { provideTranslateService, TranslateService } from '@ngx-translate/core';
+import { framePainted } from '@core/functions';
 import { EntityMetadataComponent, RecordedEntity } from './entity-metadata.component';
 
 describe('EntityMetadataComponent', () => {
-  function show(value: RecordedEntity): HTMLElement {
+  async function show(value: RecordedEntity): Promise<HTMLElement> {
     TestBed.configureTestingModule({ providers: [provideTranslateService()] });
     const translate = TestBed.inject(TranslateService);
     translate.setTranslation('en', {
@@ -13,12 +14,15 @@ describe('EntityMetadataComponent', () => {
     const fixture = TestBed.createComponent(EntityMetadataComponent);
     fixture.componentRef.setInput('value', value);
     fixture.detectChanges();
+    await framePainted();
+    fixture.detectChanges();
     return fixture.nativeElement;
   }
   const date = '2026-03-01T10:00:00';
 
-  it('shows nothing of an entity that is not saved yet', () => {
-    expect(show({ recorderPerson: { id: 1 }, creationDate: date }).textContent).toBe('');
+  it('shows nothing of an entity that is not saved yet', async () => {
+    const card = await show({ recorderPerson: { id: 1 }, creationDate: date });
+    expect(card.textContent).toBe('');
   });
 
   it.each([
@@ -40,8 +44,8 @@ describe('EntityMetadataComponent', () => {
       texts: ['UPDATED_ON'],
       breaks: 0,
     },
-  ])('dates an entity $case', ({ value, texts, breaks }) => {
-    const card = show({ id: 1, ...value });
+  ])('dates an entity $case', async ({ value, texts, breaks }) => {
+    const card = await show({ id: 1, ...value });
     expect(card.textContent?.match(/(CREATED|UPDATED)_ON/g)).toEqual(texts);
     expect(card.querySelectorAll('br')).toHaveLength(breaks);
   });
@@ -54,8 +58,9 @@ describe('EntityMetadataComponent', () => {
     },
     { case: 'a drawn picture', person: { id: 7 }, source: /^data:image\/svg/ },
     { case: 'no picture of an unknown person', person: { firstName: 'Ann' }, source: undefined },
-  ])('shows $case', ({ person, source }) => {
-    const image = show({ id: 1, recorderPerson: person }).querySelector('img');
+  ])('shows $case', async ({ person, source }) => {
+    const card = await show({ id: 1, recorderPerson: person });
+    const image = card.querySelector('img');
     if (source) expect(image?.src).toMatch(source);
     else expect(image).toBeNull();
   });

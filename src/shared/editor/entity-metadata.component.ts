@@ -1,7 +1,9 @@
 import { Component, computed, input } from '@angular/core';
+import { toObservable, toSignal } from '@angular/core/rxjs-interop';
 import { addIcons } from 'ionicons';
 import { calendar, time } from 'ionicons/icons';
-import { DateValue, fromDateISOString, isNotNil } from '@core/functions';
+import { switchMap } from 'rxjs';
+import { DateValue, framePainted, fromDateISOString, isNotNil } from '@core/functions';
 import { Department } from '@core/model/department';
 import { Person } from '@core/model/person';
 import { fadeInAnimation } from '@shared/animations';
@@ -26,8 +28,12 @@ export interface RecordedEntity {
 export class EntityMetadataComponent {
   readonly value = input<RecordedEntity | null>();
 
+  /** The record itself comes first: a phone stood still for both. */
+  private readonly shown = toSignal(
+    toObservable(this.value).pipe(switchMap((value) => framePainted().then(() => value))),
+  );
   protected readonly entity = computed(() => {
-    const value = this.value();
+    const value = this.shown();
     return isNotNil(value?.id) ? value : null;
   });
   protected readonly changedOn = computed(() => {
