@@ -6,7 +6,7 @@ import { Courier } from './outbox-couriers';
 import { DeviceRecords, isAllAsSent, isUnchanged } from './device-records';
 import { inTime } from './in-time';
 import { Arrival, OutboxStore } from './outbox-store';
-import { dateOf, Saved, SendingNote, Waiting } from './outbox-waiting';
+import { dateOf, Saved, SendingNote, Waiting, withServerDate } from './outbox-waiting';
 import { hasFailed, isUnanswered, refusalOf, UNANSWERED } from './refusal';
 import { readUnread, savedState, sendRest, sendWhole } from './saved-state';
 import { BUSY_MS, SendingJournal } from './sending-journal';
@@ -81,7 +81,7 @@ export class OutboxSender {
       if (current) noted.push(current);
     }
     if (!noted.length) return;
-    const records = noted.map(({ record }) => record);
+    const records = noted.map(withServerDate);
     const answers = await courier.sendAll!(records, noted[0].owner);
     for (const [index, entry] of noted.entries()) {
       const answer = await savedState(courier, entry.record, answers[index]);
@@ -111,7 +111,9 @@ export class OutboxSender {
     return this.store.note(entry, prepared, before);
   }
 
-  private async prepareChange(courier: Courier, { type, record, known }: Waiting): Promise<object> {
+  private async prepareChange(courier: Courier, entry: Waiting): Promise<object> {
+    const { type, known } = entry;
+    const record = withServerDate(entry);
     const last = known ?? (await this.store.findSent(type, record.id))?.sent;
     const stored = await readUnread(courier, last);
     const isOfThisState = !!stored && dateOf(stored) === dateOf(record);
@@ -120,12 +122,12 @@ export class OutboxSender {
   }
 
   private async deliver(courier: Courier, entry: Waiting): Promise<Saved | undefined> {
-    const { record, saves, ofDevice } = entry;
+    const { saves, ofDevice } = entry;
     const owner = ofDevice ? this.transport.owner() : entry.owner;
     const left = { ...entry, owner };
     let answer: Saved;
     try {
-      answer = await sendWhole(courier, record, owner);
+      answer = await sendWhole(courier, withServerDate(entry), owner);
     } catch (error) {
       answer = await this.findDespite(error as AppError, courier, left);
     }

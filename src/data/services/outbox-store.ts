@@ -16,6 +16,7 @@ import {
   identityOf,
   NOTHING_OPEN,
   numberOf,
+  ofAnotherTab,
   Saved,
   SendingNote,
   toChange,
@@ -24,6 +25,7 @@ import {
   UNKNOWN_DATE,
   Waiting,
 } from './outbox-waiting';
+import { CHANGED } from './refusal';
 import { SentNumbers } from './sent-numbers';
 
 const STORE = { entityName: 'Waiting' };
@@ -60,7 +62,7 @@ export class OutboxStore {
   private readonly changes = new Turns();
 
   constructor() {
-    this.storage.onTakeOver.subscribe(() => this.forgetFormerDates());
+    this.storage.onTakeOver.subscribe(() => this.takeOver());
   }
 
   /** Fails with the reason when another tab has the offline data. */
@@ -134,6 +136,7 @@ export class OutboxStore {
     return this.changes.take(async () => {
       const current = await this.catchUp(type, record);
       const before = await this.find(type, numberOf(current));
+      if (before?.serverDate && dateOf(current) !== dateOf(before.record)) throw CHANGED;
       const id = numberOf(current) ?? (await this.storage.nextValue(type));
       const kept: Waiting = {
         id: before?.id,
@@ -145,7 +148,11 @@ export class OutboxStore {
         saves: (before?.saves ?? 0) + 1,
         known: before?.sent ?? before?.known,
         ...(before && !before.sent
-          ? { formerDates: before.formerDates, note: before.note }
+          ? {
+              formerDates: before.formerDates,
+              serverDate: before.serverDate,
+              note: before.note,
+            }
           : { note: note && noteOf(note, id) }),
         parent: before?.parent,
         toComplete: before?.toComplete && 'changed',
@@ -212,13 +219,15 @@ export class OutboxStore {
     return this.changes.take(async () => {
       const latest = await this.load(entry.id!);
       if (!latest || latest.deleted || latest.saves !== entry.saves) return undefined;
-      const { formerDates = [], note } = latest;
-      const record = toPlain({ ...prepared, id: entry.record.id });
+      const { formerDates = [], note, serverDate } = latest;
+      const ownDate = serverDate ? { updateDate: dateOf(entry.record) } : {};
+      const record = toPlain({ ...prepared, id: entry.record.id, ...ownDate });
       const isSame = (sent: object) => JSON.stringify(sent) === JSON.stringify(record);
       const earlier = (note?.sent ?? []).filter((sent) => !isSame(sent));
       return this.put({
         ...latest,
         record,
+        serverDate: serverDate && dateOf(prepared),
         ofDevice: latest.ofDevice && 'left',
         formerDates: [...formerDates, dateOf(entry.record)],
         note: { before: [...(note?.before ?? []), ...before], sent: [...earlier, record] },
@@ -470,16 +479,10 @@ export class OutboxStore {
     return numberOf(current) === id ? current : this.catchUp(type, current);
   }
 
-  /** Another tab has typed all this: an open page of this one that has a former date shows an older state. */
-  private forgetFormerDates(): Promise<unknown> {
+  private takeOver(): Promise<unknown> {
     return this.changes.take(async () => {
       const entries = await this.findAll(({ record }) => record.id >= 0);
-      const save = entries.map((entry) => ({
-        ...entry,
-        record: entry.sent ?? entry.record,
-        formerDates: undefined,
-      }));
-      await this.storage.saveTogether([{ ...STORE, save }]);
+      await this.storage.saveTogether([{ ...STORE, save: entries.map(ofAnotherTab) }]);
     });
   }
 

@@ -55,6 +55,11 @@ export interface Waiting<R extends object = object> {
   known?: Saved<R>;
   /** Earlier dates of what was typed here: open pages may still have them. */
   formerDates?: string[];
+  /**
+   * Of a change that another tab has made, and that waits here: the server's date of the state that was typed on. The record
+   * has a date of its own: by that, it is known which open page shows the change.
+   */
+  serverDate?: string;
 }
 
 /** Each time, something else has answered in the place of the server. Once, that can be a restart of it. */
@@ -127,6 +132,7 @@ export const NOTHING_OPEN = {
   note: undefined,
   alike: undefined,
   failures: undefined,
+  serverDate: undefined,
 };
 
 /** What was typed on an older state becomes a change of this one. Open pages still have the date of before. */
@@ -145,6 +151,24 @@ export function toChange(latest: Waiting, stored: Saved, courier: Courier): Wait
 export function toConflict(latest: Waiting, stored: Saved, courier: Courier): Waiting {
   const change = toChange(latest, stored, courier);
   return { ...change, record: { ...change.record, updateDate: UNKNOWN_DATE } as Saved };
+}
+
+/** Another tab has typed all this: an open page of this one that has a former date shows an older state. */
+export function ofAnotherTab(entry: Waiting): Waiting {
+  const { sent, record, serverDate = dateOf(record) } = entry;
+  if (sent || !serverDate) return { ...entry, record: sent ?? record, formerDates: undefined };
+  const updateDate = new Date(Date.parse(dateOf(record)) + 1).toISOString();
+  return {
+    ...entry,
+    record: { ...record, updateDate } as Saved,
+    serverDate,
+    formerDates: undefined,
+  };
+}
+
+/** As it leaves: by the date of its state, the server protects what others have done. */
+export function withServerDate({ record, serverDate }: Waiting): Saved {
+  return serverDate ? ({ ...record, updateDate: serverDate } as Saved) : record;
 }
 
 /** Apart from the page that goes on editing it, and in a form that every device can store. */

@@ -531,6 +531,30 @@ describe('Outbox', () => {
     expect(server.content).toEqual(['Albatros three']);
   });
 
+  it('does not replace with a page of a second tab what still waits since the first one was closed', async () => {
+    const locks = new FakeLocks();
+    await device.start('jane', locks);
+    const opened = await save(landing('Albatros'));
+    device.goOffline();
+    await save({ ...opened, comments: 'typed in the first tab' });
+    const first = TestBed.inject(EntitiesStorage);
+    await device.start('jane', locks);
+    expect(await outbox().canKeep()).toBe(false);
+    await first.stop();
+    await vi.waitFor(async () => expect(await outbox().canKeep()).toBe(true));
+    const saveOld = () => save({ ...opened, vessel: 'Belle' });
+    await expect(saveOld()).rejects.toMatchObject({ code: 521 });
+    // Opened anew, it can be changed as often as anywhere.
+    let { record } = (await outbox().load<Landing>(TYPE, opened.id))!;
+    for (const comments of ['two', 'three']) record = await save({ ...record, comments });
+    await expect(saveOld()).rejects.toMatchObject({ code: 521 });
+    await goOnline();
+    expect(server.content).toEqual(['Albatros three']);
+    await expect(saveOld()).rejects.toMatchObject({ code: 521 });
+    await save({ ...record, comments: 'four' });
+    expect(server.content).toEqual(['Albatros four']);
+  });
+
   it('serves the tab that has the offline data; another one can send, but not keep', async () => {
     const locks = new FakeLocks();
     await device.start('jane', locks);

@@ -6,6 +6,7 @@ import { DataErrorCodes } from '@data/model/data-error-codes';
 export type Refusal = 'changed' | 'validated' | 'other';
 
 export const UNANSWERED = createAppErrorByCode(ErrorCodes.UNKNOWN_NETWORK_ERROR)!;
+export const CHANGED = createAppErrorByCode(ServerErrorCodes.BAD_UPDATE_DATE)!;
 
 export function refusalOf({ code, serverCode = code }: AppError): Refusal {
   if (serverCode === ServerErrorCodes.BAD_UPDATE_DATE) return 'changed';
