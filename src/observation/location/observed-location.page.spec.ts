@@ -269,7 +269,8 @@ describe('The page of an observed location', () => {
     page.onTabChange(TO_LANDINGS);
     // It is still on its way when "Add" is tapped, twice.
     await vi.waitFor(() => expect(service.save).toHaveBeenCalled());
-    await Promise.all([page.onNewLanding(), page.onNewLanding()]);
+    await Promise.all([page.addRow(), page.addRow()]);
+    await settle();
     expect(service.save).toHaveBeenCalledTimes(1);
     const ways = navigate.mock.calls.map(([commands]) => commands.join('/'));
     expect(ways.filter((way) => way.includes('landing'))).toEqual(['/observations/8/landing/new']);

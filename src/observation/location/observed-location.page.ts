@@ -144,7 +144,9 @@ export class ObservedLocationPage extends AppRootDataEditor<ObservedLocation> im
     await super.reload();
   }
 
-  addRow(event?: Event): void {
+  /** The button is there before the visit is saved, its table takes rows only then. */
+  async addRow(event?: Event): Promise<void> {
+    if (this.saving && !(await this.saveAll())) return;
     (this.landingsTable ?? this.aggregatedLandingsTable)?.addRow(event);
   }
 
