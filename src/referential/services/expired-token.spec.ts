@@ -1,10 +1,12 @@
 import { TestBed } from '@angular/core/testing';
 import { AccountService } from '@core/account/account.service';
 import { ErrorCodes } from '@core/functions';
+import { GraphqlTransport } from '@core/graphql/graphql-transport';
 import { ConnectionSequence } from '@core/network/connection-sequence';
 import { NetworkService } from '@core/network/network.service';
 import { LocalSettingsService } from '@core/settings/local-settings.service';
 import { PeerFixture } from './peer-fixture';
+import { PersonService } from './person.service';
 import { ReferentialService } from './referential.service';
 
 describe('Once the token of the login has expired', () => {
@@ -28,6 +30,11 @@ describe('Once the token of the login has expired', () => {
     const [one, two] = await Promise.all([loadGears(1), loadGears(2)]);
     expect([one.data.length, two.data.length]).toEqual([1, 2]);
     expect((await operations()).filter((name) => name === 'AuthChallenge')).toHaveLength(1);
+  });
+
+  it('so are questions asked before the server knew the login, as after a start without network', async () => {
+    TestBed.inject(GraphqlTransport).setCredential('authToken', undefined);
+    expect((await TestBed.inject(PersonService).loadAll(0, 1)).data).toHaveLength(1);
   });
 
   it('the application comes back online', async () => {

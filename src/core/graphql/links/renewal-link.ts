@@ -6,7 +6,10 @@ import { catchError, defer, Observable, retry, tap, throwError } from 'rxjs';
 import { AppError, ErrorCodes, ServerErrorCodes } from '@core/functions';
 import { toAppError } from '../error-mapping';
 
-/** An operation whose token the server no longer accepts is sent again with a new one, once. */
+/**
+ * An operation whose token the server no longer accepts is sent again with a new one, once; so is one that left before
+ * there was any.
+ */
 export function renewalLink(renewToken: () => Promise<unknown>): ApolloLink {
   return new ApolloLink((operation, forward) => {
     if (operation.getContext()['withoutToken']) return forward(operation);
@@ -18,15 +21,14 @@ export function renewalLink(renewToken: () => Promise<unknown>): ApolloLink {
           )
         : throwError(() => failure);
     return defer(() => forward(operation)).pipe(
-      isSubscription ? tap(failWhenRefused) : tap(),
+      tap(({ errors }) => {
+        const refusal = errors?.length ? new CombinedGraphQLErrors({ errors }) : undefined;
+        // A socket stays open whatever its token: the subscription itself is refused.
+        if (refusal && (isSubscription || isExpired(refusal))) throw refusal;
+      }),
       retry({ count: 1, resetOnSuccess: true, delay: renewAfter }),
     );
   });
-}
-
-/** A socket stays open whatever its token: the subscription itself is refused. */
-function failWhenRefused({ errors }: ApolloLink.Result): void {
-  if (errors?.length) throw new CombinedGraphQLErrors({ errors });
 }
 
 function isExpired(failure: unknown): boolean {
