@@ -124,6 +124,25 @@ test('takes partners off the home page, and changes no other option', async ({ p
   expect(await read()).toEqual({ partners: undefined, others: before.others });
 });
 
+test('lets no administrator take the administration from all, which nobody could undo', async ({
+  page,
+  peer,
+}) => {
+  await login(page, peer.accounts[0], peer.password);
+  await page.getByRole('link', { name: 'Configuration' }).click();
+  await page.getByRole('button', { name: 'Add an option' }).click();
+  await page.getByRole('combobox', { name: 'Key' }).last().click();
+  await page.getByRole('option', { name: 'User profile > Administrator' }).click();
+  const profile = page.getByRole('textbox', { name: 'Value' }).last();
+  await profile.fill('Manager');
+  await page.getByRole('button', { name: 'Save' }).click();
+  await expect(error(page)).toContainText('nobody would be an administrator any more');
+  await profile.fill('ADMIN');
+  await save(page);
+  await page.reload();
+  await expect(page.getByRole('link', { name: 'Users' })).toBeVisible();
+});
+
 test('opens no empty configuration when the stored one cannot be read', async ({
   page,
   control,

@@ -2,6 +2,8 @@ import { Directive, inject } from '@angular/core';
 import { FormArray, FormGroup } from '@angular/forms';
 import { CoreConfigOptions } from '@core/config/core-config-options';
 import { Software } from '@core/config/software';
+import { appError } from '@core/functions';
+import { EntitySource } from '@core/model';
 import { FormFieldDefinition, FormFieldDefinitionMap } from '@core/form/form-field-definition';
 import { PlatformService } from '@core/platform/platform.service';
 import { AppEntityEditorOptions } from '@shared/editor/entity-editor';
@@ -50,6 +52,22 @@ export abstract class AbstractSoftwarePage<T extends Software> extends OptionsEd
 
   removePropertyAt(index: number): void {
     this.optionsForm.removeAt(index);
+  }
+
+  protected override async getJsonValueToSave(): Promise<EntitySource<T>> {
+    this.checkAdministrators();
+    return super.getJsonValueToSave();
+  }
+
+  /** The option names a profile of the server. With one that nobody has, nobody could correct it. */
+  private checkAdministrators(): void {
+    const { key, defaultValue } = CoreConfigOptions.PROFILE_ADMIN_LABEL;
+    const profile = this.optionsForm.value.find((option) => option.key === key)?.value;
+    const label = String(profile ?? defaultValue);
+    const isChanged = label !== (this.data?.properties[key] ?? defaultValue);
+    if (isChanged && !this.account.account?.profiles.includes(label)) {
+      throw appError('SAVE_CONFIG_ERROR', 'CONFIGURATION.ERROR.NO_ADMINISTRATOR');
+    }
   }
 
   protected override canUserWrite(_data: T): boolean {
