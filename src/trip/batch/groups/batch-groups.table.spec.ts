@@ -460,8 +460,11 @@ describe('The species of a catch', () => {
     ]);
   });
 
-  it('are not shown when the program does not sort them, and the table says so', async () => {
-    await open([], [PMFMS[1]]);
+  it.each([
+    ['does not sort them', [PMFMS[1]]],
+    ['asks nothing about them', []],
+  ])('are not shown when the program %s, and the table says so', async (_, pmfms) => {
+    await open([], pmfms);
     expect([table.qvPmfm, table.error]).toEqual([undefined, 'TRIP.BATCH.ERROR.NOT_SORTED']);
   });
 });

@@ -570,8 +570,8 @@ export class BatchGroupsTable extends BaseBatchesTable<BatchGroup> implements On
   }
 
   private async mapPmfms(pmfms: PmfmList): Promise<PmfmList> {
-    if (!pmfms.length) return pmfms;
-    const layout = CellLayout.of(pmfms, await this.pmfmsSource.loadOfAnyGear());
+    const ofAnyGear = pmfms.length ? await this.pmfmsSource.loadOfAnyGear() : [];
+    const layout = CellLayout.of(pmfms, ofAnyGear);
     const columns = layout.columns.map(({ pmfm }) => pmfm);
     this.layouts.set(columns, layout);
     return columns;
