@@ -1,3 +1,4 @@
+import { optionAsStrings } from '@core/config/option-values';
 import { FormFieldDefinition } from '@core/form/form-field-definition';
 import { isNilOrBlank } from '@core/functions';
 import { PropertyMap } from '@core/model';
@@ -9,7 +10,7 @@ export function withSuggestions(
   definition: FormFieldDefinition,
   referentialRefs: ReferentialRefService,
 ): FormFieldDefinition {
-  if (definition.type !== 'entity') return definition;
+  if (!refersToRecords(definition)) return definition;
   return {
     ...definition,
     autocomplete: {
@@ -25,13 +26,23 @@ export async function loadReferences(
   definitions: readonly FormFieldDefinition[],
 ): Promise<PropertyMap> {
   const references = definitions.filter(
-    ({ key, type }) => type === 'entity' && !isNilOrBlank(properties[key]),
+    (definition) => refersToRecords(definition) && !isNilOrBlank(properties[definition.key]),
   );
   const records = await Promise.all(
-    references.map(async (definition) => [
-      definition.key,
-      await optionToReference(String(properties[definition.key]), definition),
-    ]),
+    references.map(async (definition) => {
+      const text = String(properties[definition.key]);
+      return [definition.key, await loadRecords(text, definition)] as const;
+    }),
   );
   return { ...properties, ...Object.fromEntries(records) };
+}
+
+function refersToRecords({ type }: FormFieldDefinition): boolean {
+  return type === 'entity' || type === 'entities';
+}
+
+function loadRecords(text: string, definition: FormFieldDefinition): Promise<object> {
+  if (definition.type === 'entity') return optionToReference(text, definition);
+  const texts = optionAsStrings(text)!;
+  return Promise.all(texts.map((one) => optionToReference(one, definition)));
 }

@@ -57,7 +57,10 @@ export const ProgramProperties = defineNamedOptions('PROGRAM.OPTIONS', {
   OBSERVED_LOCATION_END_DATE_TIME_ENABLE: off('brenthal.observedLocation.endDateTime.enable'),
   OBSERVED_LOCATION_LOCATION_LEVEL_IDS: {
     key: 'brenthal.observedLocation.location.level.ids',
-    type: 'string',
+    type: 'entities',
+    autocomplete: {
+      filter: { entityName: 'LocationLevel', statusIds: [StatusIds.DISABLE, StatusIds.ENABLE] },
+    },
     get defaultValue() {
       return String(LocationLevelIds.PORT);
     },
