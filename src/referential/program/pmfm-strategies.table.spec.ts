@@ -233,7 +233,7 @@ it.each<[string, PmfmStrategyFilter, number[]]>([
   ['a level', { acquisitionLevel: 'TRIP' }, [1, 2]],
   ['one of its gears', { gearIds: [7, 8] }, [2, 3]],
   ['a level and a taxon', { acquisitionLevel: 'TRIP', referenceTaxonIds: [5] }, []],
-  ['no gear, and a place', { gearIds: [], locationIds: [1], strategyId: 4 }, [1, 2, 3]],
+  ['no gear', { gearIds: [], strategyId: 4 }, [1, 2, 3]],
 ])('a filter on %s', (_, filter, ids) => {
   const entries = [
     { id: 1, acquisitionLevel: 'TRIP', gearIds: [] },

@@ -11,7 +11,7 @@ export class PmfmStrategyFilter {
     );
   }
 
-  /** Entries have no location, and belong to one strategy: neither hides any. */
+  /** Entries belong to one strategy: it hides none. */
   static searchFilter(
     filter: PmfmStrategyFilter | null | undefined,
   ): ((entry: PmfmStrategy) => boolean) | undefined {
@@ -25,7 +25,6 @@ export class PmfmStrategyFilter {
   strategyId?: number;
   /** Label of the level. */
   acquisitionLevel?: string;
-  locationIds?: number[];
   gearIds?: number[];
   taxonGroupIds?: number[];
   referenceTaxonIds?: number[];

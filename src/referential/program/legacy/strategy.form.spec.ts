@@ -128,7 +128,7 @@ describe('The form of what a strategy consists of', () => {
   });
 
   it("offers the gears of the program's classification", async () => {
-    await add(2, { id: 8, label: 'FPO' });
+    await add(1, { id: 8, label: 'FPO' });
     expect(create.mock.lastCall![0].componentProps.filter).toEqual({
       entityName: 'Gear',
       levelId: 3,
@@ -140,7 +140,7 @@ describe('The form of what a strategy consists of', () => {
     choose('OTB');
     await vi.waitFor(() => expect(shownIds()).toEqual([1]));
     choose('OTB');
-    await add(2, { id: 8, label: 'FPO' });
+    await add(1, { id: 8, label: 'FPO' });
     await vi.waitFor(() => expect(shownIds()).toEqual([1, 2, 3]));
     const { currentData } = await form.pmfmsTable.addRowToTable();
     expect(currentData.gearIds).toEqual([]);
@@ -148,9 +148,9 @@ describe('The form of what a strategy consists of', () => {
 
   it('adds a scientific name with the taxon that it stands for, or not at all', async () => {
     loadAllTaxonNames.mockResolvedValue({ data: [{ id: 4 }, { id: 5, referenceTaxonId: 50 }] });
-    await add(4, { id: 5, name: 'Solea solea' });
-    await add(4, { id: 6, name: 'Solea' });
-    await vi.waitFor(() => expect(panel(4).textContent).toContain('LOAD_REFERENTIAL_ERROR'));
+    await add(3, { id: 5, name: 'Solea solea' });
+    await add(3, { id: 6, name: 'Solea' });
+    await vi.waitFor(() => expect(panel(3).textContent).toContain('LOAD_REFERENTIAL_ERROR'));
     expect((await form.getValue()).taxonNames).toMatchObject([
       { priorityLevel: 1, taxonName: { id: 5, referenceTaxonId: 50 } },
     ]);

@@ -39,7 +39,7 @@ const MAX_NAMESAKES = 1000;
 
 /**
  * What a strategy consists of: gears, taxa, and what is measured. What is selected in the lists filters the table, and can
- * be made a restriction of its selected rows. The lists of levels and places only filter.
+ * be made a restriction of its selected rows. The list of levels only filters.
  */
 @Component({
   selector: 'app-strategy-form',
@@ -48,12 +48,11 @@ const MAX_NAMESAKES = 1000;
   imports: [FilterList, MatExpansionModule, PmfmStrategiesTable, TranslatePipe],
 })
 export class StrategyForm implements OnInit {
-  /** Says which gears, groups and places can be added. */
+  /** Says which gears and groups can be added. */
   readonly program = input<Program | null>(null);
 
   @ViewChild('pmfmsTable', { static: true }) readonly pmfmsTable!: PmfmStrategiesTable;
   @ViewChild('levels', { static: true }) private readonly levels!: FilterList<ReferentialRef>;
-  @ViewChild('locations', { static: true }) private readonly locations!: FilterList<ReferentialRef>;
   @ViewChild('gears', { static: true }) private readonly gears!: FilterList<ReferentialRef>;
   @ViewChild('taxonGroups', { static: true })
   private readonly taxonGroups!: FilterList<TaxonGroupStrategy>;
@@ -113,7 +112,7 @@ export class StrategyForm implements OnInit {
 
   /** For the page, which registers them as its own. */
   get children(): ChildForm[] {
-    const lists = [this.levels, this.locations, this.gears, this.taxonGroups, this.taxonNames];
+    const lists = [this.levels, this.gears, this.taxonGroups, this.taxonNames];
     return [this.pmfmsTable, ...lists.map(({ form }) => form)];
   }
 
@@ -126,7 +125,6 @@ export class StrategyForm implements OnInit {
   }
 
   setValue({ gears, taxonGroups, taxonNames, pmfms = [] }: Strategy): void {
-    this.locations.form.setValue([]);
     this.gears.form.setValue(gears);
     this.taxonGroups.form.setValue(taxonGroups);
     this.taxonNames.form.setValue(taxonNames);
@@ -156,13 +154,6 @@ export class StrategyForm implements OnInit {
 
   protected async addAcquisitionLevel(): Promise<void> {
     await this.addTo(this.levels, { entityName: 'AcquisitionLevel' }, (level) => level);
-  }
-
-  protected async addLocation(): Promise<void> {
-    const levelIds = (this.program()?.locationClassifications ?? [])
-      .map(({ id }) => id)
-      .filter(isNotNil);
-    await this.addTo(this.locations, { entityName: 'Location', levelIds }, (location) => location);
   }
 
   protected async addGear(): Promise<void> {
@@ -256,7 +247,6 @@ export class StrategyForm implements OnInit {
     const idsOf = (ids: (number | undefined)[]) => (ids.length ? ids.filter(isNotNil) : undefined);
     return {
       acquisitionLevel: this.levels.selected[0]?.label,
-      locationIds: idsOf(this.locations.selected.map(({ id }) => id)),
       gearIds: idsOf(this.gears.selected.map(({ id }) => id)),
       taxonGroupIds: idsOf(this.taxonGroups.selected.map(({ taxonGroup }) => taxonGroup?.id)),
       referenceTaxonIds: idsOf(
