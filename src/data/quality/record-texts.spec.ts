@@ -42,6 +42,7 @@ it('says what differs in the words of the forms, and nothing that only a server 
     measurements: [{ id, pmfmId: 1, numericalValue: depth }],
     catchBatch: {
       id,
+      label: 'CATCH_BATCH',
       children: [
         {
           taxonGroup: COD,

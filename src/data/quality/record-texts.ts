@@ -158,6 +158,8 @@ export class RecordTexts {
 
   /** Nothing for what has fields of its own. */
   private toText(field: string, value: unknown): string | undefined {
+    // Its label would pass for the name of a reference.
+    if (field === 'catchBatch') return undefined;
     if (field === 'observers') return personsToString(value as object[]);
     if (field === 'metiers') return referentialsToString(value as object[]);
     if (field === 'positions') return this.toTrack(value as PlainObject[]);
