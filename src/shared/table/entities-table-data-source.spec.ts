@@ -163,7 +163,7 @@ describe('EntitiesTableDataSource', () => {
     edit(0, 'OTT').confirmEditCreate();
     edit(1, 'GTR').confirmEditCreate();
     add('new').confirmEditCreate();
-    const error = { message: 'ERROR.ROWS_CHANGED', messageParams: { rows: '#2' } };
+    const error = { message: 'ERROR.ROWS_CHANGED', messageParams: { rows: 'GTR' } };
     await expect(source.save()).rejects.toMatchObject(error);
     expect(service.saved).toEqual([[gear(1, 'OTT')], [gear(100, 'new')]]);
     expect(labels()).toEqual(['OTT', 'GTR', 'PTB', 'new']);

@@ -27,7 +27,7 @@ import {
   sleep,
 } from '@core/functions';
 import { ListArguments, LoadResult } from '@core/functions/load-result';
-import { Entity } from '@core/model';
+import { Entity, Referential } from '@core/model';
 import { DataServiceOptions, TableDataService } from '@core/services/data-service';
 import { overlayForm } from '@shared/forms/overlay-form';
 import { deepCopy } from './deep-copy';
@@ -375,7 +375,7 @@ export class EntitiesTableDataSource<T extends Entity, F = unknown> extends Tabl
         this.keepAsSaved(row, record);
       } catch (error) {
         if (!isConflict(error)) throw error;
-        refused.push(`#${record.id}`);
+        refused.push(nameOf(record));
       }
     }
     if (refused.length === 0) return;
@@ -538,4 +538,9 @@ export class EntitiesTableDataSource<T extends Entity, F = unknown> extends Tabl
 /** Somebody else has saved the record meanwhile. */
 function isConflict(error: unknown): boolean {
   return (error as Partial<AppError> | null)?.code === ServerErrorCodes.BAD_UPDATE_DATE;
+}
+
+/** As the list shows it: the number of the server may stand nowhere. */
+function nameOf({ id, label, rankOrder }: Entity & Partial<Referential>): string {
+  return label || `#${rankOrder || id}`;
 }
