@@ -170,23 +170,37 @@ describe('The trip of a landing', () => {
     expect(await find()).toBeUndefined();
   }, 60_000);
 
-  it('is forgotten once others have deleted it, also without network', async () => {
-    const find = () => TestBed.inject(LandingOfTrip).findTripId(landing.id!);
-    const visit = await saveVisit();
-    const landing = await saveLanding(visit);
-    const trip = await saveTrip(visit, landing);
-    expect(await find()).toBe(trip.id);
-    const mine = storage;
-    await TestBed.inject(EntitiesStorage).persist();
-    storage = new FakeStorage();
-    await start();
-    await TestBed.inject(TripService).delete(trip);
-    storage = mine;
-    await start();
-    expect(await find()).toBeUndefined();
-    await setOffline(true);
-    expect(await find()).toBeUndefined();
-  }, 60_000);
+  it.each([
+    ['it was looked for', (id: number) => TestBed.inject(LandingOfTrip).findTripId(id)],
+    [
+      'the list of landings was read',
+      async (_id: number, observedLocationId: number) => {
+        const landings = TestBed.inject(LandingService);
+        await firstValueFrom(landings.watchAllByObservedLocation({ observedLocationId }));
+        await new Promise((resolve) => setTimeout(resolve, 50));
+      },
+    ],
+  ])(
+    'is forgotten without network when others had deleted it before %s',
+    async (_, ask) => {
+      const find = () => TestBed.inject(LandingOfTrip).findTripId(landing.id!);
+      const visit = await saveVisit();
+      const landing = await saveLanding(visit);
+      const trip = await saveTrip(visit, landing);
+      expect(await find()).toBe(trip.id);
+      const mine = storage;
+      await TestBed.inject(EntitiesStorage).persist();
+      storage = new FakeStorage();
+      await start();
+      await TestBed.inject(TripService).delete(trip);
+      storage = mine;
+      await start();
+      await ask(landing.id!, visit.id!);
+      await setOffline(true);
+      expect(await find()).toBeUndefined();
+    },
+    60_000,
+  );
 
   it('can be recorded in a second tab, too', async () => {
     const providers = [{ provide: TAB_LOCKS, useValue: new FakeLocks() }];

@@ -89,13 +89,11 @@ export class LandingOfTrip {
     return isThere ? tripId : undefined;
   }
 
-  /** Others may have deleted it since. Told once, the device knows it also without network. */
+  /** Others may have deleted it since. */
   private async findSentTripId(landingId: number): Promise<number | undefined> {
     const id = await this.trips.findSentId(landingId);
     if (isNil(id) || this.network.offline) return id;
-    if (!(await this.outbox.isDeleted(Trip.TYPENAME, id))) return id;
-    await this.outbox.forget(Trip.TYPENAME, [id]);
-    return undefined;
+    return (await this.trips.forgetIfDeleted(id)) ? undefined : id;
   }
 
   /** The landing of a trip that comes back from the trash, under its present number; nothing when another trip has it. */

@@ -130,6 +130,7 @@ export class LandingService extends BaseRootDataService<Landing, LandingFilter> 
     let whole: Promise<LandingSource[]> | undefined;
     const forgetMissing = async (answer: { data?: LandingSource[] | null; total?: number }) => {
       const data = answer.data ?? [];
+      await this.trips.forgetDeleted(data);
       const listed = new Set<number | undefined>(data.map(({ id }) => id));
       const missing = (await before).filter(({ sent }) => sent && !listed.has(sent.id));
       if (!isOfParent || !missing.length) return;

@@ -1,6 +1,6 @@
 import { inject, Injectable } from '@angular/core';
 import { firstValueFrom } from 'rxjs';
-import { isNotNil } from '@core/functions';
+import { isNil, isNotNil } from '@core/functions';
 import { EntitySource, PlainObject } from '@core/model';
 import { EntitiesStorage } from '@core/storage/entities-storage';
 import { Outbox } from '@data/services/outbox';
@@ -22,8 +22,22 @@ export class TripOfLanding {
   /** Its landing may have been read before it. */
   async findSentId(landingId: number): Promise<number | undefined> {
     const id = await this.outbox.findNumber(Landing.TYPENAME, landingId);
-    const entries = await firstValueFrom(this.outbox.watch<EntitySource<Trip>>(Trip.TYPENAME));
-    return entries.find(({ sent }) => sent?.landing?.id === id)?.sent?.id;
+    return (await this.listSent()).find(({ landing }) => landing?.id === id)?.id;
+  }
+
+  /** The server has just given these landings. Where it names no trip, others may have deleted that of this device. */
+  async forgetDeleted(landings: EntitySource<Landing>[]): Promise<void> {
+    const free = new Set(landings.filter(({ tripId }) => isNil(tripId)).map(({ id }) => id));
+    for (const { id, landing } of await this.listSent()) {
+      if (isNotNil(landing?.id) && free.has(landing.id)) await this.forgetIfDeleted(id!);
+    }
+  }
+
+  /** Told once, the device knows it also without network. */
+  async forgetIfDeleted(id: number): Promise<boolean> {
+    const isDeleted = await this.outbox.isDeleted(Trip.TYPENAME, id);
+    if (isDeleted) await this.outbox.forget(Trip.TYPENAME, [id]);
+    return isDeleted;
   }
 
   /** The landing is gone. Its trip stays on the device, and could never be sent with it. */
@@ -37,6 +51,11 @@ export class TripOfLanding {
       // Another tab may have the offline data. The landing is gone all the same.
       console.error(`[trip-of-landing] Cannot change the trip of landing ${landingId}`, error);
     }
+  }
+
+  private async listSent(): Promise<EntitySource<Trip>[]> {
+    const entries = await firstValueFrom(this.outbox.watch<EntitySource<Trip>>(Trip.TYPENAME));
+    return entries.map(({ sent }) => sent).filter(isNotNil);
   }
 
   private async listOnDevice(landingId: number): Promise<Trip[]> {
