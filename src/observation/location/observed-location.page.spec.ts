@@ -266,10 +266,14 @@ describe('The page of an observed location', () => {
       await sleep(50);
       return store(record);
     });
+    page.setSelectedTabIndex(1);
     page.onTabChange(TO_LANDINGS);
     // It is still on its way when "Add" is tapped, twice.
     await vi.waitFor(() => expect(service.save).toHaveBeenCalled());
-    await Promise.all([page.addRow(), page.addRow()]);
+    fixture.detectChanges();
+    const add: HTMLElement = fixture.nativeElement.querySelector('app-add-button');
+    for (let tap = 0; tap < 2; tap++) add.click();
+    await sleep(50);
     await settle();
     expect(service.save).toHaveBeenCalledTimes(1);
     const ways = navigate.mock.calls.map(([commands]) => commands.join('/'));

@@ -107,9 +107,11 @@ export class ObservedLocationPage extends AppRootDataEditor<ObservedLocation> im
     return this.observedLocationForm.form;
   }
 
-  /** On a phone, rows are added by a button of the page. */
+  /** On a phone, rows are added by a button of the page. It stays during a save: a tap would be lost as it fades. */
   protected get canAddRow(): boolean {
-    return this.aggregatedLandingsTable?.canAdd ?? !!this.landingsTable?.takesRows;
+    const { aggregatedLandingsTable, landingsTable, landingEditor, saving } = this;
+    if (aggregatedLandingsTable) return aggregatedLandingsTable.canAdd;
+    return !!landingsTable?.takesRows || (saving && !!landingEditor);
   }
 
   override ngOnInit(): void {
@@ -144,7 +146,7 @@ export class ObservedLocationPage extends AppRootDataEditor<ObservedLocation> im
     await super.reload();
   }
 
-  /** The button is there before the visit is saved, its table takes rows only then. */
+  /** The table takes rows only once the visit is saved. */
   async addRow(event?: Event): Promise<void> {
     if (this.saving && !(await this.saveAll())) return;
     (this.landingsTable ?? this.aggregatedLandingsTable)?.addRow(event);
