@@ -109,6 +109,14 @@ it.each<[string, (id: number) => PlainObject, [name: string, mine: string, their
     ['Catch › Cod › Sampling fraction', '7%', '14%'],
   ],
   [
+    'what was sorted out, whatever it weighs',
+    (id) => {
+      const sorted = [{ measurementValues: { 1: String(10 * id), 2: '5' } }, { comments: 'Rest' }];
+      return { catchBatch: { children: [{ taxonGroup: COD, children: sorted }] } };
+    },
+    ['Catch › Cod › Landed › Depth (m)', '10', '20'],
+  ],
+  [
     'the operations of a trip',
     (id) => ({ operations: [{ rankOrder: 1, metier: COD, comments: `Haul ${id}` }] }),
     ['Operations › Cod › Comments', 'Haul 1', 'Haul 2'],

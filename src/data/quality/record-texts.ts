@@ -209,7 +209,8 @@ export class RecordTexts {
     const name = referentialToString(reference?.['gear'] ?? reference, ['name']);
     if (name) return name;
     // Parts of a catch are told apart by what was sorted out.
-    const [sorted] = this.measuredTexts(row['measurementValues'] ?? {}, pmfms);
+    const choices = new Map([...pmfms].filter(([, { type }]) => type === 'qualitative_value'));
+    const [sorted] = this.measuredTexts(row['measurementValues'] ?? {}, choices);
     return sorted?.[1] || `#${row['rankOrder'] ?? 1}`;
   }
 }
