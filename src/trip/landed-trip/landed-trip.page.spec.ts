@@ -161,6 +161,18 @@ describe('The page of a landed trip', () => {
     },
   );
 
+  it('says why a trip of the device could not be sent, and sends it when its user keeps it', async () => {
+    const page = await open({ ...TRIP, id: -3 }, { answer: () => 'another' });
+    const [terminate, synchronize] = (['terminate', 'synchronize'] as const).map((step) =>
+      vi.spyOn(page.qualityForm, step).mockResolvedValue(true),
+    );
+    const { message } = LANDING_HAS_TRIP;
+    page.setError({ message: 'ERROR.SYNCHRONIZE_ENTITY_ERROR', details: message });
+    expect(page.error).toBe(message);
+    await vi.waitFor(() => expect(synchronize).toHaveBeenCalledOnce());
+    expect(service.save).toHaveBeenCalledBefore(terminate);
+  });
+
   it('keeps the catch with an effort whose metier is corrected, also when the first save fails', async () => {
     const page = await open(TRIP);
     const { operationGroupTable: table } = page;

@@ -15,7 +15,7 @@ import {
   toInt,
 } from '@core/functions';
 import { Alerts } from '@core/messages/alerts';
-import { EntitySource, ReferentialRef, ReferentialUtils } from '@core/model';
+import { EntitySource, EntityUtils, ReferentialRef, ReferentialUtils } from '@core/model';
 import { AcquisitionLevelCodes } from '@core/model/model-constants';
 import { DataServiceOptions } from '@core/services/data-service';
 import { DataOptions } from '@data/editor/data-options.component';
@@ -78,6 +78,7 @@ export class LandedTripPage extends TripEditor implements OnInit {
   @ViewChild('operationGroupTable', { static: true })
   readonly operationGroupTable!: OperationGroupTable;
   @ViewChild('landedCatch', { static: true }) readonly landedCatch!: LandedCatchComponent;
+  @ViewChild(EntityQualityForm) readonly qualityForm!: EntityQualityForm<Trip>;
 
   readonly $metiers = new BehaviorSubject<ReferentialRef[] | null>(null);
   observedLocationId?: number;
@@ -206,12 +207,12 @@ export class LandedTripPage extends TripEditor implements OnInit {
   }
 
   override setError(error: unknown): void {
-    super.setError(error);
     const { message, details } = (error ?? {}) as Partial<AppError>;
-    if ([message, details].includes(LANDING_HAS_TRIP.message)) {
-      // The page opens again first.
-      this.later(() => void this.chooseTrip());
-    }
+    const isSecond = [message, details].includes(LANDING_HAS_TRIP.message);
+    // A phone shows no details.
+    super.setError(isSecond ? LANDING_HAS_TRIP : error);
+    // The page opens again first.
+    if (isSecond) this.later(() => void this.chooseTrip());
   }
 
   protected registerForms(): void {
@@ -363,11 +364,12 @@ export class LandedTripPage extends TripEditor implements OnInit {
     }
   }
 
-  /** It gets a landing of its own. */
+  /** It gets a landing of its own. One of the device was on its way to the server, and goes on. */
   private async saveAsAnother(): Promise<void> {
     this.data!.landing = new Landing();
     this.markAsDirty();
-    await this.save();
+    if (!(await this.save()) || !EntityUtils.isLocal(this.data)) return;
+    if (await this.qualityForm.terminate()) await this.qualityForm.synchronize();
   }
 
   private async loadParent(id: number): Promise<void> {
