@@ -1,4 +1,4 @@
-import { Page } from '@playwright/test';
+import { Locator, Page } from '@playwright/test';
 import { TestClient } from '../peer/test-client';
 import { expect, login, test } from './fixtures';
 
@@ -27,6 +27,11 @@ async function addVessel(page: Page, place: number): Promise<string> {
   await expect(choice).toHaveCount(0);
   const row = calendar(page).getByRole('row').last();
   const name = await row.getByRole('cell').nth(1).innerText();
+  await addActivity(page, row);
+  return name.split(' - ')[1];
+}
+
+async function addActivity(page: Page, row: Locator): Promise<void> {
   await row.getByRole('button').nth(1).click();
   const day = page.locator('app-aggregated-landing-modal');
   await day.getByRole('button', { name: 'Add' }).click();
@@ -34,7 +39,6 @@ async function addVessel(page: Page, place: number): Promise<string> {
   await day.locator('ion-footer').getByRole('button', { name: 'Validate' }).click();
   await expect(day).toHaveCount(0);
   await expect(row).toContainText('77');
-  return name.split(' - ')[1];
 }
 
 test('what two observers enter in one calendar is there for both', async ({
@@ -49,6 +53,10 @@ test('what two observers enter in one calendar is there for both', async ({
     await expect(calendar(observer).getByRole('row')).toHaveCount(4);
   }
   const names = [await addVessel(page, 9), await addVessel(colleague, 10)];
+  // On the same day, too.
+  for (const observer of [page, colleague]) {
+    await addActivity(observer, calendar(observer).getByRole('row', { name: 'An Avel Mor' }));
+  }
   for (const observer of [page, colleague]) {
     await save(observer).click();
     await expect(save(observer)).toBeDisabled();
@@ -56,7 +64,7 @@ test('what two observers enter in one calendar is there for both', async ({
   await expect(calendar(colleague).getByRole('row')).toHaveCount(6);
   const client = await TestClient.login(peer.url, peer.accounts[1]);
   const saved = await client.read<SavedVessel[]>(CALENDAR);
-  expect(saved.map(({ vesselActivities }) => vesselActivities.length)).toEqual([3, 3, 3, 1, 1]);
+  expect(saved.map(({ vesselActivities }) => vesselActivities.length)).toEqual([5, 3, 3, 1, 1]);
   expect(saved.slice(3).map(({ vesselSnapshot }) => vesselSnapshot.name)).toEqual(names);
   await colleague.close();
 });

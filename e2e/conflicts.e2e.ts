@@ -1,4 +1,4 @@
-import { Browser, Page, Request } from '@playwright/test';
+import { Browser, devices, Page, Request } from '@playwright/test';
 import { expect, login, PHONE, test } from './fixtures';
 import { Peer } from './peer';
 
@@ -11,15 +11,31 @@ async function write(page: Page, text: string): Promise<void> {
   await save(page).click();
 }
 
+const HAUL = '/trips/7/operation/365?tab=1';
+
 const isMutation = (request: Request) => /mutation/.test(request.postData() ?? '');
 
 /** Somebody at a desk. */
 async function openDesk(browser: Browser, peer: Peer, path: string): Promise<Page> {
-  const context = await browser.newContext({ viewport: { width: 1280, height: 800 } });
+  const context = await browser.newContext(devices['Desktop Chrome']);
   const desk = await context.newPage();
   await login(desk, peer.accounts[0], peer.password, peer.url);
   await desk.goto(peer.url + path);
   return desk;
+}
+
+async function saveAndWait(page: Page): Promise<void> {
+  const saved = page.waitForResponse((response) => isMutation(response.request()));
+  await save(page).click();
+  await saved;
+}
+
+/** Of monkfish, in the haul. */
+async function correctWeight(desk: Page): Promise<void> {
+  await desk.getByRole('cell', { name: '120', exact: true }).click();
+  const species = desk.getByRole('row', { name: /MNZ/ });
+  await species.getByRole('textbox', { name: 'Total weight' }).first().fill('333');
+  await saveAndWait(desk);
 }
 
 /** Changes the record on a phone without network, and meanwhile at a desk. */
@@ -28,9 +44,12 @@ async function changeTwice(page: Page, desk: Page): Promise<void> {
   await page.context().setOffline(true);
   await write(page, 'At sea');
   await expect(sign(page, 'Waits on this device')).toBeVisible();
-  const saved = desk.waitForResponse((response) => isMutation(response.request()));
-  await write(desk, 'At the desk');
-  await saved;
+  await comments(desk).fill('At the desk');
+  await saveAndWait(desk);
+  await meetOther(page);
+}
+
+async function meetOther(page: Page): Promise<void> {
   await page.context().setOffline(false);
   await sign(page, 'Waits on this device').click();
   await page.getByRole('button', { name: 'Send again' }).click();
@@ -84,4 +103,62 @@ test("takes the server's text, and leaves the other one to be read", async ({
   const trash = page.locator('app-device-trash-modal');
   await expect(trash).toContainText('At sea');
   await expect(trash.getByRole('button', { name: 'Restore' })).toHaveCount(0);
+});
+
+test('names the weight of a species that a desk has corrected meanwhile', async ({
+  page,
+  browser,
+  peer,
+}) => {
+  const desk = await openDesk(browser, peer, HAUL);
+  await login(page, peer.accounts[2], peer.password);
+  await page.goto(HAUL.replace('tab=1', 'tab=0'));
+  await expect(comments(page)).toBeEnabled();
+  await page.context().setOffline(true);
+  await write(page, 'At sea');
+  await expect(sign(page, 'Waits on this device')).toBeVisible();
+  await correctWeight(desk);
+  await desk.context().close();
+  await meetOther(page);
+  await sign(page, 'Changed elsewhere').click();
+  await expect(page.getByRole('alertdialog')).toContainText(
+    /Catch › Monkfishes nei › Landing › Weight\s+\(kg\)\s*Mine: 120\s*Server: 333/,
+  );
+});
+
+test('a species that was open on a phone takes back nothing that a desk has corrected', async ({
+  page,
+  browser,
+  peer,
+}) => {
+  const desk = await openDesk(browser, peer, HAUL);
+  await login(page, peer.accounts[2], peer.password);
+  await page.goto(HAUL);
+  await page.getByRole('cell', { name: /HKE/ }).click();
+  const species = page.locator('ion-modal');
+  const weight = species.getByRole('textbox', { name: 'Total weight' }).first();
+  await expect(weight).toHaveValue('75');
+  await correctWeight(desk);
+  await weight.fill('76');
+  await species.getByRole('button', { name: 'Validate' }).click();
+  await expect(species).toHaveCount(0);
+  await save(page).click();
+  await expect(page.getByText('Someone else has changed this record').first()).toBeVisible();
+  await desk.context().close();
+});
+
+test('who is typing saves also what a desk has completed meanwhile', async ({
+  page,
+  browser,
+  peer,
+}) => {
+  const desk = await openDesk(browser, peer, '/trips/7?tab=0');
+  await login(page, peer.accounts[2], peer.password);
+  await page.goto('/trips/7?tab=0');
+  await comments(page).fill('At sea');
+  await desk.getByRole('button', { name: 'Complete input' }).click();
+  await expect(page.getByText('Completed on')).toBeVisible();
+  await save(page).click();
+  await expect(comments(desk)).toHaveValue('At sea');
+  await desk.context().close();
 });

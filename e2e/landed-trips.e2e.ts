@@ -27,6 +27,16 @@ const TRIP = `{
   }
 }`;
 
+const SAVE_TRIP = `mutation ($landing: LandingVOInput!) {
+  saveTrip(
+    trip: {
+      program: { id: 13 }, vesselSnapshot: { id: 20 }, observedLocationId: 7, landing: $landing
+      departureDateTime: "2026-06-01T05:00:00Z", comments: "Told to a colleague"
+    }
+    options: { withLanding: true }
+  ) { id }
+}`;
+
 interface SentTrip {
   comments?: string;
   gears: object[];
@@ -97,6 +107,30 @@ test('a product is closed by Enter, by a click beside the table, and by its own 
   const sold = page.locator('ion-modal').getByRole('textbox', { name: 'Weight' }).first();
   await expect(sold).toHaveValue('2997');
   await expect(weight).toHaveCount(0);
+});
+
+test('offers the trip of a colleague to who records one of the same landing', async ({
+  page,
+  peer,
+}) => {
+  const colleague = await TestClient.login(peer.url, peer.accounts[1]);
+  await colleague.read('mutation { deleteTrips(ids: [13]) }');
+  await login(page, peer.accounts[1], peer.password);
+  await page.goto('/observations/7?tab=1');
+  await page.getByRole('button', { name: 'Edit' }).click();
+  await expect(page).toHaveURL(/trip\/new/);
+  for (const [place, name] of ['Departure', 'Return'].entries()) {
+    await page.getByRole('textbox', { name: `${name} date` }).fill(`0${place + 1}/06/2026`);
+    await page.getByRole('textbox', { name: 'Time' }).nth(place).fill('05:00');
+  }
+  await page.getByRole('combobox', { name: 'Main metier' }).fill('GTR');
+  await page.getByRole('option', { name: 'GTR_DEF' }).click();
+
+  const { id } = await colleague.read<{ id: number }>(SAVE_TRIP, { landing: { id: 111 } });
+  await page.locator('form-buttons-bar').getByRole('button', { name: 'Save' }).click();
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Open theirs' }).click();
+  await expect(page).toHaveURL(new RegExp(`/trip/${id}`));
+  await expect(page.getByRole('textbox', { name: 'Comments' })).toHaveValue('Told to a colleague');
 });
 
 test.describe('on a phone', () => {
