@@ -3,7 +3,7 @@ import { AbstractControl, FormGroup, ValidationErrors } from '@angular/forms';
 import { ToastController } from '@ionic/angular/toast-controller';
 import { TranslateService } from '@ngx-translate/core';
 import dayjs from 'dayjs';
-import { BehaviorSubject, filter, Subject, switchMap } from 'rxjs';
+import { BehaviorSubject, filter, Subject, switchMap, tap } from 'rxjs';
 import { AccountService } from '@core/account/account.service';
 import { DeviceLocation, GeoCoordinates } from '@core/device/device-location';
 import { FormUpdateOptions } from '@core/form/child-form';
@@ -60,6 +60,8 @@ export class OperationForm extends AppForm<EntitySource<Operation>> implements O
   /** The position that the device is being asked for. */
   readonly locating = signal<PositionName | undefined>(undefined);
 
+  /** On a silent line, it takes a while until the device is asked for the metiers of the gear. */
+  protected readonly awaitsMetiers = signal(false);
   private readonly gears = new BehaviorSubject<PhysicalGear[]>([]);
   private readonly metiers = new BehaviorSubject<MetierRef[]>([]);
   /** A gear, and whether the user has just chosen it. */
@@ -158,12 +160,14 @@ export class OperationForm extends AppForm<EntitySource<Operation>> implements O
     // Of two gears chosen in quick succession, the last one decides.
     this.follow(
       this.gearChanges.pipe(
+        tap(() => this.awaitsMetiers.set(true)),
         switchMap(async ({ gear, isChoice }) => ({
           metiers: await this.tryToLoadMetiers(gear),
           isChoice,
         })),
       ),
       ({ metiers, isChoice }) => {
+        this.awaitsMetiers.set(false);
         if (metiers) this.showMetiers(metiers, isChoice);
       },
     );
