@@ -169,9 +169,21 @@ describe('NetworkService', () => {
       connection.environment = environment;
       await goOffline();
       if (!version) connection.servers.clear();
-      expect(await network.tryOnline({ showLoadingToast: false })).toBe(false);
+      const result = network.tryOnline({ showLoadingToast: false });
+      await vi.runOnlyPendingTimersAsync();
+      expect(await result).toBe(false);
       expect(messages().at(-1)).toBe(shown);
       expect(network.offline).toBe(true);
+    });
+
+    it('comes back though the first answer is lost', async () => {
+      await goOffline();
+      connection.servers.clear();
+      const result = network.tryOnline({ showLoadingToast: false });
+      await vi.advanceTimersByTimeAsync(10);
+      connection.servers.set('http://node', '2.0.0');
+      await vi.runOnlyPendingTimersAsync();
+      expect(await result).toBe(true);
     });
 
     it('shows nothing while nothing is wrong', async () => {

@@ -431,7 +431,7 @@ export class NetworkService {
   /** Ends when the connection is complete: the user authenticated, lists and held mutations on their way. */
   private async reconnect(peer: Peer): Promise<void> {
     console.info('[network] Checking connection to pod...');
-    const nodeInfo = await this.checkPeerAlive(peer);
+    const nodeInfo = await this.probe(peer);
     if (!nodeInfo || !(await this.checkPeerCompatible(nodeInfo))) return;
     this.applyForceOffline(false);
     await this.restart(peer);
@@ -463,12 +463,12 @@ export class NetworkService {
   }
 
   /** A lost answer says nothing: the server is asked once more. */
-  private probe(): Promise<NodeInfo | undefined> {
+  private probe(peer?: Peer): Promise<NodeInfo | undefined> {
     const second = timer(SECOND_PROBE_MS).pipe(
       takeUntilDestroyed(this.lifetime),
-      switchMap(() => this.checkPeerAlive()),
+      switchMap(() => this.checkPeerAlive(peer)),
     );
-    const answers = merge(this.checkPeerAlive(), second).pipe(filter(isNotNil));
+    const answers = merge(this.checkPeerAlive(peer), second).pipe(filter(isNotNil));
     return firstValueFrom(answers, { defaultValue: undefined });
   }
 
