@@ -1,5 +1,6 @@
 import { isNil } from '@core/functions';
 import { DataEntity } from '@core/model';
+import { QualityFlagIds } from '@core/model/model-constants';
 import { qualityFlagToColor, ThemeColor } from '@data/model/quality-flag';
 import { RootDataEntity } from '@data/model/root-data-entity';
 import { isStoppedBefore, Waiting } from '@data/services/outbox-waiting';
@@ -38,6 +39,11 @@ export function waitingStateOf(entry: Waiting): DataState {
   return { icon: 'schedule_send', color: 'accent', text };
 }
 
+/** A supervisor takes a quality level back with the level "Not qualified", which has a date, too. */
+export function isQualified({ qualificationDate, qualityFlagId }: DataEntity): boolean {
+  return !!qualificationDate && qualityFlagId !== QualityFlagIds.NOT_QUALIFIED;
+}
+
 /** How far a record has come between the observer and the last check of its quality. */
 export function dataStateOf(record: StatefulRecord): DataState | undefined {
   if (isNil(record.id)) return undefined;
@@ -46,7 +52,7 @@ export function dataStateOf(record: StatefulRecord): DataState | undefined {
   if (!record.validationDate) {
     return { icon: 'check', color: 'tertiary', text: 'QUALITY.CONTROLLED' };
   }
-  if (!record.qualificationDate) {
+  if (!isQualified(record)) {
     return { icon: 'check_circle', color: 'tertiary', text: 'QUALITY.VALIDATED' };
   }
   const color = qualityFlagToColor(record.qualityFlagId);

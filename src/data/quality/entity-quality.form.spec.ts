@@ -116,6 +116,11 @@ describe('EntityQualityForm', () => {
       { id: 1, ...validated, qualificationDate: date },
       ['canUnvalidate', 'canUnqualify'],
     ],
+    [
+      'qualified, and taken back',
+      { id: 1, ...validated, qualificationDate: date, qualityFlagId: 0 },
+      ['canUnvalidate', 'canQualify'],
+    ],
   ])('offers a supervisor what may follow: %s', (_, trip, expected) => {
     const { card } = open(trip);
     const offered = Object.entries(card).filter(([name, is]) => /^can[A-Z]/.test(name) && is);

@@ -37,6 +37,7 @@ import { isBeyondHelp } from '@data/services/refusal';
 import { ReferentialRefService } from '@referential/services/referential-ref.service';
 import { SharedModule } from '@shared/shared.module';
 import { DataQualityService, isDataQualityService } from './data-quality-service';
+import { isQualified } from './data-state';
 
 /** What the card asks of the page around it. */
 export interface QualityEditor<T extends RootDataEntity> {
@@ -239,7 +240,8 @@ export class EntityQualityForm<T extends RootDataEntity> implements OnInit {
     const isLocal = (data?.id ?? 0) < 0;
     const isDirty = data?.synchronizationStatus === SynchronizationStatusEnum.DIRTY;
     const isReady = data?.synchronizationStatus === SynchronizationStatusEnum.READY_TO_SYNC;
-    const { controlDate, validationDate, qualificationDate } = data ?? {};
+    const { controlDate, validationDate } = data ?? {};
+    const hasLevel = !!data && isQualified(data);
 
     const canEnter = canWrite && !this.editor.isParentValidated;
     this.canControl = canEnter && ((isLocal && isDirty) || !controlDate);
@@ -247,8 +249,8 @@ export class EntityQualityForm<T extends RootDataEntity> implements OnInit {
     this.canSynchronize = canWrite && !!this.synchroService && isLocal && isReady;
     this.canValidate = canSupervise && !isLocal && !!controlDate && !validationDate;
     this.canUnvalidate = canSupervise && !!controlDate && !!validationDate;
-    this.canQualify = canSupervise && !!validationDate && !qualificationDate;
-    this.canUnqualify = canSupervise && !!validationDate && !!qualificationDate;
+    this.canQualify = canSupervise && !!validationDate && !hasLevel;
+    this.canUnqualify = canSupervise && !!validationDate && hasLevel;
   }
 
   /** Nothing else can be asked for meanwhile: a second tap would send or complete the record twice. */
@@ -332,9 +334,8 @@ export class EntityQualityForm<T extends RootDataEntity> implements OnInit {
 
   /** Taking back the validation takes the quality level, too. */
   private async mayDropQuality(): Promise<boolean> {
-    const { qualificationDate, qualityFlagId } = this.data!;
-    if (!qualificationDate) return true;
-    const label = this.getI18nQualityFlag(qualityFlagId, this.qualityFlags);
+    if (!isQualified(this.data!)) return true;
+    const label = this.getI18nQualityFlag(this.data!.qualityFlagId, this.qualityFlags);
     const flag = this.translate.instant(label ?? 'QUALITY.QUALITY_FLAG');
     const message = 'QUALITY.CONFIRM_DROP_FLAG';
     const { alerts, translate } = this;
