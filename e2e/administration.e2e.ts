@@ -129,6 +129,16 @@ test('lets no administrator take the administration from all, which nobody could
   peer,
 }) => {
   await login(page, peer.accounts[0], peer.password);
+  await page.getByRole('link', { name: 'Users' }).click();
+  const own = row(page, peer.accounts[0]);
+  await own.getByText('Morvan').click();
+  await choose(page, 'Profile', 'User');
+  await page.getByRole('button', { name: 'Save' }).click();
+  await expect(error(page)).toContainText('Only another administrator');
+  await own.getByText('Morvan').click();
+  await choose(page, 'Profile', 'Administrator');
+  await save(page);
+
   await page.getByRole('link', { name: 'Configuration' }).click();
   await page.getByRole('button', { name: 'Add an option' }).click();
   await page.getByRole('combobox', { name: 'Key' }).last().click();
