@@ -56,6 +56,17 @@ it('keeps the metier of an operation that is opened, and empties it for a gear t
   expect(field.value).toBeNull();
 });
 
+it('lets Tab go on from a typed gear to its metier', () => {
+  const form = createForm(METIERS);
+  const { physicalGear, metier } = form.form.controls;
+  form.enable();
+  const isOpenFor = (gear: unknown) => {
+    physicalGear.setValue(gear);
+    return metier.enabled;
+  };
+  expect([null, 'G1', GEARS[0], 'G2', ''].map(isOpenFor)).toEqual([false, true, true, true, false]);
+});
+
 it.each([
   ['of its own', 5, 'FISH', 5],
   ['for the same species, with another gear', 4, 'FISH', 5],

@@ -11,6 +11,8 @@ import {
   fromDateISOString,
   isNil,
   isNotNil,
+  isNotNilOrBlank,
+  isString,
   JobUtils,
   removeDuplicatesFromArray,
 } from '@core/functions';
@@ -153,6 +155,7 @@ export class OperationForm extends AppForm<EntitySource<Operation>> implements O
       mobile: this.mobile,
     });
     this.registerAutocompleteField('taxonGroup', { items: this.metiers, mobile: this.mobile });
+    this.follow(this.gearControl.valueChanges, () => this.updateMetierState());
     this.follow(
       this.gearControl.valueChanges.pipe(filter((gear) => gear?.id !== this.shownGearId)),
       (gear) => this.onPhysicalGearChanged(gear),
@@ -190,7 +193,6 @@ export class OperationForm extends AppForm<EntitySource<Operation>> implements O
 
   onPhysicalGearChanged(gear: PhysicalGear | null): void {
     this.shownGearId = gear?.id;
-    this.updateMetierState();
     this.gearChanges.next({ gear, isChoice: true });
   }
 
@@ -266,8 +268,11 @@ export class OperationForm extends AppForm<EntitySource<Operation>> implements O
     this.gearChanges.next({ gear, isChoice: false });
   }
 
+  /** A gear that is typed is known only once its field is left: by then, Tab has to find the metier open. */
   private updateMetierState(): void {
-    const canChoose = this.enabled && isNotNil(this.gearControl.value?.id);
+    const gear: PhysicalGear | string | null = this.gearControl.value;
+    const hasGear = isNotNilOrBlank(isString(gear) ? gear : gear?.id);
+    const canChoose = this.enabled && hasGear;
     if (canChoose === this.metierControl.enabled) return;
     if (canChoose) this.metierControl.enable({ emitEvent: false });
     else this.metierControl.disable({ emitEvent: false });
