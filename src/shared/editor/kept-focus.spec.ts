@@ -30,4 +30,18 @@ describe('KeptFocus', () => {
     press('a', search);
     expect([focus.giveBack(), document.activeElement]).toEqual([false, search]);
   });
+
+  it('gives the focus to the row of a field that the save has closed', () => {
+    const table = document.createElement('table');
+    const draw = () =>
+      (table.innerHTML = '<tr tabindex="0"></tr><tr tabindex="0"><td><input /></td></tr>');
+    draw();
+    document.body.append(table);
+    table.querySelector('input')!.focus();
+    const focus = new KeptFocus(document);
+    draw();
+    focus.giveBack();
+    expect(document.activeElement).toBe(table.rows[1]);
+    table.remove();
+  });
 });

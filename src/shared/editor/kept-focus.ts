@@ -4,17 +4,23 @@ export class KeptFocus {
   static isComingBack = false;
 
   private readonly field: Element | null;
+  private readonly table?: HTMLTableElement | null;
+  private readonly rowIndex: number;
   private isTypedOn = false;
 
   constructor(private readonly document: Document) {
     this.field = document.activeElement;
+    const row = this.field?.closest('tr');
+    this.table = row?.closest('table');
+    this.rowIndex = row?.rowIndex ?? -1;
     document.addEventListener('keydown', this.listen);
   }
 
   /** Unless another field has it by now. Tells whether keys were pressed that no field has taken. */
   giveBack(): boolean {
-    const { document, field } = this;
+    const { document } = this;
     document.removeEventListener('keydown', this.listen);
+    const field = this.field?.isConnected ? this.field : this.rowOfField;
     if (this.isNowhere && field instanceof HTMLElement) {
       KeptFocus.isComingBack = true;
       field.focus();
@@ -27,6 +33,11 @@ export class KeptFocus {
     const isText = key.length === 1 && !ctrlKey && !metaKey && !altKey;
     if (isText && this.isNowhere) this.isTypedOn = true;
   };
+
+  /** A save closes the row in which the field stood, and may draw it anew. */
+  private get rowOfField(): Element | undefined {
+    return this.table?.rows[this.rowIndex];
+  }
 
   private get isNowhere(): boolean {
     const { activeElement, body } = this.document;
