@@ -43,8 +43,11 @@ test('weights are typed in the row of their species, and arrive in the tree', as
   const { desk } = await openCatch(page, peer);
   await desk.getByRole('cell', { name: /COD/ }).click();
   const row = desk.locator('tr.editing');
-  await row.getByRole('textbox', { name: 'Total weight' }).first().fill('3.25');
+  const weight = row.getByRole('textbox', { name: 'Total weight' }).first();
+  await weight.fill('3.25');
   expect(await barriers(page)).toEqual([]);
+  await weight.press('Enter');
+  await expect(row).toHaveCount(0);
   const text = await dump(page, 1);
   expect(text).toMatch(/SORTING_BATCH#2\.LAN.*weight:3\.25kg/);
   expect(text).toMatch(/SORTING_BATCH#1\.LAN .*weight:100kg/);

@@ -15,7 +15,6 @@ import { NEW_ROW_ID } from '@shared/table/table-element';
 import { GroupHeaderDirective } from '@shared/table/group-header.directive';
 import { TABLE_IMPORTS } from '@shared/table/table.imports';
 import { Sample } from '@trip/model/sample';
-import { ConfirmOnEnterDirective } from '@trip/sample/confirm-on-enter.directive';
 import { SampleValuePipe } from '@trip/sample/sample-value.pipe';
 import { SamplesTable } from '@trip/sample/samples.table';
 import { listGroupColumns, PmfmGroupColumn, PmfmIdsByGroup, sortByGroup } from './pmfm-groups';
@@ -28,13 +27,7 @@ import { listGroupColumns, PmfmGroupColumn, PmfmIdsByGroup, sortByGroup } from '
   selector: 'app-sampling-samples-table',
   templateUrl: './sampling-samples.table.html',
   styleUrl: './sampling-samples.table.scss',
-  imports: [
-    ConfirmOnEnterDirective,
-    GroupHeaderDirective,
-    PmfmColumnComponent,
-    SampleValuePipe,
-    TABLE_IMPORTS,
-  ],
+  imports: [GroupHeaderDirective, PmfmColumnComponent, SampleValuePipe, TABLE_IMPORTS],
 })
 export class SamplingSamplesTable extends SamplesTable {
   /** Its code begins the labels of the samples. */

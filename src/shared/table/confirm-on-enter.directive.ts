@@ -1,6 +1,6 @@
 import { Directive, ElementRef, inject } from '@angular/core';
-import { NEW_ROW_ID } from '@shared/table/table-element';
-import { TableViewComponent } from '@shared/table/table-view.component';
+import { NEW_ROW_ID } from './table-element';
+import { TableViewComponent } from './table-view.component';
 
 /** Enter in a field closes the row. Behind a new one it begins the next: many are typed one after the other. */
 @Directive({

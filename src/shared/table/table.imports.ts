@@ -2,6 +2,7 @@ import { SharedModule } from '@shared/shared.module';
 import { ActionsColumnComponent } from '@shared/table/actions-column.component';
 import { CellInputComponent } from '@shared/table/cell-input.component';
 import { CommentIconComponent } from '@shared/table/comment-icon.component';
+import { ConfirmOnEnterDirective } from '@shared/table/confirm-on-enter.directive';
 import { SelectColumnComponent } from '@shared/table/select-column.component';
 import { TableColumnDirective } from '@shared/table/table-column.directive';
 import { TablePaginatorComponent } from '@shared/table/table-paginator.component';
@@ -13,6 +14,7 @@ export const TABLE_IMPORTS = [
   ActionsColumnComponent,
   CellInputComponent,
   CommentIconComponent,
+  ConfirmOnEnterDirective,
   SelectColumnComponent,
   SharedModule,
   TableColumnDirective,

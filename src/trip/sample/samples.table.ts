@@ -30,7 +30,6 @@ import { TABLE_IMPORTS } from '@shared/table/table.imports';
 import { Sample } from '@trip/model/sample';
 import { SampleValidatorService } from '@trip/validators/sample-validator.service';
 import { hiddenFieldErrors } from './hidden-field-errors';
-import { ConfirmOnEnterDirective } from './confirm-on-enter.directive';
 import { SampleValuePipe } from './sample-value.pipe';
 import type { SampleModal } from './sample.modal';
 import { SampledTaxaTable } from './sampled-taxa.table';
@@ -55,7 +54,7 @@ type Defaults = Partial<Pick<Sample, 'sampleDate' | 'taxonGroup' | 'taxonName'>>
 @Component({
   selector: 'app-samples-table',
   templateUrl: './samples.table.html',
-  imports: [ConfirmOnEnterDirective, PmfmColumnComponent, SampleValuePipe, TABLE_IMPORTS],
+  imports: [PmfmColumnComponent, SampleValuePipe, TABLE_IMPORTS],
 })
 export class SamplesTable extends SampledTaxaTable<Sample> implements OnInit {
   @Input({ transform: booleanAttribute }) useSticky = false;

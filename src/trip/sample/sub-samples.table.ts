@@ -14,18 +14,12 @@ import { NEW_ROW_ID, TableElement } from '@shared/table/table-element';
 import { TABLE_IMPORTS } from '@shared/table/table.imports';
 import { Sample } from '@trip/model/sample';
 import { SubSampleValidatorService } from '@trip/validators/sub-sample-validator.service';
-import { ConfirmOnEnterDirective } from './confirm-on-enter.directive';
 import { SampleValuePipe } from './sample-value.pipe';
 
 type Pmfms = DenormalizedPmfmStrategy[];
 
 /** What the template needs, here and in the tables that share it. */
-export const SUB_SAMPLES_IMPORTS = [
-  ConfirmOnEnterDirective,
-  PmfmColumnComponent,
-  SampleValuePipe,
-  TABLE_IMPORTS,
-] as const;
+export const SUB_SAMPLES_IMPORTS = [PmfmColumnComponent, SampleValuePipe, TABLE_IMPORTS] as const;
 
 /**
  * What happened to samples later, such as the release of tagged fish. Each record belongs to one of the samples that the

@@ -13,7 +13,6 @@ import { Packet } from '@trip/model/packet';
 import { countPacketSales } from '@trip/model/packet-sales';
 import { PacketFilter, PacketUtils } from '@trip/model/packet-utils';
 import { SaleProductUtils } from '@trip/model/sale-product-utils';
-import { ConfirmOnEnterDirective } from '@trip/sample/confirm-on-enter.directive';
 import { ConfirmOutsideDirective } from '../confirm-outside.directive';
 import { fillParent, isComplete, parentField, Parents, shorten } from '../parent-field';
 import type { PacketSaleModal } from './packet-sale.modal';
@@ -27,7 +26,7 @@ type Row = TableElement<Packet>;
   selector: 'app-packets-table',
   templateUrl: './packets.table.html',
   styles: '.missing { color: var(--app-error-color); }',
-  imports: [ConfirmOnEnterDirective, ConfirmOutsideDirective, TABLE_IMPORTS, TypedNumberPipe],
+  imports: [ConfirmOutsideDirective, TABLE_IMPORTS, TypedNumberPipe],
 })
 export class PacketsTable extends AppInMemoryTable<Packet, PacketFilter> implements OnInit {
   /** Those that packets can come from. */

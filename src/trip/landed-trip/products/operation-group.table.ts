@@ -19,7 +19,6 @@ import { NEW_ROW_ID, TableElement } from '@shared/table/table-element';
 import { TABLE_IMPORTS } from '@shared/table/table.imports';
 import { OperationGroup } from '@trip/model/operation-group';
 import { PhysicalGear } from '@trip/model/physical-gear';
-import { ConfirmOnEnterDirective } from '@trip/sample/confirm-on-enter.directive';
 import { ConfirmOutsideDirective } from '../confirm-outside.directive';
 import { OperationGroupValidatorService } from './operation-group-validator.service';
 
@@ -35,7 +34,7 @@ const SORT_PATHS: Record<string, string> = {
 @Component({
   selector: 'app-operation-group-table',
   templateUrl: './operation-group.table.html',
-  imports: [ConfirmOnEnterDirective, ConfirmOutsideDirective, PmfmColumnComponent, TABLE_IMPORTS],
+  imports: [ConfirmOutsideDirective, PmfmColumnComponent, TABLE_IMPORTS],
 })
 export class OperationGroupTable
   extends InMemoryMeasurementsTable<OperationGroup>

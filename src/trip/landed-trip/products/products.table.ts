@@ -18,7 +18,6 @@ import { isSameParent } from '@trip/model/group-parent';
 import { Product } from '@trip/model/product';
 import { ProductFilter } from '@trip/model/product-utils';
 import { SaleProductUtils } from '@trip/model/sale-product-utils';
-import { ConfirmOnEnterDirective } from '@trip/sample/confirm-on-enter.directive';
 import { ConfirmOutsideDirective } from '../confirm-outside.directive';
 import { fillParent, isComplete, parentField, Parents, shorten } from '../parent-field';
 import { ProductSaleModal } from './product-sale.modal';
@@ -32,13 +31,7 @@ type TaxonGroupSearch = { searchAttribute?: string } | null;
 @Component({
   selector: 'app-products-table',
   templateUrl: './products.table.html',
-  imports: [
-    ConfirmOnEnterDirective,
-    ConfirmOutsideDirective,
-    PmfmColumnComponent,
-    TABLE_IMPORTS,
-    TypedNumberPipe,
-  ],
+  imports: [ConfirmOutsideDirective, PmfmColumnComponent, TABLE_IMPORTS, TypedNumberPipe],
 })
 export class ProductsTable
   extends InMemoryMeasurementsTable<Product, ProductFilter>
