@@ -1,6 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 import { BehaviorSubject, firstValueFrom, take, toArray } from 'rxjs';
 import { Referential } from '@core/model';
+import { ConnectionSequence } from '@core/network/connection-sequence';
 import { NetworkService } from '@core/network/network.service';
 import { ReferentialErrorCodes } from '@core/services/referential-error-codes';
 import { Program, ProgramSource } from '@referential/model/program';
@@ -93,9 +94,21 @@ describe('ProgramRefService', () => {
     expect(await operations()).toEqual(['ProgramRef']);
   });
 
-  it('follows what others have changed in a strategy since the device has kept it', async () => {
+  it.each([
+    ['since the device has kept it', async () => undefined],
+    [
+      'while the network was away from an open page',
+      async () => {
+        await goOffline();
+        await TestBed.inject(NetworkService).setForceOffline(false);
+        await TestBed.inject(ConnectionSequence).settled();
+        await new Promise((resolve) => setTimeout(resolve, 100));
+      },
+    ],
+  ])('follows what others have changed in a strategy %s', async (_when, pass) => {
     const open = (shown: number) =>
       firstValueFrom(service.watchByLabel('SEA-OBS').pipe(take(shown), toArray()));
+    const page = service.watchByLabel('SEA-OBS').subscribe();
     const count = async () =>
       (await service.loadProgramPmfms('SEA-OBS', { acquisitionLevel: 'TRIP' })).length;
     await open(1);
@@ -109,12 +122,14 @@ describe('ProgramRefService', () => {
     // On another computer.
     vi.spyOn(strategies, 'clearCache').mockResolvedValue();
     await strategies.save(strategy);
+    await pass();
     expect(await count()).toBe(3);
     const [old, renewed] = await open(2);
     const { id } = strategy;
     const dateIn = (program: Program) => program.strategies!.find((it) => it.id === id)!.updateDate;
     expect(dateIn(renewed)!.isAfter(dateIn(old))).toBe(true);
     expect(await count()).toBe(0);
+    page.unsubscribe();
     await strategies.save(Object.assign(before, { updateDate: strategy.updateDate }));
   });
 

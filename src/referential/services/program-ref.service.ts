@@ -11,6 +11,7 @@ import {
   Observable,
   of,
   switchMap,
+  take,
 } from 'rxjs';
 import { AccountService } from '@core/account/account.service';
 import { isNil, isNilOrBlank, isNotNil, JobOptions, JobUtils, LoadResult } from '@core/functions';
@@ -389,7 +390,11 @@ export class ProgramRefService extends BaseReferentialService<Program, ProgramRe
               ...programQuery(label, options),
               error: referentialError('LOAD_REFERENTIAL_ERROR'),
             })
-            .pipe(map((result) => this.markAsLatest(result.data)));
+            .pipe(
+              // After a gap, the next page finds out what has changed, and forgets what was made of the former program.
+              take(1),
+              map((result) => this.markAsLatest(result.data)),
+            );
     if (options?.cache === false || options?.query) return source().pipe(map(answerOf));
     return this.cache.watch<ProgramSource | undefined>(
       programKey(label),
