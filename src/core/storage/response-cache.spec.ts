@@ -65,6 +65,17 @@ describe('ResponseCache', () => {
     expect(await read('v3')).toBe('v3');
   });
 
+  it('lets go of what was made of a value together with it', async () => {
+    vi.useFakeTimers({ toFake: ['Date'] });
+    await read({ version: 1 });
+    vi.advanceTimersByTime(3_000_000);
+    const program = (await read({ version: 2 })) as object;
+    await read(cache.withAgeOf(['of 1'], program), 'fields');
+    expect(await read(['of 2'], 'fields')).toEqual(['of 1']);
+    vi.advanceTimersByTime(600_000);
+    expect(await read(['of 2'], 'fields')).toEqual(['of 2']);
+  });
+
   it('keeps nothing that was worked out offline', async () => {
     const answer = new Subject<string>();
     cache.online = false;

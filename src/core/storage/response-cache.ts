@@ -46,6 +46,8 @@ export class ResponseCache {
   private generation = 0;
   /** Reads wait for it, so that they don't find what is being removed. */
   private removal: Promise<unknown> = Promise.resolve();
+  /** When each value was read from the server, or that of which it was made. */
+  private readonly ages = new WeakMap<object, number>();
 
   ready(): Promise<void> {
     return this.storage.ready();
@@ -73,6 +75,12 @@ export class ResponseCache {
         return source().pipe(concatMap((value) => this.keep(path, value, generation)));
       }),
     );
+  }
+
+  /** For what is made of a value that this cache has given: kept, it expires with that. Gives it back. */
+  withAgeOf<T extends object>(made: T, value: object): T {
+    this.ages.set(made, this.ages.get(value) ?? Date.now());
+    return made;
   }
 
   clearGroup(group: string): Promise<void> {
@@ -117,7 +125,9 @@ export class ResponseCache {
   private async read(path: string): Promise<Entry | undefined> {
     await this.removal;
     const entry = await this.storage.get<Entry>(path);
-    return entry && (!this.online || this.isFresh(entry)) ? entry : undefined;
+    if (!entry || (this.online && !this.isFresh(entry))) return undefined;
+    this.noteAge(entry.value, entry.written);
+    return entry;
   }
 
   /** The clock of the device may have been wrong when the value was written. */
@@ -134,12 +144,20 @@ export class ResponseCache {
   private async keep<T>(path: string, value: T | Unkept<T>, generation?: number): Promise<T> {
     if (value instanceof Unkept) return value.value;
     if (isNil(value) || generation !== this.generation || !this.tabLogin.isCurrent) return value;
+    const written = this.noteAge(value);
     try {
-      await this.storage.set<Entry>(path, { value, written: Date.now(), version: this.version });
+      await this.storage.set<Entry>(path, { value, written, version: this.version });
     } catch (error) {
       console.error(`[response-cache] Unable to keep ${path}`, error);
     }
     return value;
+  }
+
+  private noteAge(value: unknown, written = Date.now()): number {
+    if (typeof value !== 'object' || !value) return written;
+    const age = this.ages.get(value) ?? written;
+    this.ages.set(value, age);
+    return age;
   }
 
   private removeAll(prefix: string): Promise<void> {

@@ -133,6 +133,17 @@ describe('ProgramRefService', () => {
     await strategies.save(Object.assign(before, { updateDate: strategy.updateDate }));
   });
 
+  it('keeps what a strategy measures no longer than its program, which may change with the next reading', async () => {
+    await service.loadByLabel('SEA-OBS');
+    const path = 'cache#program#programByLabel|SEA-OBS';
+    const kept = (await peer.storage.get<{ written: number }>(path))!;
+    const written = kept.written - 3_000_000;
+    await peer.storage.set(path, { ...kept, written });
+    await service.loadProgramPmfms('SEA-OBS');
+    const made = [...peer.storage.content].find(([key]) => key.includes('programPmfms'));
+    expect(made![1]).toMatchObject({ written });
+  });
+
   it('ends when there is no such program', async () => {
     const error = { code: ReferentialErrorCodes.LOAD_PROGRAM_ERROR };
     for (const isOffline of [false, true]) {

@@ -342,7 +342,7 @@ export class ProgramRefService extends BaseReferentialService<Program, ProgramRe
   }
 
   /** What `read` makes of the strategy; nothing when there is no such program. */
-  private watchPart<T>(
+  private watchPart<T extends object>(
     name: string,
     programLabel: string,
     options: ProgramPartOptions | undefined,
@@ -355,7 +355,7 @@ export class ProgramRefService extends BaseReferentialService<Program, ProgramRe
         map((program) => {
           if (!program) return undefined;
           const strategy = strategyOf(program, options?.strategyLabel);
-          const part = read(strategy);
+          const part = this.cache.withAgeOf(read(strategy), program);
           return strategy && !this.localPrograms.has(program) ? part : new Unkept(part);
         }),
       );
