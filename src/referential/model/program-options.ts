@@ -70,7 +70,8 @@ export const ProgramProperties = defineNamedOptions('PROGRAM.OPTIONS', {
   ),
   OBSERVED_LOCATION_AGGREGATED_LANDINGS_PROGRAM: {
     key: 'brenthal.observedLocation.aggregatedLandings.program',
-    type: 'string',
+    type: 'entity',
+    autocomplete: { filter: { entityName: 'Program', joinAttribute: 'label' } },
     defaultValue: '',
   },
   OBSERVED_LOCATION_AGGREGATED_LANDINGS_START_DAY: {
