@@ -22,7 +22,9 @@ test('says why the server refuses, and goes offline when it does not answer', as
   const save = page.getByRole('button', { name: 'Save', exact: true });
   const error = page.getByRole('alert');
   for (const [code, text] of Object.entries(TEXTS)) {
-    await control.set({ failures: [{ operation: 'SaveReferentials', code: Number(code) }] });
+    const failure = { operation: 'SaveReferentials', code: Number(code) };
+    // Who is denied access once is let in with a renewed login.
+    await control.set({ failures: [failure, failure] });
     await save.click();
     await expect(error).toContainText(text);
   }
