@@ -118,6 +118,14 @@ it.each([false, true])('takes the item that a text stands for; at once: %s', asy
   expect(host.control.value).toBe(HAKE);
 });
 
+it('lets a text be typed over that the form writes into the entered field', async () => {
+  input.focus();
+  await settle();
+  host.control.setValue(HAKE);
+  await settle();
+  expect([input.selectionStart, input.selectionEnd]).toEqual([0, 'HKE - Hake'.length]);
+});
+
 it('counts as unchanged when it becomes required', async () => {
   host.required.set(true);
   await settle();

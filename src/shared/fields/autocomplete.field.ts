@@ -140,9 +140,17 @@ export class MatAutocompleteField extends SuggestingFieldBase<unknown> implement
   }
 
   protected override show(value: unknown): void {
+    const isFilled = this.hasFocus() && isNilOrBlank(this.editor.value) && !!value;
     super.show(value);
     this.editor.setValue(value, { emitEvent: false });
     this.changed.next(value);
+    if (isFilled) this.selectText();
+  }
+
+  /** Entered a moment too early, it had nothing to select yet: what is typed would stand behind the text. */
+  private selectText(): void {
+    // The text is written a moment later.
+    void Promise.resolve().then(() => this.input()?.nativeElement.select());
   }
 
   protected override onEdit(text: unknown): void {
