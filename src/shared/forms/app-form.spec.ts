@@ -9,7 +9,7 @@ interface Gear {
   size?: { mesh: number };
 }
 
-@Component({ template: '' })
+@Component({ template: '{{ error }}' })
 class GearForm extends AppForm<Gear> {}
 
 describe('AppForm', () => {
@@ -35,6 +35,14 @@ describe('AppForm', () => {
 
     form.enable();
     expect([form.enabled, form.form.enabled]).toEqual([true, true]);
+  });
+
+  it('shows an error that its owner has found after the form was drawn', async () => {
+    const { form, fixture } = create();
+    await fixture.whenStable();
+    form.error = 'Operations use this gear';
+    await fixture.whenStable();
+    expect(fixture.nativeElement.textContent).toBe('Operations use this gear');
   });
 
   it('is filled from an entity without telling of a change', () => {

@@ -12,6 +12,7 @@ import {
   OnInit,
   Optional,
   Output,
+  signal,
 } from '@angular/core';
 import { FormArray, FormGroup } from '@angular/forms';
 import { Observable, Subscription } from 'rxjs';
@@ -38,15 +39,13 @@ export abstract class AppForm<T, S = Event | undefined> implements ChildForm, On
   protected readonly injector = inject(Injector);
 
   readonly tabGroupAnimationDuration: string = '200ms';
-  /** Set by the form's owner, shown by its template: a translation key or a plain text. */
-  error: string | null = null;
-
   @Input() debug = false;
   @Input({ transform: numberAttribute }) tabindex?: number;
 
   @Output() readonly onCancel = new EventEmitter<void>();
   @Output() readonly onSubmit = new EventEmitter<S>();
 
+  private readonly shownError = signal<string | null>(null);
   private readonly subscription = new Subscription();
   private readonly autocomplete = new MatAutocompleteFieldConfigHolder({
     getUserAttributes: (fieldName, defaultAttributes) =>
@@ -65,6 +64,14 @@ export abstract class AppForm<T, S = Event | undefined> implements ChildForm, On
   }
   get form(): FormGroup {
     return this.group!;
+  }
+
+  /** Set by the form's owner, shown by its template: a translation key or a plain text. */
+  get error(): string | null {
+    return this.shownError();
+  }
+  set error(error: string | null) {
+    this.shownError.set(error);
   }
 
   get autocompleteFields(): Record<string, MatAutocompleteFieldConfig> {

@@ -9,6 +9,7 @@ import {
   OnDestroy,
   OnInit,
   Output,
+  signal,
 } from '@angular/core';
 import { MatPaginator } from '@angular/material/paginator';
 import { ActivatedRoute, Router } from '@angular/router';
@@ -105,10 +106,9 @@ export abstract class PagedTable<T extends Entity, F = unknown>
   protected followingRow?: TableElement<T> | null;
   /** The record of this row was opened before: the way back leads there. */
   leftRow?: TableElement<T>;
-  /** A text or a translation key. */
-  error: string | null = null;
   errorParams?: MessageParams;
 
+  private readonly shownError = signal<string | null>(null);
   private readonly pageMemory = inject(PageMemory);
   protected readonly connection = inject(ConnectionSequence);
   private readonly subscription = new Subscription();
@@ -175,6 +175,14 @@ export abstract class PagedTable<T extends Entity, F = unknown>
   }
   get enabled(): boolean {
     return this.active;
+  }
+
+  /** A text or a translation key. */
+  get error(): string | null {
+    return this.shownError();
+  }
+  set error(error: string | null) {
+    this.shownError.set(error);
   }
 
   get loading(): boolean {
