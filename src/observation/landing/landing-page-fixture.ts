@@ -65,7 +65,10 @@ export interface LandingPageOptions {
   save?: (landing: Landing) => Promise<Landing>;
   /** In place of what the service of programs answers otherwise. */
   programs?: Partial<ProgramRefService>;
+  pmfms?: Pick<PmfmService, 'load'>;
 }
+
+export const loadPmfm = async (id: number) => Pmfm.fromObject({ id, type: 'integer' } as never);
 
 /** What the pages of landings need in their tests: a visit, a trip, and a program with two strategies. */
 export function provideLandingPage(
@@ -74,6 +77,7 @@ export function provideLandingPage(
   const { record, params = BELOW_VISIT, queryParams = {}, properties = {} } = options;
   const { visit = {}, latestVisit = visit } = options;
   const { usageMode = 'DESK', online = true, mobile = false, save, programs } = options;
+  const { pmfms = { load: loadPmfm } } = options;
   const id = record ? '7' : 'new';
   const strategies = ['A1', 'A12'].map((label, index) => ({
     id: index + 1,
@@ -132,9 +136,7 @@ export function provideLandingPage(
     },
     {
       provide: PmfmService,
-      useValue: {
-        load: async (id: number) => Pmfm.fromObject({ id, type: 'integer' } as never),
-      },
+      useValue: pmfms,
     },
     { provide: LocalSettingsService, useValue: settings },
     { provide: ENVIRONMENT, useValue: { production: true } },

@@ -3,12 +3,14 @@ import { Router } from '@angular/router';
 import { from } from 'rxjs';
 import { ServerErrorCodes, sleep } from '@core/functions';
 import { PmfmIds } from '@core/model/model-constants';
+import { ConnectionSequence } from '@core/network/connection-sequence';
 import { ProgramRefService } from '@referential/services/program-ref.service';
 import { Landing } from '@trip/model/landing';
 import {
   BELOW_VISIT,
   LandingPageOptions,
   LENGTH,
+  loadPmfm,
   PROGRAM,
   provideLandingPage,
 } from './landing-page-fixture';
@@ -173,14 +175,18 @@ describe('The page of a landing', () => {
     expect(await suggest('a12')).toMatchObject({ data: [{ label: 'A12' }] });
   });
 
-  it('keeps the strategy of samples, and shows all that they were measured by', async () => {
+  it('keeps the strategy of samples, and shows all that they were measured by, after a lost answer too', async () => {
     const measured = { [STRATEGY_LABEL]: 'A1' };
     const samples = [{ id: 1, rankOrder: 1, measurementValues: { [LENGTH]: '30', [AGE]: '4' } }];
     const record = { ...SAVED, measurementValues: measured, samples };
-    const { landingForm, samplesTable } = await open({ record, properties: WITH_STRATEGY });
+    const pmfms = { load: vi.fn(loadPmfm).mockRejectedValueOnce(new Error('No answer')) };
+    const { landingForm, samplesTable } = await open({ record, properties: WITH_STRATEGY, pmfms });
     await settle();
     expect([landingForm.strategyControl.enabled, landingForm.valid]).toEqual([false, true]);
-    expect(samplesTable.shownPmfms.map(({ id }) => id)).toEqual([LENGTH, AGE]);
+    const shown = () => samplesTable.shownPmfms.map(({ id }) => id);
+    expect(shown()).toEqual([LENGTH]);
+    await TestBed.inject(ConnectionSequence).retryReading();
+    await vi.waitFor(() => expect(shown()).toEqual([LENGTH, AGE]));
   });
 
   it('shows the samples though the program cannot be loaded', async () => {

@@ -11,7 +11,20 @@ import { FormGroup } from '@angular/forms';
 import dayjs from 'dayjs';
 import { addIcons } from 'ionicons';
 import { chatbubble, chatbubbleOutline, informationCircle, scan } from 'ionicons/icons';
-import { debounceTime, merge, Subscription } from 'rxjs';
+import {
+  combineLatest,
+  debounce,
+  debounceTime,
+  defer,
+  EMPTY,
+  filter,
+  map,
+  merge,
+  Observable,
+  startWith,
+  Subscription,
+  switchMap,
+} from 'rxjs';
 import { ENVIRONMENT } from '@core/config/environment';
 import { FormUpdateOptions } from '@core/form/child-form';
 import {
@@ -141,6 +154,10 @@ export class LandingPage extends AppRootDataEditor<Landing> implements OnInit, O
       this.markForCheck();
     });
     this.follow(this.form.controls['dateTime'].valueChanges, (date) => this.followDate(date));
+    this.follow(
+      this.$strategy.pipe(switchMap((strategy) => (strategy ? this.watchPmfms(strategy) : EMPTY))),
+      (pmfms) => (samplesTable.pmfms = pmfms),
+    );
     const { onConfirmEditCreateRow, onCancelOrDeleteRow, onAfterDeletedRows } = samplesTable;
     this.follow(
       // The table counts its rows afterwards.
@@ -311,20 +328,13 @@ export class LandingPage extends AppRootDataEditor<Landing> implements OnInit, O
     this.samplesTable.programLabel = this.$programLabel.value;
   }
 
-  protected override async setStrategy(strategy: Strategy | undefined): Promise<void> {
+  protected override setStrategy(strategy: Strategy | undefined): void {
     if (!strategy) return;
     const { samplesTable, strategyCard } = this;
     if (strategyCard) strategyCard.value = strategy;
     samplesTable.defaultTaxonName = strategy.taxonNames[0]?.taxonName;
     samplesTable.showTaxonGroupColumn = false;
     this.markForCheck();
-    const asked = (strategy.denormalizedPmfms ?? []).filter(
-      ({ acquisitionLevel }) => acquisitionLevel === samplesTable.acquisitionLevel,
-    );
-    const others = await this.loadOtherPmfms(asked);
-    if (!others.length) return;
-    await samplesTable.ready();
-    if (this.strategy === strategy) samplesTable.pmfms = [...asked, ...others];
   }
 
   protected override async getJsonValueToSave(): Promise<EntitySource<Landing>> {
@@ -425,17 +435,33 @@ export class LandingPage extends AppRootDataEditor<Landing> implements OnInit, O
     }
   }
 
-  /** What samples were measured by though the strategy doesn't ask for it, in the order of the samples. */
-  private async loadOtherPmfms(
-    asked: DenormalizedPmfmStrategy[],
-  ): Promise<DenormalizedPmfmStrategy[]> {
+  /** With what samples were measured by though the strategy doesn't ask for it, in the order of the samples. */
+  private watchPmfms(strategy: Strategy): Observable<DenormalizedPmfmStrategy[]> {
+    const { acquisitionLevel, $pmfms } = this.samplesTable;
+    const asked = (strategy.denormalizedPmfms ?? []).filter(
+      (pmfm) => pmfm.acquisitionLevel === acquisitionLevel,
+    );
     const measured = (this.data?.samples ?? []).flatMap((sample) =>
       Object.keys(sample.measurementValues ?? {}).map(Number),
     );
     const ids = [...new Set(measured)].filter((id) => !asked.some((pmfm) => pmfm.id === id));
-    // Without network some can't be read: they get no column, and their values stay.
-    const pmfms = await Promise.all(ids.map((id) => this.pmfms.load(id).catch(() => undefined)));
-    return pmfms.filter(isNotNil).map((pmfm) => DenormalizedPmfmStrategy.fromPmfm(pmfm));
+    return combineLatest(ids.map((id) => this.watchPmfm(id))).pipe(
+      map((others) => others.filter(isNotNil)),
+      filter(isNotEmptyArray),
+      debounce(() => $pmfms.pipe(filter(isNotNil))),
+      map((others) => [...asked, ...others]),
+    );
+  }
+
+  /** Nothing as long as it can't be read: it gets no column, and its values stay. */
+  private watchPmfm(id: number): Observable<DenormalizedPmfmStrategy | undefined> {
+    return defer(() => this.pmfms.load(id)).pipe(
+      this.connection.retryWhenReadable((error) =>
+        console.warn(`[landing-page] Cannot load the PMFM #${id}`, error),
+      ),
+      startWith(undefined),
+      map((pmfm) => pmfm && DenormalizedPmfmStrategy.fromPmfm(pmfm)),
+    );
   }
 }
 

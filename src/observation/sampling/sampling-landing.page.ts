@@ -119,11 +119,11 @@ export class SamplingLandingPage extends LandingPage implements OnInit {
   }
 
   /** A label names the species, and stays. */
-  protected override setStrategy(strategy: Strategy | undefined): Promise<void> {
+  protected override setStrategy(strategy: Strategy | undefined): void {
     const { samplesTable } = this;
     const canEditTaxonName = strategy?.taxonNames.length !== 1;
     samplesTable.modalOptions = { ...samplesTable.modalOptions, canEditTaxonName };
-    return super.setStrategy(strategy);
+    super.setStrategy(strategy);
   }
 
   protected override computePageUrl(id: number | 'new'): string | undefined {
