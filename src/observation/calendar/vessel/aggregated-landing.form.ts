@@ -1,7 +1,9 @@
 import {
+  afterNextRender,
   booleanAttribute,
   Component,
   inject,
+  Injector,
   input,
   OnInit,
   output,
@@ -20,6 +22,7 @@ import { AcquisitionLevelCodes } from '@core/model/model-constants';
 import { DateFormatPipe } from '@core/pipes/date.pipes';
 import { getMaxRankOrder } from '@data/model/rank-order';
 import { askToLeaveTrips } from '@observation/landings/ask-to-leave-trips';
+import { focusLastRow } from '@shared/forms/focus-last-row';
 import { SharedModule } from '@shared/shared.module';
 import { VesselActivityForm } from '../activity/vessel-activity.form';
 import { AggregatedLanding } from '../model/aggregated-landing';
@@ -54,6 +57,7 @@ export class AggregatedLandingForm implements OnInit {
   private readonly dateFormat = inject(DateFormatPipe);
   private readonly alertCtrl = inject(AlertController);
   private readonly translate = inject(TranslateService);
+  private readonly injector = inject(Injector);
   /** Of the days before, and what was added or removed. */
   private readonly changed = signal(false);
   private others: VesselActivity[] = [];
@@ -116,6 +120,7 @@ export class AggregatedLandingForm implements OnInit {
     this.added.add(activity);
     this.activities.update((activities) => [...activities, activity]);
     this.changed.set(true);
+    afterNextRender(() => void this.enterLastCard(), { injector: this.injector });
   }
 
   newActivity(): VesselActivity {
@@ -141,6 +146,14 @@ export class AggregatedLandingForm implements OnInit {
       return;
     }
     this.onOpenTrip.emit({ activity });
+  }
+
+  /** Its first field is a measure. On a phone, the keyboard would cover the others. */
+  private async enterLastCard(): Promise<void> {
+    const card = this.cards().at(-1);
+    if (!card || card.mobile) return;
+    await card.ready();
+    focusLastRow(this.injector, 'app-vessel-activity-form', 'input');
   }
 
   /** The activities themselves where nothing was typed: their form may not be complete yet. */

@@ -61,6 +61,7 @@ describe('The days of a vessel', () => {
     } as never);
     const before = data.asObject();
     const fixture = TestBed.createComponent(AggregatedLandingModal);
+    document.body.append(fixture.nativeElement);
     const modal = Object.assign(fixture.componentInstance, {
       data,
       dates: DAYS,
@@ -119,6 +120,16 @@ describe('The days of a vessel', () => {
       { comments: 'second' },
       { rankOrder: 2, measurementValues: { [REQUIRED]: '7' } },
     ]);
+  });
+
+  it('lead to the measure of an activity that was just added', async () => {
+    const { form, settle } = await open();
+    form().addActivity();
+    await settle();
+    const [card] = [...document.querySelectorAll('app-vessel-activity-form')].slice(-1);
+    await vi.waitFor(() =>
+      expect(document.activeElement).toBe(card.querySelector('app-pmfm-field input')),
+    );
   });
 
   it.each([
