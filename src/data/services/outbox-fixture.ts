@@ -177,6 +177,8 @@ export class FakeLocks {
   };
 }
 
+const USERS = ['jane', 'john'];
+
 /** A phone or computer on which landings are recorded, and the server that it reaches. */
 export class OutboxDevice {
   readonly connection = new FakeConnection();
@@ -213,10 +215,10 @@ export class OutboxDevice {
     this.login(user);
   }
 
-  login(user: string): void {
+  login(user: string, key = user): void {
     this.user = user;
-    TestBed.inject(GraphqlService).setAuthToken(user);
-    TestBed.inject(GraphqlService).setUser(user);
+    TestBed.inject(GraphqlService).setAuthToken(key);
+    TestBed.inject(GraphqlService).setUser(key);
     this.logins.next();
   }
 
@@ -241,7 +243,7 @@ export class OutboxDevice {
 
   private accounts(): Partial<AccountService> {
     const { logins } = this;
-    const person = () => ({ id: 1, lastName: this.user });
+    const person = () => ({ id: USERS.indexOf(this.user) + 1, lastName: this.user });
     return {
       isLogin: () => !!this.user,
       onLogin: logins,

@@ -85,6 +85,18 @@ describe('OutboxSchedule', () => {
     expect(told()).toHaveLength(1);
   });
 
+  it('sends what its user has recorded before a new password', async () => {
+    await start('jane');
+    device.goOffline();
+    await save('Albatros');
+    device.login('jane', 'new key');
+    await device.reconnect();
+    await vi.waitFor(() => expect(device.server.records).toMatchObject([{ by: 'token new key' }]));
+    expect(device.connection.toasts.map(({ message }) => message)).not.toContain(
+      'NETWORK.INFO.RECORDS_OF_OTHERS',
+    );
+  });
+
   it('sends what is saved after a logout in another tab when its user is back, and says so', async () => {
     await start('jane');
     device.logout();

@@ -32,6 +32,7 @@ export class OutboxSchedule {
   }
 
   private async onLogin(): Promise<void> {
+    if (await this.store.isAvailable()) await this.store.takeOverOwn();
     void this.sendWhenConnected();
     await this.sequence.settled();
     await this.tellOfOthers().catch((error) =>

@@ -1,7 +1,7 @@
 import { inject, Injectable } from '@angular/core';
 import { catchError, map, Observable, of, startWith, switchMap, throwError } from 'rxjs';
 import { AccountService } from '@core/account/account.service';
-import { AppError, appError, ErrorCodes, Turns } from '@core/functions';
+import { AppError, appError, ErrorCodes, isNil, Turns } from '@core/functions';
 import { GraphqlTransport } from '@core/graphql/graphql-transport';
 import { personToString, PlainObject } from '@core/model';
 import { EntitiesStorage, StoreChange } from '@core/storage/entities-storage';
@@ -111,6 +111,19 @@ export class OutboxStore {
     );
   }
 
+  /** What the same person has recorded before a new password. */
+  takeOverOwn(): Promise<void> {
+    const { accounts, transport } = this;
+    const ownerId = accounts.person?.id;
+    return this.changes.take(async () => {
+      if (isNil(ownerId) || !transport.user) return;
+      const own = (await this.findOfOthers()).filter((entry) => entry.ownerId === ownerId);
+      const owner = transport.owner();
+      const save = own.map((entry) => ({ ...entry, owner }));
+      if (save.length) await this.storage.saveTogether([{ ...STORE, save }]);
+    });
+  }
+
   /** The oldest first. Empty while another tab has the offline data. */
   watch(accepts: Accepts): Observable<Waiting[]> {
     const filter = (entry: Waiting) => this.isMine(entry) && !entry.deleted && accepts(entry);
@@ -143,6 +156,7 @@ export class OutboxStore {
         type,
         owner: this.transport.author(),
         ownerName: personToString(this.accounts.person),
+        ownerId: this.accounts.person?.id,
         parentId: parentOf(type, current)?.id,
         record: { ...current, id },
         saves: (before?.saves ?? 0) + 1,

@@ -27,6 +27,8 @@ export interface Waiting<R extends object = object> {
   owner: string;
   /** How other users of the device know the owner. */
   ownerName?: string;
+  /** The owner's account on the server: a new password gives its user another key. */
+  ownerId?: number;
   /** A new one has a number of the device. */
   record: Saved<R>;
   /**
