@@ -45,8 +45,8 @@ export class MeasurementsDataService<
     return this.$pmfms.value ?? [];
   }
 
-  get dirty(): boolean {
-    return this.delegate.dirty === true;
+  get dirty(): boolean | undefined {
+    return this.delegate.dirty;
   }
 
   watchAll(

@@ -4,6 +4,7 @@ import { FormControl, FormGroup, Validators } from '@angular/forms';
 import { provideRouter } from '@angular/router';
 import { ModalController } from '@ionic/angular';
 import { provideTranslateService } from '@ngx-translate/core';
+import { Alerts } from '@core/messages/alerts';
 import { Referential } from '@core/model';
 import { LocalSettingsService } from '@core/settings/local-settings.service';
 import { AppInMemoryTable } from './app-in-memory-table';
@@ -126,5 +127,21 @@ describe('AppInMemoryTable', () => {
     table.selection.select(table.dataSource!.rows[0]);
     await table.deleteSelection();
     expect(table.value!.map(({ label }) => label)).toEqual(['c']);
+  });
+
+  it('lets its owner wait with a save while rows are being deleted', async () => {
+    const { table, edit } = await show([level(1, 'a'), level(2, 'b')]);
+    let answer = (_isConfirmed: boolean): void => undefined;
+    const question = new Promise<boolean>((resolve) => (answer = resolve));
+    vi.spyOn(Alerts, 'askActionConfirmation').mockReturnValue(question);
+    table.confirmBeforeDelete = true;
+    edit(0, 'A');
+    table.selection.select(table.dataSource!.rows[1]);
+    const deletion = table.deleteSelection();
+    expect(table.pending).toBe(true);
+    answer(true);
+    await deletion;
+    expect(table.pending).toBe(false);
+    expect(table.value).toEqual([level(1, 'A')]);
   });
 });

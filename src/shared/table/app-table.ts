@@ -67,6 +67,14 @@ export abstract class AppTable<T extends Entity, F = unknown> extends PagedTable
 
   protected readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly cellListeners = new CellValueListeners();
+  /** From their question on. */
+  private deletionsUnderWay = 0;
+
+  /** The owner would save its list with the rows that are just being deleted. */
+  override get pending(): boolean {
+    const isListDue = this.deletionsUnderWay > 0 && !!this.dataSource?.isOfOwner;
+    return isListDue || super.pending;
+  }
 
   override ngOnDestroy(): void {
     super.ngOnDestroy();
@@ -162,6 +170,10 @@ export abstract class AppTable<T extends Entity, F = unknown> extends PagedTable
     confirmed?: boolean,
   ): Promise<void> {
     event?.stopPropagation();
+    await this.whileDeleting(() => this.giveUpRow(row, confirmed));
+  }
+
+  private async giveUpRow(row: TableElement<T>, confirmed?: boolean): Promise<void> {
     if (!confirmed && !(await this.canGiveUp(row))) return;
     if (row === this.editedRow) this.editedRow = undefined;
     this.resetError();
@@ -255,6 +267,10 @@ export abstract class AppTable<T extends Entity, F = unknown> extends PagedTable
   async deleteSelection(_event?: Event): Promise<number> {
     if (this.readOnly) throw appError('TABLE_READ_ONLY');
     if (this.disabled || this.busy || this.selection.isEmpty()) return 0;
+    return this.whileDeleting(() => this.deleteSelected());
+  }
+
+  private async deleteSelected(): Promise<number> {
     if (!(await this.canDeleteRows(this.selection.selected))) return 0;
     const { editedRow } = this;
     // Nothing could be saved with it.
@@ -280,6 +296,15 @@ export abstract class AppTable<T extends Entity, F = unknown> extends PagedTable
   async canDeleteRows(rows: TableElement<T>[]): Promise<boolean> {
     if (this.onBeforeDeleteRows.observed && !(await this.askBeforeDelete(rows))) return false;
     return !this.confirmBeforeDelete || this.askDeleteConfirmation();
+  }
+
+  private async whileDeleting<R>(deletion: () => Promise<R>): Promise<R> {
+    this.deletionsUnderWay++;
+    try {
+      return await deletion();
+    } finally {
+      this.deletionsUnderWay--;
+    }
   }
 
   /** Who stays in a row that can't be closed is led to what it lacks. */

@@ -123,6 +123,11 @@ export class EntitiesTableDataSource<T extends Entity, F = unknown> extends Tabl
     return this.dataService.dirty === true;
   }
 
+  /** The list is saved by its owner, and not by the table. */
+  get isOfOwner(): boolean {
+    return this.dataService.dirty !== undefined;
+  }
+
   /** A reload now would lose rows, or edits in them. */
   get hasUnsavedRows(): boolean {
     return this.rows.some((row) => this.isUnsaved(row));
