@@ -61,8 +61,10 @@ describe('EntityQualityForm', () => {
       setError: vi.fn(),
       scrollToTop: vi.fn(),
       markAsTouched: vi.fn(),
-      enable: vi.fn(() => void (editor.enabled = true)),
-      disable: vi.fn(() => void (editor.enabled = false)),
+      whileClosed: async <R>(step: () => Promise<R>) => {
+        editor.enabled = false;
+        return step().finally(() => (editor.enabled = true));
+      },
     };
     TestBed.configureTestingModule({
       providers: [
@@ -196,7 +198,7 @@ describe('EntityQualityForm', () => {
     await card.synchronize();
     expect(editor.data?.id).toBe(-1);
     expect(editor.setError).toHaveBeenCalledWith(error);
-    expect(editor.enable).toHaveBeenCalled();
+    expect(editor.enabled).toBe(true);
     expect(userEvents.showToastErrorWithContext).toHaveBeenCalledTimes(offers);
   });
 });

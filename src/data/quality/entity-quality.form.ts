@@ -47,7 +47,6 @@ export interface QualityEditor<T extends RootDataEntity> {
   readonly isOnFieldMode: boolean;
   /** Then nothing is entered below it any more. */
   readonly isParentValidated?: boolean;
-  readonly enabled: boolean;
   usageMode: UsageMode | undefined;
   saveAndGetDataIfValid(): Promise<T | undefined>;
   updateView(data: T | null, options?: { updateRoute?: boolean }): Promise<void>;
@@ -56,11 +55,8 @@ export interface QualityEditor<T extends RootDataEntity> {
   setError(error: unknown): void;
   scrollToTop(): Promise<void>;
   markAsTouched(options?: FormUpdateOptions): void;
-  enable(options?: FormUpdateOptions): void;
-  disable(options?: FormUpdateOptions): void;
+  whileClosed<R>(step: () => Promise<R>, options?: FormUpdateOptions): Promise<R>;
 }
-
-const SILENTLY: FormUpdateOptions = { emitEvent: false };
 
 /**
  * Where a root record stands on its way from the observer to the qualified data, and the steps that the user may take:
@@ -150,7 +146,7 @@ export class EntityQualityForm<T extends RootDataEntity> implements OnInit {
         return false;
       }
       console.info('[quality] Terminate entity input...');
-      await this.whileClosed(async () => {
+      await this.editor.whileClosed(async () => {
         const terminated = await this.qualityService!.terminate(this.editor.data!);
         if (options?.emitEvent === false) this.data = terminated;
         else await this.editor.updateView(terminated);
@@ -168,7 +164,7 @@ export class EntityQualityForm<T extends RootDataEntity> implements OnInit {
       if (!(await this.findNoError()) || event?.defaultPrevented) return;
       console.info('[quality] Synchronizing entity...');
       const path = location.pathname;
-      await this.whileClosed(async () => this.showSent(await this.send(), path));
+      await this.editor.whileClosed(async () => this.showSent(await this.send(), path));
     });
   }
 
@@ -176,7 +172,7 @@ export class EntityQualityForm<T extends RootDataEntity> implements OnInit {
     await this.act(async () => {
       if (!(await this.findNoError()) || event?.defaultPrevented) return;
       console.info('[quality] Mark entity as validated...');
-      await this.whileClosed(async () =>
+      await this.editor.whileClosed(async () =>
         this.editor.updateView(await this.qualityService!.validate(this.editor.data!)),
       );
     });
@@ -280,7 +276,9 @@ export class EntityQualityForm<T extends RootDataEntity> implements OnInit {
       const entity = await this.editor.saveAndGetDataIfValid();
       if (!entity) return false;
       console.debug(`[quality] Control ${entity.__typename}`);
-      const errors = await this.whileClosed(() => this.qualityService!.control(entity), SILENTLY);
+      const errors = await this.editor.whileClosed(() => this.qualityService!.control(entity), {
+        emitEvent: false,
+      });
       if (!errors) {
         this.data = entity;
         return true;
@@ -298,17 +296,6 @@ export class EntityQualityForm<T extends RootDataEntity> implements OnInit {
     if (isFollowing(error)) return this.showToast({ type: 'info', message: error.message });
     this.editor.setError(error);
     void this.editor.scrollToTop();
-  }
-
-  /** What is typed meanwhile would be lost: the answer fills the form anew. */
-  private async whileClosed<R>(action: () => Promise<R>, options?: FormUpdateOptions): Promise<R> {
-    const { enabled } = this.editor;
-    this.editor.disable(SILENTLY);
-    try {
-      return await action();
-    } finally {
-      if (enabled) this.editor.enable(options);
-    }
   }
 
   private async send(): Promise<T> {

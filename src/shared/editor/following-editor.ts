@@ -61,6 +61,7 @@ export abstract class FollowingEditor<T extends Entity> extends EditorWithAddres
   private news?: T;
   private deletedId?: number;
   private isCatchingUp = false;
+  private isStepUnderWay = false;
   private remoteChanges?: Subscription;
   private parentChanges?: Subscription;
   private readParent?: () => Promise<void>;
@@ -125,6 +126,24 @@ export abstract class FollowingEditor<T extends Entity> extends EditorWithAddres
     if (this.data) this.followChecks(this.data, latest);
   }
 
+  /**
+   * For a step on the record as its user sees it, such as a validation. Nobody types meanwhile, nor is anything shown that
+   * others have changed since: the answer fills the forms anew.
+   */
+  async whileClosed<R>(step: () => Promise<R>, options?: FormUpdateOptions): Promise<R> {
+    const { enabled } = this;
+    this.disable({ emitEvent: false });
+    this.isStepUnderWay = true;
+    try {
+      return await step();
+    } finally {
+      this.isStepUnderWay = false;
+      // What is saved by now opens the page itself.
+      if (enabled && !this.saving) this.enable(options);
+      void this.catchUp();
+    }
+  }
+
   /** Closes the page as soon as the record above it is validated, and opens it when that is taken back. */
   protected followParent(
     parent: CheckedRecord,
@@ -181,7 +200,7 @@ export abstract class FollowingEditor<T extends Entity> extends EditorWithAddres
       const isUntouched = this.data === data && !this.dirty && !this.isInUse;
       // A page below the one on screen keeps its address, which leads to the record all the same.
       const updateRoute = latest.id !== data.id && this.router.url.split('?')[0] === this.pagePath;
-      if (isUntouched && !this.saving && !this.loading && !this.destroyed) {
+      if (isUntouched && !this.isBusy) {
         await this.updateView(latest, { updateRoute });
       }
     } catch (error) {
@@ -235,8 +254,12 @@ export abstract class FollowingEditor<T extends Entity> extends EditorWithAddres
   }
 
   private get isBehind(): boolean {
-    const { data, news, destroyed, loading, saving } = this;
-    return !!data && !!news && isNewer(news, data) && !destroyed && !loading && !saving;
+    const { data, news } = this;
+    return !!data && !!news && isNewer(news, data) && !this.isBusy;
+  }
+
+  private get isBusy(): boolean {
+    return this.loading || this.saving || this.isStepUnderWay || this.destroyed;
   }
 
   /** What was opened has the state that the page shows, and gives it back. */
