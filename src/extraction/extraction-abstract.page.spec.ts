@@ -5,6 +5,7 @@ import { ModalController } from '@ionic/angular';
 import { provideTranslateService } from '@ngx-translate/core';
 import { defer, Observable, of, throwError } from 'rxjs';
 import { AccountService } from '@core/account/account.service';
+import { sleep } from '@core/functions';
 import { ConnectionSequence } from '@core/network/connection-sequence';
 import { PlatformService } from '@core/platform/platform.service';
 import { ExtractionCriteriaForm } from './criteria/extraction-criteria.form';
@@ -157,6 +158,15 @@ describe('ExtractionAbstractPage', () => {
       sheetName: 'CT',
       filter: { criteria: [{ name: 'gear', value: 'OTB', sheetName: 'CT' }] },
     });
+  });
+
+  it('leads nobody back who has left it while a product was saved', async () => {
+    const page = await open();
+    navigate.mockClear();
+    TestBed.resetTestingModule();
+    void page.setType(catches);
+    await sleep(600);
+    expect(navigate).not.toHaveBeenCalled();
   });
 
   it('asks for no type that is not offered to the user, and forgets its address with the next choice', async () => {

@@ -301,7 +301,7 @@ export abstract class ExtractionAbstractPage<T extends ExtractionType, A> implem
   private updateLocationParams(): void {
     clearTimeout(this.addressTimer);
     this.addressTimer = setTimeout(() => {
-      if (this.router.currentNavigation()) return;
+      if (this.destroyRef.destroyed || this.router.currentNavigation()) return;
       void this.router.navigate([], {
         relativeTo: this.route,
         queryParams: this.getQueryParams(),
