@@ -9,6 +9,7 @@ import { provideTranslateService, TranslateService } from '@ngx-translate/core';
 import dayjs from 'dayjs';
 import { firstValueFrom, NEVER, Observable, Subject } from 'rxjs';
 import { ENVIRONMENT } from '@core/config/environment';
+import { sleep } from '@core/functions';
 import { Entity, EntitySource } from '@core/model/entity';
 import { ConnectionSequence } from '@core/network/connection-sequence';
 import { Peer } from '@core/network/peer';
@@ -386,6 +387,33 @@ describe('AppEntityEditor', () => {
     await harness.navigateByUrl('/trips');
     TestBed.inject(Location).back();
     await vi.waitFor(() => expect(url()).toBe('/trips/101'));
+  });
+
+  it('leaves a page once that was left while it was saved to be closed', async () => {
+    const page = await open('/trips/5');
+    page.type('Autumn');
+    let arrive = (): void => undefined;
+    service.answered = () => new Promise<void>((resolve) => (arrive = resolve));
+    const closing = page.saveAndClose();
+    await vi.waitFor(() => expect(page.enabled).toBe(false));
+    const leaving = harness.navigateByUrl('/trips');
+    await sleep(1);
+    arrive();
+    await Promise.all([closing, leaving]);
+    expect(url()).toBe('/trips');
+  });
+
+  it('checks a record as its user sees it, and shows only then what others have changed', async () => {
+    const page = await open('/trips/5');
+    await vi.waitFor(() => expect(service.changes.observed).toBe(true));
+    service.trips.set(5, trip(5, 'Changed', 3));
+    const seen = await page.whileClosed(async () => {
+      service.changes.next(trip(5, 'Only a part', 3));
+      await sleep(20);
+      return [page.enabled, page.data?.name];
+    });
+    expect(seen).toEqual([false, 'Spring']);
+    await vi.waitFor(() => expect([page.enabled, page.data?.name]).toEqual([true, 'Changed']));
   });
 
   it('loads what others have changed, unless the user is changing it', async () => {

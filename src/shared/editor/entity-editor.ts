@@ -371,7 +371,8 @@ export abstract class AppEntityEditor<T extends Entity>
 
   async saveAndClose(event?: Event): Promise<boolean> {
     const saved = await this.save(event);
-    if (saved) await this.close(event);
+    // Who has left meanwhile would be led one page further.
+    if (saved && !this.leaving) await this.close(event);
     return saved;
   }
 
