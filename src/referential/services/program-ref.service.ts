@@ -254,7 +254,10 @@ export class ProgramRefService extends BaseReferentialService<Program, ProgramRe
     return this.referentialRefs.suggestTaxonNames(value, common);
   }
 
-  /** Replaces the programs on the device. After a failure it keeps those that it had. */
+  /**
+   * Replaces the programs on the device. After a failure it keeps those that it had, and always those that have gone out of
+   * use: records name them.
+   */
   async executeImport(
     progression: BehaviorSubject<number>,
     options?: ProgramImportOptions,
@@ -273,7 +276,12 @@ export class ProgramRefService extends BaseReferentialService<Program, ProgramRe
         progression,
         { maxProgression: (options?.maxProgression ?? 100) * 0.9 },
       );
-      await this.entities.saveAll(data, { entityName: STORE, reset: true });
+      const inUse = new Set(data.map(({ id }) => id));
+      const before = await this.entities.loadAll<ProgramSource>(STORE, {
+        filter: ({ id }) => !inUse.has(id),
+      });
+      const outOfUse = before.data.map((each) => ({ ...each, statusId: StatusIds.DISABLE }));
+      await this.entities.saveAll([...data, ...outOfUse], { entityName: STORE, reset: true });
     } catch (error) {
       console.error(`${this._logPrefix} Error during programs importation`, error);
       throw error;

@@ -12,7 +12,7 @@ import {
 } from '@core/functions';
 import { BaseGraphqlService } from '@core/graphql/base-graphql.service';
 import { FetchPolicy } from '@core/graphql/graphql-options';
-import { EntitySource, ReferentialRef, StatusIds } from '@core/model';
+import { EntitySource, isInUse, ReferentialRef, StatusIds } from '@core/model';
 import { NetworkService } from '@core/network/network.service';
 import { ListDataService, TableDataService } from '@core/services/data-service';
 import { EntitiesStorage, EntitiesStorageQuery } from '@core/storage/entities-storage';
@@ -335,7 +335,10 @@ function localQuery(
   page: ListQueryVariables,
   filter: ReferentialRefFilter,
 ): EntitiesStorageQuery<RefSource> {
-  return { ...page, filter: ReferentialFilter.searchFilter(filter) };
+  const isFound = ReferentialFilter.searchFilter<RefSource>(filter) ?? (() => true);
+  // Programs stay on the device after their time.
+  const isOffered = filter.statusIds ? () => true : isInUse;
+  return { ...page, filter: (record) => isOffered(record) && isFound(record) };
 }
 
 function withJoinedName(

@@ -17,6 +17,8 @@ import { FakeStorage } from '@core/storage/fake-storage';
 import { VesselSnapshot } from '@referential/model/vessel-snapshot';
 import { PeerFixture } from '@referential/services/peer-fixture';
 import { PmfmService } from '@referential/services/pmfm.service';
+import { ProgramRefService } from '@referential/services/program-ref.service';
+import { ProgramService } from '@referential/services/program.service';
 import { ReferentialRefService } from '@referential/services/referential-ref.service';
 import { VesselSnapshotService } from '@referential/services/vessel-snapshot.service';
 import { Vessel } from '@vessel/model/vessel';
@@ -137,6 +139,22 @@ describe('Preparing a device for the sea', () => {
     await sail();
     const found = await TestBed.inject(VesselSnapshotService).suggest('Nordet');
     expect(found.map(({ name }) => name).sort()).toEqual(['Nordet', 'Nordet new', 'Nordet sent']);
+  }, 60_000);
+
+  it('leaves a program that is no longer in use to the records that name it, and offers it no more', async () => {
+    await start('admin@example.org');
+    await prepareTrips();
+    const programs = TestBed.inject(ProgramService);
+    const { data } = await programs.loadAll(0, 1, 'id', 'asc', { label: 'LOGBOOK' });
+    const logbook = (await programs.load(data[0].id!))!;
+    logbook.statusId = StatusIds.DISABLE;
+    await programs.save(logbook);
+    await prepareTrips();
+    await sail();
+    const read = await TestBed.inject(ProgramRefService).loadByLabel('LOGBOOK');
+    expect(read?.strategies).toHaveLength(1);
+    const filter = { entityName: 'Program' };
+    expect((await TestBed.inject(ReferentialRefService).suggest('LOG', filter)).data).toEqual([]);
   }, 60_000);
 
   it('asks the browser once to keep what is on the device', async () => {
