@@ -153,8 +153,12 @@ describe('Preparing a device for the sea', () => {
     await sail();
     const read = await TestBed.inject(ProgramRefService).loadByLabel('LOGBOOK');
     expect(read?.strategies).toHaveLength(1);
-    const filter = { entityName: 'Program' };
-    expect((await TestBed.inject(ReferentialRefService).suggest('LOG', filter)).data).toEqual([]);
+    const offered = await TestBed.inject(ReferentialRefService).suggest('*', {
+      entityName: 'Program',
+    });
+    const labels = offered.data.map(({ label }) => label);
+    expect(labels).toContain('LANDED');
+    expect(labels).not.toContain('LOGBOOK');
   }, 60_000);
 
   it('asks the browser once to keep what is on the device', async () => {
