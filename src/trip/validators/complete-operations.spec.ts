@@ -103,6 +103,8 @@ it.each([
       species('HKE', { children: [fish(named)] }),
       species('COD', weighed),
       species('SKA', { children: [fish(named), fish()] }),
+      // Named as a whole, before the program asked for names of individuals.
+      species('WHG', { ...named, children: [fish()] }),
     ],
     'SKA',
   ],

@@ -108,7 +108,9 @@ function isCaught(species: Batch, weights: BatchWeights): boolean {
   return isCounted(species) || BatchUtils.sumObservedIndividualCount([species]) > 0;
 }
 
+/** Before the program asked for them fish by fish, the species had one name for all. */
 function lacksNames(species: Batch): boolean {
+  if (isNamed(species)) return false;
   const individuals = BatchUtils.getChildrenByLevel(species, SORTING_BATCH_INDIVIDUAL);
   return !individuals.every(isNamed);
 }
