@@ -327,6 +327,31 @@ describe('AppTable', () => {
     expect(table.selection.selected.map(({ currentData }) => currentData.id)).toEqual([2]);
   });
 
+  it.each(['he is asked', 'the open row is saved'])(
+    'deletes only what the user was asked about, and not what he ticks while %s',
+    async (when) => {
+      const { table, service, rows, click, type } = await show();
+      const [first, second, third] = table.dataSource!.rows;
+      await click(rows()[2]);
+      await type('PTM');
+      const tick = () => table.selection.toggle(when === 'he is asked' ? second : third);
+      table.onBeforeDeleteRows.subscribe(({ detail }) => {
+        if (when === 'he is asked') tick();
+        detail.success(true);
+      });
+      const { saveAll } = service;
+      service.saveAll = (entities) => {
+        if (when !== 'he is asked') tick();
+        return saveAll.call(service, entities);
+      };
+      table.selection.select(first);
+      expect(await table.deleteSelection()).toBe(1);
+      expect(service.deleted).toEqual([[1]]);
+      const left = when === 'he is asked' ? 2 : 3;
+      expect(table.selection.selected.map(({ currentData }) => currentData.id)).toEqual([left]);
+    },
+  );
+
   it('leaves no record on the server when a new row is deleted before it was saved', async () => {
     const { service, rows, click, type, labels } = await show();
     await click(button('BTN_ADD'));

@@ -266,26 +266,31 @@ export abstract class AppTable<T extends Entity, F = unknown> extends PagedTable
   /** Gives the number of deleted rows. */
   async deleteSelection(_event?: Event): Promise<number> {
     if (this.readOnly) throw appError('TABLE_READ_ONLY');
-    if (this.disabled || this.busy || this.selection.isEmpty()) return 0;
-    return this.whileDeleting(() => this.deleteSelected());
+    const { selection, toDelete } = this;
+    if (this.disabled || this.busy || selection.isEmpty() || toDelete.hasValue()) return 0;
+    toDelete.select(...selection.selected);
+    return this.whileDeleting(() => this.deleteSelected()).finally(() => toDelete.clear());
   }
 
   private async deleteSelected(): Promise<number> {
-    if (!(await this.canDeleteRows(this.selection.selected))) return 0;
+    const { selection, toDelete } = this;
+    if (!(await this.canDeleteRows(selection.selected))) return 0;
     const { editedRow } = this;
     // Nothing could be saved with it.
-    if (editedRow?.validator?.invalid && this.selection.isSelected(editedRow)) {
+    if (editedRow?.validator?.invalid && toDelete.isSelected(editedRow)) {
       await this.cancelOrDelete(undefined, editedRow, true);
     }
     if (!(await this.saveBeforeAction('delete'))) return 0;
-    const rows = [...this.selection.selected].sort((a, b) => b.id - a.id);
+    const rows = toDelete.selected
+      .filter((row) => selection.isSelected(row))
+      .sort((a, b) => b.id - a.id);
     // What is selected meanwhile is for the next deletion.
-    this.selection.deselect(...rows);
+    selection.deselect(...rows);
     this.resetError();
     try {
       await this.dataSource?.deleteAll(rows);
     } catch (error) {
-      this.selection.select(...rows.filter((row) => this.dataSource?.rows.includes(row)));
+      selection.select(...rows.filter((row) => this.dataSource?.rows.includes(row)));
       this.setError(error);
       return 0;
     }

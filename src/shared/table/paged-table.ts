@@ -33,7 +33,7 @@ import {
 } from 'rxjs';
 import { ChildForm, FormUpdateOptions } from '@core/form/child-form';
 import { AppFormUtils } from '@core/form/app-form-utils';
-import { AppError, isNil, messageOf, startsWithUpperCase } from '@core/functions';
+import { AppError, isNil, isNotNil, messageOf, startsWithUpperCase } from '@core/functions';
 import { LoadResult } from '@core/functions/load-result';
 import { MessageParams } from '@core/messages/message-params';
 import { ShowToastOptions, ToastResult, Toasts } from '@core/messages/toasts';
@@ -97,6 +97,8 @@ export abstract class PagedTable<T extends Entity, F = unknown>
   /** The data source has ended its work; only the indicator stays on for a moment. */
   private resting = false;
   readonly selection = new SelectionModel<TableElement<T>>(true, []);
+  /** Those that the user is asked about. Until they are gone, he may select others. */
+  protected readonly toDelete = new SelectionModel<TableElement<T>>(true, []);
   readonly mobile = this.platform.is('mobile');
   totalRowCount = 0;
   visibleRowCount = 0;
@@ -422,9 +424,9 @@ export abstract class PagedTable<T extends Entity, F = unknown>
   protected renewSelection(
     successor: (row: TableElement<T>) => TableElement<T> | null | undefined,
   ): void {
-    if (this.selection.isEmpty()) return;
-    const rows = this.selection.selected.map(successor).filter((row) => row != null);
-    this.selection.setSelection(...rows);
+    for (const rows of [this.selection, this.toDelete]) {
+      if (rows.hasValue()) rows.setSelection(...rows.selected.map(successor).filter(isNotNil));
+    }
   }
 
   /** The row that followed an added one by itself is none until something is typed in it. */
