@@ -54,7 +54,8 @@ class FakeServer {
 
   setAuthToken = (token: string | null) => (this.token = token);
   setAuthBasic = (basic: string | null) => (this.basic = basic);
-  setTokenRenewal = () => undefined;
+  renewToken: () => Promise<unknown> = async () => undefined;
+  setTokenRenewal = (renew: () => Promise<unknown>) => (this.renewToken = renew);
   setUser = (user: string | null) => (this.user = user);
   clearCache = async () => undefined;
   subscribe = () => this.notifications;
@@ -133,6 +134,7 @@ function start(storage: FakeStorage, server = new FakeServer()) {
   const events: string[] = [];
   service.onLogin.subscribe(() => events.push('login'));
   service.onLogout.subscribe(() => events.push('logout'));
+  service.onRefused.subscribe(() => events.push('refused'));
   /** The client speaks to a server again: the one it knew, or another. */
   const connect = async (url = network.peer.url) => {
     network.online = true;
@@ -273,7 +275,13 @@ describe('AccountService', () => {
   describe('when the stored login cannot be checked at start', () => {
     it.each([
       { failure: 'refused', offlineData: false, isLogin: false, events: ['logout'], keys: 0 },
-      { failure: 'refused', offlineData: true, isLogin: true, events: ['login'], keys: 4 },
+      {
+        failure: 'refused',
+        offlineData: true,
+        isLogin: true,
+        events: ['refused', 'login'],
+        keys: 4,
+      },
       { failure: 'unreachable', offlineData: false, isLogin: true, events: ['login'], keys: 4 },
       { failure: 'unreachable', offlineData: true, isLogin: true, events: ['login'], keys: 4 },
     ])(
@@ -576,6 +584,23 @@ describe('AccountService', () => {
       await vi.waitFor(() => expect(events).toEqual(['login', 'logout', 'by server: true']));
     });
   });
+
+  it.each([
+    { offlineData: false, event: 'logout', isLogin: false },
+    { offlineData: true, event: 'refused', isLogin: true },
+  ])(
+    'tells who has a new password that the former one is over, offline data: $offlineData',
+    async ({ offlineData, event, isLogin }) => {
+      const { service, server, settings, events, network } = start(new FakeStorage());
+      settings.offlineData = offlineData;
+      await service.login(JANE);
+      // The server accepts tokens for any key.
+      server.account = null;
+      await server.renewToken();
+      await vi.waitFor(() => expect(events).toEqual(['login', event]));
+      expect([service.isLogin(), network.online]).toEqual([isLogin, !offlineData]);
+    },
+  );
 
   it('registers, and leaves the rights to the server', async () => {
     const { service, server, events } = start(new FakeStorage());

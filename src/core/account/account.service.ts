@@ -100,6 +100,7 @@ export class AccountService extends AccountRights {
   private restoreLater = false;
   private nextCheck?: ReturnType<typeof setTimeout>;
   private renewal?: Promise<void>;
+  private accountCheck?: Promise<void>;
   private setRestored: () => void = () => undefined;
   private readonly whenRestored = new Promise<void>((resolve) => (this.setRestored = resolve));
   /** Who was logged in here before another tab ended it. */
@@ -108,6 +109,7 @@ export class AccountService extends AccountRights {
   private readonly loginEvents = new Subject<Account>();
   private readonly logoutEvents = new Subject<void>();
   private readonly endings = new Subject<{ byAnother?: boolean; byServer?: boolean }>();
+  private readonly refusals = new Subject<void>();
   private readonly keepingFailures = new Subject<void>();
   private readonly tokenChanges = new BehaviorSubject<string | null>(null);
   private readonly basicChanges = new BehaviorSubject<string | null>(null);
@@ -117,6 +119,8 @@ export class AccountService extends AccountRights {
   readonly onLogout: Observable<void> = this.logoutEvents.asObservable();
   /** The server or another tab has ended the login of this one; `byAnother` when somebody else has logged in since. */
   readonly onEndedElsewhere = this.endings.asObservable();
+  /** The server refuses the login, which goes on without network: only a new one lets anything leave. */
+  readonly onRefused = this.refusals.asObservable();
   /** The device has no room for the login: it lasts as long as the page. */
   readonly onNotKept = this.keepingFailures.asObservable();
   readonly onAuthTokenChange: Observable<string | null> = this.tokenChanges.pipe(skip(1));
@@ -613,6 +617,16 @@ export class AccountService extends AccountRights {
       throw error;
     }
     await this.saveLocally();
+    // A new token is accepted for any key, also when its account is gone or has another one.
+    this.accountCheck ??= this.requireAccount(data).finally(() => (this.accountCheck = undefined));
+  }
+
+  private async requireAccount(data: LoginState): Promise<void> {
+    try {
+      await this.reload();
+    } catch (error) {
+      if (isRefusedLogin(error)) await this.goOnWithoutCheck(data, error);
+    }
   }
 
   /** False when nobody is logged in any longer. */
@@ -629,6 +643,7 @@ export class AccountService extends AccountRights {
       console.warn('[account] Unable to authenticate on pod: forcing offline mode');
       // What the server has refused it would refuse again: the user decides when to ask.
       this.workOffline({ untilAnswer: !isRefused });
+      if (isRefused) this.refusals.next();
     } else this.goOnUnchecked(data);
     return true;
   }

@@ -70,7 +70,12 @@ describe('PlatformService', () => {
         provide(NetworkService, { ready, onNetworkStatusChanges: status, onPeerChanges: peers }),
         provide(
           AccountService,
-          Object.assign(accounts, { onLogin: login, onNotKept: EMPTY, onEndedElsewhere: EMPTY }),
+          Object.assign(accounts, {
+            onLogin: login,
+            onNotKept: EMPTY,
+            onRefused: EMPTY,
+            onEndedElsewhere: EMPTY,
+          }),
         ),
         provide(ConfigService, { config }),
         provide(AudioProvider, { ready, playStartupSound: async () => done.push('sound') }),

@@ -63,10 +63,10 @@ export class PlatformService {
     showMigrationToasts(this.storage.onMigration, (options) => this.showToast(options));
     merge(
       this.accounts.onNotKept.pipe(map(() => 'ERROR.LOGIN_NOT_KEPT')),
-      this.accounts.onEndedElsewhere.pipe(
-        filter(({ byServer }) => !!byServer),
-        map(() => 'ERROR.LOGIN_ENDED'),
-      ),
+      merge(
+        this.accounts.onRefused,
+        this.accounts.onEndedElsewhere.pipe(filter(({ byServer }) => !!byServer)),
+      ).pipe(map(() => 'ERROR.LOGIN_ENDED')),
     ).subscribe((message) => {
       void this.showToast({ message, type: 'warning', duration: 0, showCloseButton: true });
     });
