@@ -38,15 +38,26 @@ export function questionsOf(
   return pmfms?.filter(({ id }) => QUESTIONS.includes(id!)) ?? [];
 }
 
-/** A function that puts the present answers back, as if nobody had given others. */
-export function keepAnswers({ controls }: FormGroup): () => void {
-  const answers = QUESTIONS.filter((id) => id in controls).map((id) => {
-    const { value, dirty } = controls[id];
-    return { id, value, dirty };
+export interface CatchAnswer {
+  pmfmId: number;
+  value: unknown;
+  dirty: boolean;
+}
+
+/** The present answers. Of one that is erased, to be typed anew, the former one counts. */
+export function answersOf({ controls }: FormGroup, former: CatchAnswer[] = []): CatchAnswer[] {
+  return QUESTIONS.filter((pmfmId) => pmfmId in controls).map((pmfmId) => {
+    const { value, dirty } = controls[pmfmId];
+    const isErased = dirty && isNilOrBlank(value);
+    const erased = isErased && former.find((answer) => answer.pmfmId === pmfmId);
+    return erased || { pmfmId, value, dirty };
   });
-  return () =>
-    answers.forEach(({ id, value, dirty }) => {
-      controls[id].setValue(value, { emitEvent: false });
-      if (!dirty) controls[id].markAsPristine();
-    });
+}
+
+/** As if nobody had given others. */
+export function putBack({ controls }: FormGroup, answers: CatchAnswer[]): void {
+  for (const { pmfmId, value, dirty } of answers) {
+    controls[pmfmId].setValue(value, { emitEvent: false });
+    if (!dirty) controls[pmfmId].markAsPristine();
+  }
 }

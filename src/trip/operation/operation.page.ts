@@ -43,7 +43,7 @@ import { joinTaggedSamples } from '@trip/sample/tagged-samples';
 import { TaggedSamplesComponent } from '@trip/sample/tagged-samples.component';
 import { OperationSaveOptions, OperationService } from '@trip/services/operation.service';
 import { TripService } from '@trip/services/trip.service';
-import { CatchMode, catchModeOf, keepAnswers, questionsOf } from './catch-mode';
+import { answersOf, CatchAnswer, CatchMode, catchModeOf, putBack, questionsOf } from './catch-mode';
 import { defaultTaxonGroupsOf } from './default-taxon-groups';
 import { OperationForm } from './operation.form';
 
@@ -105,8 +105,8 @@ export class OperationPage extends AppEntityEditor<Operation> implements OnInit 
   private fillsIn = false;
   /** The new operation whose species have been filled in: those that the user has removed stay away. */
   private filledIn?: Operation;
-  /** To those that `catchMode` follows from. */
-  private putAnswersBack = (): void => undefined;
+  /** Those that `catchMode` follows from. */
+  private answers: CatchAnswer[] = [];
 
   constructor() {
     super(Operation, inject(OperationService), {
@@ -183,7 +183,7 @@ export class OperationPage extends AppEntityEditor<Operation> implements OnInit 
 
   override markAsPristine(options?: FormUpdateOptions): void {
     super.markAsPristine(options);
-    this.putAnswersBack = keepAnswers(this.measurementsForm.form);
+    this.answers = answersOf(this.measurementsForm.form);
   }
 
   async onLastOperationClick(event: Event | undefined, id: number | undefined): Promise<void> {
@@ -515,7 +515,7 @@ export class OperationPage extends AppEntityEditor<Operation> implements OnInit 
    * of questions that is late or fails to load.
    */
   private async onAnswer(): Promise<void> {
-    const { catchMode: former, putAnswersBack } = this;
+    const { catchMode: former, answers } = this;
     this.updateCatchMode();
     const mode = this.catchMode;
     if (!mode || mode === former) return;
@@ -536,7 +536,7 @@ export class OperationPage extends AppEntityEditor<Operation> implements OnInit 
       },
     );
     if (!isConfirmed) {
-      putAnswersBack();
+      putBack(this.measurementsForm.form, answers);
       this.updateCatchMode();
     } else await this.removeRecords({ ofCatch: losesCatch, ofSamples: tagged > 0 });
   }
@@ -569,7 +569,7 @@ export class OperationPage extends AppEntityEditor<Operation> implements OnInit 
     const mode = catchModeOf(this.measurementsForm.$pmfms.value, values);
     // An answer that is being typed over, or erased, is none yet.
     if (mode || !this.measurementsForm.dirty)
-      this.putAnswersBack = keepAnswers(this.measurementsForm.form);
+      this.answers = answersOf(this.measurementsForm.form, this.answers);
     this.requireComments(values[PmfmIds.TRIP_PROGRESS]);
     if (mode === this.catchMode) return;
     // At first, the tab is that of the address.
