@@ -20,8 +20,9 @@ import { EntitySource, ReferentialRef, StatusIds } from '@core/model';
 import { EntitiesStorage } from '@core/storage/entities-storage';
 import { answerOf, ResponseCache, Unkept } from '@core/storage/response-cache';
 import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
-import { TaxonGroupIds } from '@core/model/model-constants';
+import { LocationLevelIds, TaxonGroupIds } from '@core/model/model-constants';
 import { Program, ProgramSource } from '@referential/model/program';
+import { ProgramProperties } from '@referential/model/program-options';
 import { referentialError } from '@core/services/referential-error-codes';
 import { ReferentialFilter } from '@core/model/referential-filter';
 import { modelOrPlain } from '@core/services/model-or-plain';
@@ -93,6 +94,10 @@ export interface RecordedData {
 type ProgramAnswer = ProgramSource | undefined | Unkept<ProgramSource | undefined>;
 
 const STORE = Program.TYPENAME;
+const LOCATION_LEVELS = [
+  ProgramProperties.OBSERVED_LOCATION_LOCATION_LEVEL_IDS,
+  ProgramProperties.LANDED_TRIP_FISHING_AREA_LOCATION_LEVEL_IDS,
+];
 const LOAD_PROGRAM_ERROR = referentialError(
   'LOAD_PROGRAM_ERROR',
   'PROGRAM.ERROR.LOAD_PROGRAM_ERROR',
@@ -282,6 +287,12 @@ export class ProgramRefService extends BaseReferentialService<Program, ProgramRe
       });
       const outOfUse = before.data.map((each) => ({ ...each, statusId: StatusIds.DISABLE }));
       await this.entities.saveAll([...data, ...outOfUse], { entityName: STORE, reset: true });
+      const levelIds = locationLevelsOf(data);
+      if (levelIds.length) {
+        const maxProgression = (options?.maxProgression ?? 100) * 0.1;
+        const places = { entityName: 'Location', levelIds, maxProgression };
+        await this.referentialRefs.executeImportEntity(progression, places);
+      }
     } catch (error) {
       console.error(`${this._logPrefix} Error during programs importation`, error);
       throw error;
@@ -486,6 +497,16 @@ export class ProgramRefService extends BaseReferentialService<Program, ProgramRe
       searchText: acquisitionLevels[0],
     };
   }
+}
+
+/** Where programs let something be recorded, apart from the levels that every device has, or that are too large for it. */
+function locationLevelsOf(programs: readonly ProgramSource[]): number[] {
+  const known: number[] = Object.values(LocationLevelIds);
+  const chosen = programs.flatMap((source) => {
+    const program = Program.fromObject(source);
+    return LOCATION_LEVELS.flatMap((option) => program.getPropertyAsNumbers(option) ?? []);
+  });
+  return [...new Set(chosen)].filter((id) => Number.isFinite(id) && !known.includes(id));
 }
 
 function programKey(label: string): string {

@@ -48,6 +48,8 @@ export interface ReferentialImportOptions extends JobOptions {
 export interface ReferentialImportEntityOptions extends JobOptions {
   entityName?: string;
   statusIds?: number[];
+  /** Adds the records of these levels to what was imported of the table. */
+  levelIds?: number[];
 }
 
 interface ListResult<S> {
@@ -229,19 +231,20 @@ export class ReferentialRefService
     progression: BehaviorSubject<number>,
     options: ReferentialImportEntityOptions,
   ): Promise<void> {
-    const { entityName, maxProgression = 100 } = options;
+    const { entityName, levelIds, maxProgression = 100 } = options;
     if (!entityName) throw new Error("Missing 'opts.entityName'");
     const filter = importFilter(
       entityName,
       options.statusIds ?? [StatusIds.ENABLE, StatusIds.TEMPORARY],
     );
+    if (levelIds) filter.levelIds = levelIds;
     try {
       const { data } = await JobUtils.fetchAllPages<object>(
         (offset, size) => this.loadImportPage(offset, size, filter),
         progression,
         { maxProgression, logPrefix: this._debug ? this._logPrefix : undefined },
       );
-      await this.entities.saveAll(data, { entityName: `${entityName}VO`, reset: true });
+      await this.entities.saveAll(data, { entityName: `${entityName}VO`, reset: !levelIds });
     } catch (error) {
       const { details, message } = error as AppError;
       const reason = (details as Error | undefined)?.message || details || message;

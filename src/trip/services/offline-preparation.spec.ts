@@ -8,18 +8,20 @@ import { TestBed } from '@angular/core/testing';
 import { firstValueFrom, lastValueFrom, throwError } from 'rxjs';
 import { GRAPHQL_TYPE_POLICIES } from '@core/config/graphql-type-policies';
 import { TRIP_GRAPHQL_TYPE_POLICIES } from '@core/config/trip-config';
-import { EntitySource, StatusIds } from '@core/model';
-import { ParameterLabelGroups, PmfmIds } from '@core/model/model-constants';
+import { EntitySource, Referential, ReferentialUtils, StatusIds } from '@core/model';
+import { LocationLevelIds, ParameterLabelGroups, PmfmIds } from '@core/model/model-constants';
 import { NetworkService } from '@core/network/network.service';
 import { LocalSettingsService } from '@core/settings/local-settings.service';
 import { EntitiesStorage } from '@core/storage/entities-storage';
 import { FakeStorage } from '@core/storage/fake-storage';
 import { VesselSnapshot } from '@referential/model/vessel-snapshot';
+import { ProgramProperties } from '@referential/model/program-options';
 import { PeerFixture } from '@referential/services/peer-fixture';
 import { PmfmService } from '@referential/services/pmfm.service';
 import { ProgramRefService } from '@referential/services/program-ref.service';
 import { ProgramService } from '@referential/services/program.service';
 import { ReferentialRefService } from '@referential/services/referential-ref.service';
+import { ReferentialService } from '@referential/services/referential.service';
 import { VesselSnapshotService } from '@referential/services/vessel-snapshot.service';
 import { Vessel } from '@vessel/model/vessel';
 import { VesselService } from '@vessel/services/vessel.service';
@@ -179,6 +181,29 @@ describe('Preparing a device for the sea', () => {
     await prepareTrips();
     await sail();
     expect(await distances()).toEqual(online);
+  }, 60_000);
+
+  it('brings the places of the levels that a program has chosen for its visits', async () => {
+    await start('admin@example.org');
+    const save = (entityName: string, levelId?: number) => {
+      const names = { label: 'QUAY', name: 'Quay', statusId: StatusIds.ENABLE };
+      const source = { ...names, entityName, levelId } as EntitySource<Referential>;
+      return TestBed.inject(ReferentialService).save(ReferentialUtils.fromObject(source));
+    };
+    const { id: levelId } = await save('LocationLevel');
+    await save('Location', levelId);
+    const programs = TestBed.inject(ProgramService);
+    const { data } = await programs.loadAll(0, 1, 'id', 'asc', { label: 'PORT-VISITS' });
+    const program = (await programs.load(data[0].id!))!;
+    const { key } = ProgramProperties.OBSERVED_LOCATION_LOCATION_LEVEL_IDS;
+    program.properties[key] = `${LocationLevelIds.PORT},${levelId}`;
+    await programs.save(program);
+    await prepareObservations();
+    await sail();
+    const places = (levelIds: number[]) =>
+      TestBed.inject(ReferentialRefService).suggest('*', { entityName: 'Location', levelIds });
+    expect((await places([levelId!])).data).toMatchObject([{ label: 'QUAY' }]);
+    expect((await places([LocationLevelIds.PORT])).data.length).toBeGreaterThan(1);
   }, 60_000);
 
   it('brings no vessels observed in one program into the lists of another', async () => {
