@@ -209,7 +209,7 @@ export abstract class RootDataSynchroService<T extends RootDataEntity, F = unkno
   }
 
   private createImport(maximum: number): Observable<number> {
-    askToKeepStorage(this.storage).catch((error) => console.warn('[root-data-service]', error));
+    askToKeepStorage().catch((error) => console.warn('[root-data-service]', error));
     const options: JobOptions = {};
     const jobs = [
       ...this.getImportJobs(options),

@@ -163,12 +163,12 @@ describe('Preparing a device for the sea', () => {
     expect(labels).not.toContain('LOGBOOK');
   }, 60_000);
 
-  it('asks the browser once to keep what is on the device', async () => {
+  it('asks the browser to keep what is on the device, each time: it refuses pages that are new to it', async () => {
     const persist = vi.fn(async () => false);
     Object.defineProperty(navigator, 'storage', { configurable: true, value: { persist } });
     await prepareTrips();
     await prepareObservations();
-    expect(persist).toHaveBeenCalledTimes(1);
+    expect(persist).toHaveBeenCalledTimes(2);
   }, 60_000);
 
   it('brings the distances to the coast', async () => {
