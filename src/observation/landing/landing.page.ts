@@ -375,7 +375,7 @@ export class LandingPage extends AppRootDataEditor<Landing> implements OnInit, O
       key,
       escapeMessageParams({
         location: location?.name || location?.label,
-        date: this.dateFormat.transform(dateTime),
+        date: this.dateFormat.dayOf(dateTime),
       }),
     );
   }

@@ -4,7 +4,7 @@ import { MatTabChangeEvent } from '@angular/material/tabs';
 import { ActivatedRoute, provideRouter, Router } from '@angular/router';
 import { AlertController } from '@ionic/angular';
 import { provideIonicAngular } from '@ionic/angular/provide';
-import { provideTranslateService } from '@ngx-translate/core';
+import { provideTranslateService, TranslateService } from '@ngx-translate/core';
 import { merge, NEVER, Observable, of, Subject, switchMap, throwError, timer } from 'rxjs';
 import { AccountService } from '@core/account/account.service';
 import { ConfigService } from '@core/config/config.service';
@@ -185,6 +185,21 @@ describe('The page of an observed location', () => {
     expect(listedParents()).toEqual([{ observedLocationId: 3 }]);
     const { enabled, sort } = page.landingsTable!;
     expect({ enabled, canSort: !sort!.disabled }).toEqual({ enabled: false, canSort: true });
+  });
+
+  it('names in its title the day on which it began there', async () => {
+    vi.stubEnv('TZ', 'America/Martinique');
+    const page = await open({ record: { ...VISIT, startDateTime: '2026-05-04T00:00:00.000Z' } });
+    const translate = TestBed.inject(TranslateService);
+    translate.setTranslation('fr', {
+      'OBSERVED_LOCATION.EDIT.TITLE': '{{dateTime}}',
+      'COMMON.DATE_PATTERN': 'DD/MM/YYYY',
+    });
+    translate.use('fr');
+    showProgram();
+    await settle();
+    expect(page.title$.value).toBe('03/05/2026');
+    vi.unstubAllEnvs();
   });
 
   it('says before it is deleted that the trips of its landings stay', async () => {

@@ -343,7 +343,7 @@ export class ObservedLocationPage extends AppRootDataEditor<ObservedLocation> im
       `${prefix}${suffix}TITLE`,
       escapeMessageParams({
         location: location?.name || location?.label,
-        dateTime: this.dateFormat.transform(startDateTime),
+        dateTime: this.dateFormat.dayOf(startDateTime),
       }),
     );
   }

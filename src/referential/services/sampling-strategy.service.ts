@@ -10,7 +10,6 @@ import {
   isNotNil,
   ListArguments,
   LoadResult,
-  toShownDay,
 } from '@core/functions';
 import { FetchPolicy } from '@core/graphql/graphql-options';
 import { EntityListOptions, EntitySaveOptions } from '@core/services/base-entity.service';
@@ -131,7 +130,7 @@ export class SamplingStrategyService extends BaseReferentialService<
       });
       if (errors?.length) throw errors[0];
       return data[0]?.efforts
-        .filter((effort) => isInQuarterOf(effort, toShownDay(day)))
+        .filter((effort) => isInQuarterOf(effort, day.local()))
         .reduce<StrategyEffort | undefined>(sum, undefined);
     };
     // Who is told that nothing is expected has it planned, and tries again.

@@ -172,6 +172,9 @@ describe('StrategyService', () => {
       expect(await effort('2026-05-10T08:00:00Z')).toBe(60);
       expect(await effort('2025-05-10T08:00:00Z')).toBeUndefined();
       expect(await effort('2026-08-10T08:00:00Z')).toBeUndefined();
+      vi.stubEnv('TZ', 'America/Martinique');
+      expect(await effort('2026-07-01T00:00:00Z')).toBe(60);
+      vi.unstubAllEnvs();
     });
 
     it('finds what was planned elsewhere since', async () => {

@@ -1,7 +1,7 @@
 import { booleanAttribute, Component, inject, Input, numberAttribute, OnInit } from '@angular/core';
 import { FormGroup } from '@angular/forms';
 import { AccountService } from '@core/account/account.service';
-import { DateValue, fromDateISOString, toShownDay } from '@core/functions';
+import { DateValue, fromDateISOString } from '@core/functions';
 import { EntitySource, StatusIds, StatusList, StatusValue } from '@core/model';
 import { LocationLevelIds } from '@core/model/model-constants';
 import { StatusLabelComponent } from '@referential/form/status-label.component';
@@ -72,7 +72,7 @@ export class VesselForm extends AppForm<EntitySource<Vessel>> implements OnInit 
   set firstSeen(date: DateValue | null | undefined) {
     const seen = fromDateISOString(date);
     if (!seen) return;
-    const startDate = toShownDay(seen).utc(true).startOf('day').toISOString();
+    const startDate = seen.local().utc(true).startOf('day').toISOString();
     this.form.patchValue({ features: { startDate }, registration: { startDate } });
   }
 

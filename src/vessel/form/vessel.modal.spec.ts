@@ -59,9 +59,11 @@ describe('VesselModal', () => {
   afterEach(() => vi.clearAllMocks());
 
   it('dates a vessel to the day on which it was first seen', () => {
-    const { form } = open({ firstSeen: '2026-05-04T04:00:00.000Z' });
+    vi.stubEnv('TZ', 'America/Martinique');
+    const { form } = open({ firstSeen: '2026-05-05T00:00:00.000Z' });
     const startDate = '2026-05-04T00:00:00.000Z';
     expect(form.value).toMatchObject({ features: { startDate }, registration: { startDate } });
+    vi.unstubAllEnvs();
   });
 
   it.each([
