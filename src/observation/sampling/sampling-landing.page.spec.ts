@@ -84,7 +84,14 @@ it('saves samples with the species of a strategy that has not come yet, but for 
     { id: 2, rankOrder: 2, taxonName: COD },
   ]);
   page.form.controls['comments'].markAsDirty();
+  let isOpen = true;
+  loadStrategy.mockImplementationOnce(async () => {
+    isOpen = page.enabled;
+    return Strategy.fromObject(STRATEGY as never);
+  });
   expect(await page.save()).toBe(true);
+  // What was typed by then would be lost.
+  expect(isOpen).toBe(false);
   const samples = save.mock.lastCall![0].samples!;
   expect(samples.map(({ taxonName }) => taxonName?.id)).toEqual([SOLE.id, COD.id]);
 });

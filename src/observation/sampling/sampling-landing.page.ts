@@ -138,6 +138,8 @@ export class SamplingLandingPage extends LandingPage implements OnInit {
       ({ taxonGroup, taxonName }) => !taxonGroup && !taxonName,
     );
     if (samples?.length) {
+      // All is read: what somebody types during the wait would be lost.
+      this.disable();
       const taxonName = await this.loadSpecies();
       samples.forEach((sample) => (sample.taxonName = taxonName));
     }
