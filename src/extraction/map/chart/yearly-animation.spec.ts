@@ -50,4 +50,10 @@ describe('YearlyAnimation', () => {
     await Promise.all([read(), read()]);
     expect(load).toHaveBeenCalledTimes(3);
   });
+
+  it('reads a year again in the next round when its answer was lost', async () => {
+    const load = vi.fn(async () => 'cells').mockRejectedValueOnce(new Error('Lost'));
+    await expect(animation.read(2018, load)).rejects.toThrow('Lost');
+    expect(await animation.read(2018, load)).toBe('cells');
+  });
 });

@@ -29,13 +29,14 @@ export class YearlyAnimation {
     this.answers.clear();
   }
 
-  /** Reads something once for the whole animation; each time while none is running. */
+  /** Reads something once for the whole animation, unless that fails; each time while none is running. */
   read<T>(question: unknown, load: () => Promise<T>): Promise<T> {
     if (!this.running()) return load();
     const key = JSON.stringify(question);
     const known = this.answers.get(key) as Promise<T> | undefined;
     const answer = known ?? load();
     this.answers.set(key, answer);
+    answer.catch(() => this.answers.delete(key));
     return answer;
   }
 }
