@@ -519,6 +519,9 @@ describe('AppTable', () => {
   it('shows what the service publishes, unless rows were edited', async () => {
     const { table, service, rows, labels, click, type, stable } = await show();
     await click(checkBox(rows()[1]));
+    // Opened to be read.
+    await click(rows()[2]);
+    table.confirmEditCreate();
     service.list = service.list.slice(1);
     service.publish();
     await stable();

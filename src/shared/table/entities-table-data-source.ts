@@ -97,7 +97,6 @@ export class EntitiesTableDataSource<T extends Entity, F = unknown> extends Tabl
   private readonly keptRecords = new WeakMap<T, T>();
   /** Rows with edits that the service doesn't have yet. */
   private readonly editedRows = new Set<TableElement<T>>();
-  private readonly confirmedRows = new WeakSet<TableElement<T>>();
   private deletions = 0;
   private creating = false;
 
@@ -225,8 +224,8 @@ export class EntitiesTableDataSource<T extends Entity, F = unknown> extends Tabl
   /** Does nothing while the rows are being saved, as they are rebuilt then. */
   startEdit(row: TableElement<T>): void {
     if (this.saving) return;
-    this.editedRows.add(row);
     if (!this.isUnsaved(row)) this.savedValues.set(row, deepCopy(row.currentData));
+    this.editedRows.add(row);
     row.startEdit();
   }
 
@@ -250,7 +249,6 @@ export class EntitiesTableDataSource<T extends Entity, F = unknown> extends Tabl
     if (row.id === NEW_ROW_ID || !row.editing) return this.deleteRow(row);
     row.cancelOrDelete();
     this.forgetUndoneEdits(row);
-    if (!this.confirmedRows.has(row)) this.editedRows.delete(row);
   }
 
   override delete(id: number): void {
@@ -431,7 +429,9 @@ export class EntitiesTableDataSource<T extends Entity, F = unknown> extends Tabl
   /** Sent as a change, the record would get a new date, and the save of a colleague be refused. */
   private forgetUndoneEdits(row: TableElement<T>): void {
     const saved = this.savedValues.get(row);
-    if (saved && isSameValue(row.currentData, saved)) row.validator?.markAsPristine();
+    if (!saved || !isSameValue(row.currentData, saved)) return;
+    row.validator?.markAsPristine();
+    if (this.records.get(row) === this.storedRecords.get(row)) this.editedRows.delete(row);
   }
 
   private showSaved(rows: TableElement<T>[], entities: T[]): void {
@@ -443,7 +443,6 @@ export class EntitiesTableDataSource<T extends Entity, F = unknown> extends Tabl
 
   private onConfirmed(row: TableElement<T>): true {
     this.editedRows.add(row);
-    this.confirmedRows.add(row);
     this.forgetUndoneEdits(row);
     if (row.editing && row.validator) {
       console.warn('[table-datasource] A confirmed row was still open');
