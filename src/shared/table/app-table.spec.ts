@@ -560,6 +560,23 @@ describe('AppTable', () => {
     expect(service.calls.length).toBe(filter ? 2 : 1);
   });
 
+  it('applies the filter that was chosen last, also while edits are saved for another one', async () => {
+    const { table, service, rows, click, type } = await show();
+    let answer = (): void => undefined;
+    const saveAll = service.saveAll.bind(service);
+    service.saveAll = async (gears) => {
+      await new Promise<void>((resolve) => (answer = resolve));
+      return saveAll(gears);
+    };
+    await click(rows()[0]);
+    await type('OTT');
+    const choices = [table.setFilter('t'), table.setFilter('trawls')];
+    await vi.waitFor(() => expect(table.dataSource!.saving).toBe(true));
+    answer();
+    await Promise.all(choices);
+    expect([table.filter, service.saved]).toEqual(['trawls', [['OTT']]]);
+  });
+
   it('shows no rows of another filter when a load fails', async () => {
     const { table, service, stable, rows } = await show();
     service.failure = new Error('timeout');

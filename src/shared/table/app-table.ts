@@ -67,6 +67,7 @@ export abstract class AppTable<T extends Entity, F = unknown> extends PagedTable
 
   protected readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly cellListeners = new CellValueListeners();
+  private saveUnderWay?: Promise<boolean>;
   /** From their question on. */
   private deletionsUnderWay = 0;
 
@@ -210,8 +211,16 @@ export abstract class AppTable<T extends Entity, F = unknown> extends PagedTable
     this.dataSource?.move(id, delta);
   }
 
-  /** False when there was nothing to save. Fails, and shows why, when a row is invalid or the service refuses. */
-  async save(): Promise<boolean> {
+  /**
+   * False when there was nothing to save. Fails, and shows why, when a row is invalid or the service refuses. Who asks
+   * during a save gets its answer.
+   */
+  save(): Promise<boolean> {
+    this.saveUnderWay ??= this.saveOnce().finally(() => (this.saveUnderWay = undefined));
+    return this.saveUnderWay;
+  }
+
+  private async saveOnce(): Promise<boolean> {
     if (this.readOnly) throw appError('TABLE_READ_ONLY');
     this.resetError();
     try {
