@@ -63,6 +63,18 @@ describe('The cells of a species', () => {
     expect(batch.measurementValues).toEqual({ 3: '190', ...expected });
   });
 
+  it.each<[string, QvCells, string | undefined]>([
+    ['weighed again', { samplingWeight: 6 }, '12'],
+    ['another part', { samplingPercent: 40 }, '12.5'],
+    ['not weighed after all', { samplingWeight: null }, undefined],
+    ['counted again', { samplingCount: 9 }, '10'],
+  ])('let a calculated weight follow a sample that was %s', (_, corrected, total) => {
+    const sample = { samplingRatio: 0.5, measurementValues: { [MEASURED]: '5' } };
+    const batch = landings({ [CALCULATED]: '10' }, { ...sample, samplingRatioText: '50%' });
+    writeCells(batch, { ...readCells(batch, weights), ...corrected }, weights);
+    expect(batch.measurementValues[CALCULATED]).toBe(total);
+  });
+
   it('add a sample for what was sampled, and remove it once nothing is left of it', () => {
     const batch = landings({});
     writeCells(batch, { samplingPercent: 12.5, samplingWeight: 2 }, weights);

@@ -1,4 +1,4 @@
-import { equalsOrNil, isNil, isNotNil } from '@core/functions';
+import { equalsOrNil, isNil, isNotNil, roundTwoDecimals } from '@core/functions';
 import { Batch, BatchWeight } from '@trip/model/batch';
 import { BatchUtils } from '@trip/model/batch-utils';
 import { toPercent } from '@trip/model/sampling-ratio';
@@ -59,6 +59,9 @@ export function writeCells(
   writeWeight(sample, cells.samplingWeight, weights, options);
   if (isChanged('samplingCount')) sample.individualCount = cells.samplingCount;
   writeRatio(child, before, cells, options);
+  const after = readCells(child, weights);
+  computeAgain(child, weights, totalOf(before), totalOf(after));
+  computeAgain(sample, weights, sampledOf(before), sampledOf(after));
   if (hasSample(before) && isBlank(sample) && !hasSample(readCells(child, weights))) {
     child.children = child.children.filter((item) => item !== sample);
   }
@@ -101,6 +104,27 @@ function isBlank(sample: Batch): boolean {
 function shownWeight({ measurementValues }: Batch, weights: BatchWeights): Cell | undefined {
   const weight = weights.get(measurementValues);
   return weight?.computed ? undefined : weight?.value;
+}
+
+/** A calculated weight that is stored goes with the figures from which it follows. */
+function computeAgain(
+  { measurementValues }: Batch,
+  weights: BatchWeights,
+  before: number | undefined,
+  value: number | undefined,
+): void {
+  if (isNil(before) || before === value || !weights.get(measurementValues)?.computed) return;
+  weights.set(measurementValues, { value, computed: true });
+}
+
+function totalOf({ samplingWeight, samplingPercent }: QvCells): number | undefined {
+  if (isNil(samplingWeight) || !samplingPercent) return undefined;
+  return roundTwoDecimals((100 * samplingWeight) / samplingPercent);
+}
+
+function sampledOf({ totalWeight, samplingPercent }: QvCells): number | undefined {
+  if (isNil(totalWeight) || isNil(samplingPercent)) return undefined;
+  return roundTwoDecimals((totalWeight * samplingPercent) / 100);
 }
 
 function writeWeight(
