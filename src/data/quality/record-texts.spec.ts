@@ -126,3 +126,10 @@ it.each<[string, (id: number) => PlainObject, [name: string, mine: string, their
   const differences = await texts.compare(record(1), record(2), PARENT);
   expect(differences).toEqual([{ name, mine, theirs }]);
 });
+
+it('writes figures as one types them in the language of the interface', async () => {
+  TestBed.inject(TranslateService).use('fr');
+  const packet = { weight: 12.5, sampledWeights: [1.5, 2] };
+  const texts = await TestBed.inject(RecordTexts).describe({ ...packet, samplingRatio: 0.125 });
+  expect(texts.map(({ text }) => text)).toEqual(['12,5', '1,5 · 2', '12,5%']);
+});

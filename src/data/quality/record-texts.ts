@@ -10,6 +10,7 @@ import {
 } from '@core/model';
 import { DateFormatPipe } from '@core/pipes/date.pipes';
 import { LatLongFormatPipe } from '@core/pipes/lat-long.pipes';
+import { NumberFormatPipe } from '@core/pipes/number.pipes';
 import { PmfmTextPipe } from '@data/measurement/pmfm-text.pipe';
 import { Measurement } from '@data/model/measurement';
 import { MeasurementUtils } from '@data/model/measurement-utils';
@@ -94,6 +95,7 @@ export class RecordTexts {
   private readonly accounts = inject(AccountService);
   private readonly dates = inject(DateFormatPipe);
   private readonly coordinates = inject(LatLongFormatPipe);
+  private readonly numbers = inject(NumberFormatPipe);
   private readonly pmfmTexts = inject(PmfmTextPipe);
 
   /** @param parent knows the program of a record that names none */
@@ -158,6 +160,7 @@ export class RecordTexts {
 
   /** Nothing for what has fields of its own. */
   private toText(field: string, value: unknown): string | undefined {
+    const toInput = (figure: number) => this.numbers.toInput(figure);
     // Its label would pass for the name of a reference.
     if (field === 'catchBatch') return undefined;
     if (field === 'observers') return personsToString(value as object[]);
@@ -167,11 +170,12 @@ export class RecordTexts {
     if (field === 'physicalGear') return gearToString(value as PlainObject);
     if (field.startsWith('fishingArea')) return areasToString([value].flat() as PlainObject[]);
     if (field === 'composition') return compositionToString(value as PlainObject[]);
-    if (field === 'sampledWeights') return figuresToString(value as Figures);
-    if (field === 'samplingRatio') return `${roundTwoDecimals((value as number) * 100)}%`;
+    if (field === 'sampledWeights') return figuresToString(value as Figures, toInput);
+    if (field === 'samplingRatio') return `${toInput(roundTwoDecimals((value as number) * 100))}%`;
     if (typeof value === 'string') {
       return ISO_DATE.test(value) ? this.dates.transform(value, { time: true }) : value;
     }
+    if (typeof value === 'number') return toInput(value);
     if (typeof value !== 'object') return String(value);
     return referentialToString(value) || undefined;
   }
@@ -245,11 +249,11 @@ function compositionToString(species: PlainObject[]): string {
 }
 
 /** Of up to six packets. */
-function figuresToString(figures: Figures): string {
+function figuresToString(figures: Figures, toText: (figure: number) => string = String): string {
   const last = figures.findLastIndex(isNotNil);
   return figures
     .slice(0, last + 1)
-    .map((figure) => figure ?? '–')
+    .map((figure) => (isNil(figure) ? '–' : toText(figure)))
     .join(' · ');
 }
 

@@ -1,6 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 import { FormControl, Validators } from '@angular/forms';
 import { provideTranslateService, TranslateService } from '@ngx-translate/core';
+import dayjs from 'dayjs';
 import en from '../../assets/i18n/en.json';
 import { allErrorTexts, firstErrorText } from './error-texts';
 
@@ -21,4 +22,7 @@ it('says what is wrong, with the limits that the validators tell', () => {
     'Minimal value: 0',
     'Too late',
   ]);
+  dayjs.locale('fr');
+  expect(firstErrorText({ max: { max: 12.5 } }, translate)).toBe('Maximum value: 12,5');
+  dayjs.locale('en');
 });

@@ -1,5 +1,6 @@
 import { ValidationErrors } from '@angular/forms';
 import { TranslateService } from '@ngx-translate/core';
+import { decimalMark } from '@core/functions';
 
 /** Error name to translation key. */
 export type ErrorKeys = Readonly<Record<string, string>>;
@@ -65,9 +66,15 @@ function textOf(
 ): string {
   const params = typeof details === 'object' ? (details as Record<string, unknown>) : undefined;
   const length = params?.['requiredLength'];
-  return translate.instant(key, {
+  const shown = {
     ...missingParams,
     ...(length !== undefined && { minLength: length, maxLength: length }),
     ...params,
-  });
+  };
+  return translate.instant(key, Object.fromEntries(Object.entries(shown).map(asTyped)));
+}
+
+/** A limit of 12.5 reads 12,5 where one types it so. */
+function asTyped([name, value]: [string, unknown]): [string, unknown] {
+  return [name, typeof value === 'number' ? String(value).replace('.', decimalMark()) : value];
 }
