@@ -253,7 +253,7 @@ test('edits users and options by keyboard alone, on a narrow screen', async ({
   await page.keyboard.press('Enter');
   await expect(page.getByRole('listbox')).toHaveCount(0);
   await page.keyboard.press('Tab');
-  await page.keyboard.type('2');
+  await page.keyboard.type('Temp');
   await page.keyboard.press('Control+s');
   await expect.poll(async () => (await control.log('SaveConfiguration')).length).toBe(1);
   const [{ variables }] = await control.log('SaveConfiguration');

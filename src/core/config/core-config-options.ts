@@ -1,5 +1,6 @@
 import { InjectionToken } from '@angular/core';
 import { FormFieldDefinition, FormFieldDefinitionMap } from '@core/form/form-field-definition';
+import { StatusIds, StatusList } from '@core/model/referential';
 import { defineNamedOptions } from './define-options';
 
 /** Options of the whole installation, kept by the server. */
@@ -36,7 +37,12 @@ export const CoreConfigOptions = defineNamedOptions('CONFIGURATION.OPTIONS', {
   VESSEL_DEFAULT_STATUS: {
     key: 'brenthal.vessel.status.default',
     label: 'CONFIGURATION.OPTIONS.VESSEL.DEFAULT_NEW_VESSEL_STATUS',
-    type: 'integer',
+    type: 'enum',
+    // Nobody could choose a disabled one.
+    values: StatusList.filter(({ id }) => id !== StatusIds.DISABLE).map(({ id, label }) => ({
+      key: String(id),
+      value: label,
+    })),
   },
   TESTING: { key: 'brenthal.testing.enable', type: 'boolean' },
 });

@@ -110,7 +110,7 @@ export const ProgramProperties = defineNamedOptions('PROGRAM.OPTIONS', {
   LANDING_ONE_TAB_ENABLE: off('brenthal.landing.oneTab.enable'),
   LANDED_TRIP_FISHING_AREA_LOCATION_LEVEL_IDS: {
     key: 'brenthal.landedTrip.fishingArea.locationLevel.ids',
-    type: 'entity',
+    type: 'entities',
     autocomplete: {
       filter: { entityName: 'LocationLevel', statusIds: [StatusIds.DISABLE, StatusIds.ENABLE] },
     },
