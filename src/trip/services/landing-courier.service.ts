@@ -33,6 +33,8 @@ export type LandingRecord = PlainObject & {
 };
 
 const CHILDREN = new Set(['samples', 'children']);
+/** Of landings. */
+const EDITORS_WITH_PLACE = ['landing', 'sampling'];
 
 /** Brings a landing that waits on the device to the server. */
 @Injectable({ providedIn: 'root' })
@@ -177,11 +179,12 @@ export function followParent(
     landing.samples?.forEach((sample) => (sample.sampleDate = parent.startDateTime));
     hasChanged = true;
   }
-  if (
-    !isOn('LANDING_LOCATION_ENABLE') &&
-    parent.location &&
-    landing.location?.id !== parent.location.id
-  ) {
+  // Elsewhere it is only listed, and nobody could correct it.
+  const hasOwnPlace =
+    isOn('LANDING_LOCATION_ENABLE') &&
+    !isOn('OBSERVED_LOCATION_AGGREGATED_LANDINGS_ENABLE') &&
+    EDITORS_WITH_PLACE.includes(program!.getPropertyAsChoice(ProgramProperties.LANDING_EDITOR));
+  if (!hasOwnPlace && parent.location && landing.location?.id !== parent.location.id) {
     landing.location = parent.location.clone();
     hasChanged = true;
   }
