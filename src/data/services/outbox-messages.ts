@@ -76,6 +76,14 @@ export class OutboxMessages {
     });
   }
 
+  waitForServer(count: number, url: string): void {
+    void this.show({
+      type: 'warning',
+      message: 'NETWORK.INFO.RECORDS_OF_FORMER_SERVER',
+      messageParams: { count, url },
+    });
+  }
+
   private async show(options: ShowToastOptions): Promise<void> {
     const { toastController, translate } = this;
     try {

@@ -1,4 +1,6 @@
 import { TestBed } from '@angular/core/testing';
+import { NetworkService } from '@core/network/network.service';
+import { Peer } from '@core/network/peer';
 import { DeviceTrash } from './device-trash';
 import { Outbox } from './outbox';
 import { OutboxDevice, TYPE } from './outbox-fixture';
@@ -83,6 +85,20 @@ describe('OutboxSchedule', () => {
     device.login('jane');
     await vi.waitFor(() => expect(device.server.records).toHaveLength(2));
     expect(told()).toHaveLength(1);
+  });
+
+  it('tells who chooses another server what waits for the former one', async () => {
+    const { connection } = device;
+    await start('jane');
+    device.goOffline();
+    await save('Albatros');
+    connection.servers.set('http://other', '2.0.0');
+    await TestBed.inject(NetworkService).restart(Peer.parseUrl('http://other'));
+    const message = 'NETWORK.INFO.RECORDS_OF_FORMER_SERVER';
+    const messageParams = { count: 1, url: 'http://node' };
+    await vi.waitFor(() =>
+      expect(connection.toasts).toContainEqual(expect.objectContaining({ message, messageParams })),
+    );
   });
 
   it('sends what its user has recorded before a new password', async () => {

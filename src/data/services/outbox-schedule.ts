@@ -1,9 +1,10 @@
 import { DestroyRef, inject, Injectable, Injector } from '@angular/core';
-import { startWith } from 'rxjs';
+import { distinctUntilChanged, pairwise, startWith } from 'rxjs';
 import { AccountService } from '@core/account/account.service';
 import { isNotNilOrBlank } from '@core/functions';
 import { GraphqlTransport } from '@core/graphql/graphql-transport';
 import { ConnectionSequence } from '@core/network/connection-sequence';
+import { NetworkService } from '@core/network/network.service';
 import { EntitiesStorage } from '@core/storage/entities-storage';
 import { Outbox } from './outbox';
 import { OutboxMessages } from './outbox-messages';
@@ -19,6 +20,7 @@ export class OutboxSchedule {
   private readonly transport = inject(GraphqlTransport);
   private readonly storage = inject(EntitiesStorage);
   private readonly sequence = inject(ConnectionSequence);
+  private readonly network = inject(NetworkService);
   private readonly injector = inject(Injector);
   private readonly lifetime = inject(DestroyRef);
   /** The login in which the user was told of what others have recorded. */
@@ -29,6 +31,9 @@ export class OutboxSchedule {
     this.storage.onStart.subscribe(() => void this.sendWhenConnected());
     this.accounts.onLogout.subscribe(() => (this.toldOwner = undefined));
     this.accounts.onLogin.pipe(startWith(undefined)).subscribe(() => void this.onLogin());
+    this.network.onPeerChanges
+      .pipe(startWith(this.network.peer?.url), distinctUntilChanged(), pairwise())
+      .subscribe(([former]) => former && void this.tellOfFormer(former));
   }
 
   private async onLogin(): Promise<void> {
@@ -53,6 +58,13 @@ export class OutboxSchedule {
     } catch (error) {
       console.warn('[outbox] Cannot clear what earlier versions have left', error);
     }
+  }
+
+  /** No list shows them any more. */
+  private async tellOfFormer(server: string): Promise<void> {
+    if (!(await this.store.isAvailable())) return;
+    const { length } = await this.store.findOfServer(server);
+    if (length) this.messages.waitForServer(length, server);
   }
 
   /** On a shared device, nobody else would think of them. A reconnection counts as a login, too. */

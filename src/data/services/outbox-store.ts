@@ -104,10 +104,15 @@ export class OutboxStore {
   }
 
   /** What other users have recorded for the present server. */
-  findOfOthers(): Promise<Waiting[]> {
-    const server = `@${this.transport.peerUrl}`;
+  async findOfOthers(): Promise<Waiting[]> {
+    const entries = await this.findOfServer(this.transport.peerUrl);
+    return entries.filter((entry) => !this.isMine(entry));
+  }
+
+  /** Records of the device can be sent to any server. */
+  findOfServer(peerUrl: string): Promise<Waiting[]> {
     return this.findAll(
-      (entry) => !entry.sent && !this.isMine(entry) && entry.owner.endsWith(server),
+      ({ owner, sent, ofDevice }) => !sent && !ofDevice && owner.endsWith(`@${peerUrl}`),
     );
   }
 
