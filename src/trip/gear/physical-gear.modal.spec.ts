@@ -107,6 +107,10 @@ describe('The modal of a gear', () => {
     expect(await modal.save()).toBe(false);
     expect(form.error).toBe('TRIP.PHYSICAL_GEAR.ERROR.CANNOT_CHANGE_USED_GEAR');
     type('gear', TRAWL);
+    type('rankOrder', null);
+    await settle();
+    expect([await modal.save(), form.error]).toEqual([false, null]);
+    type('rankOrder', 1);
     type('comments', 'mended twice');
     await settle();
     await modal.save();

@@ -84,6 +84,7 @@ export class PhysicalGearModal extends EditModal implements OnInit, AfterViewIni
     const form = this.edited();
     if (form.disabled || this.loading()) return false;
     this.loading.set(true);
+    form.error = null;
     try {
       await AppFormUtils.waitWhilePending(form);
       if (!form.valid) {

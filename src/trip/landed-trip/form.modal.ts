@@ -44,6 +44,7 @@ export abstract class FormModal<T> extends EditModal implements OnInit {
   async onSave(_event?: Event): Promise<void> {
     const form = this.edited();
     if (form.disabled || this.loading()) return;
+    form.error = null;
     await AppFormUtils.waitWhilePending(form);
     if (form.invalid) {
       AppFormUtils.logFormErrors(form.form, '[form-modal]');
@@ -55,7 +56,6 @@ export abstract class FormModal<T> extends EditModal implements OnInit {
       const { value } = form;
       this.disable();
       await this.modalCtrl.dismiss(value);
-      form.error = null;
     } catch (error) {
       this.showError(error);
       this.enable();
