@@ -1,10 +1,13 @@
 import { TestBed } from '@angular/core/testing';
 import { ModalController } from '@ionic/angular/modal-controller';
 import { provideTranslateService } from '@ngx-translate/core';
+import type { Feature, LineString } from 'geojson';
 import { of } from 'rxjs';
 import { ENVIRONMENT } from '@core/config/environment';
 import { Program } from '@referential/model/program';
 import { ProgramRefService } from '@referential/services/program-ref.service';
+import { Operation } from '@trip/model/operation';
+import { toOperationFeatures, toTripFeature } from './operation-features';
 import { OperationsMap } from './operations.map';
 
 describe('The map of operations', () => {
@@ -27,5 +30,24 @@ describe('The map of operations', () => {
     map.program = 'SEA';
     map.ngOnInit();
     expect(map.options).toMatchObject(expected);
+  });
+
+  it('draws ways across the 180th meridian there, and not around the world', () => {
+    const operations = [
+      [179.5, -179.75],
+      [-179.5, 179.75],
+    ].map(([start, end]) =>
+      Operation.fromObject({
+        startPosition: { latitude: -16, longitude: start },
+        endPosition: { latitude: -16, longitude: end },
+      } as never),
+    );
+    const longitudesOf = ({ geometry }: Feature<LineString>) =>
+      geometry.coordinates.map(([longitude]) => longitude);
+    expect(toOperationFeatures(operations).map(longitudesOf)).toEqual([
+      [179.5, 180.25],
+      [180.5, 179.75],
+    ]);
+    expect(longitudesOf(toTripFeature(operations))).toEqual([179.5, 180.25, 180.5, 179.75]);
   });
 });

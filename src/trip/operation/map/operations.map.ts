@@ -13,7 +13,7 @@ import { createMapLayers } from '@shared/map/map-layers';
 import { MapComponent } from '@shared/map/map.component';
 import { SharedModule } from '@shared/shared.module';
 import { Operation } from '@trip/model/operation';
-import { OperationFeature, toOperationFeature, toTripFeature } from './operation-features';
+import { OperationFeature, toOperationFeatures, toTripFeature } from './operation-features';
 
 const MAX_ZOOM = 10;
 /** While the pointer crosses lines, their details don't flicker. */
@@ -118,10 +118,7 @@ export class OperationsMap implements OnInit {
           click: () => this.onFeatureClick(feature as OperationFeature),
         }),
     });
-    for (const operation of operations) {
-      const feature = toOperationFeature(operation);
-      if (feature) operationsLayer.addData(feature);
-    }
+    toOperationFeatures(operations).forEach((feature) => operationsLayer.addData(feature));
     this.drawn = [operationsLayer, tripLayer];
     this.drawn.forEach((layer) => layer.addTo(map));
     this.addToControl(tripLayer, 'TRIP.OPERATION.MAP.TRIP_LAYER');
