@@ -162,6 +162,26 @@ describe('The calendar of a port', () => {
     ]);
   });
 
+  it.each(['mine', 'mine, corrected'])(
+    'saves a new activity once when the answer to its first save got lost: %s',
+    async (comments) => {
+      const table = await open();
+      await type(table, 'mine', true);
+      mutate.mockRejectedValueOnce(new Error('LOST'));
+      await expect(table.save()).rejects.toBeDefined();
+      await vi.waitFor(() => expect(table.loading).toBe(false));
+      const stored = [activity(0, 'a'), activity(2, 'b')];
+      const arrived = { ...activity(0, 'mine', 78), observedLocationId: 4, rankOrder: 2 };
+      colleagueSaves(...stored, arrived);
+      const edited = table.dataSource!.rows[0].currentData.clone();
+      edited.vesselActivities.at(-1)!.comments = comments;
+      onDidDismiss.mockResolvedValue({ data: { aggregatedLanding: edited } });
+      await table.openModal(undefined, table.dataSource!.rows[0], MONDAY);
+      await table.save();
+      expect(sent()).toMatchObject([{ vesselActivities: [...stored, { ...arrived, comments }] }]);
+    },
+  );
+
   it('takes what was typed in a window while it is read again', async () => {
     const table = await open();
     const answer = new Subject<object>();
@@ -194,6 +214,11 @@ describe('The calendar of a port', () => {
       { vesselSnapshot: { id: 8 }, vesselActivities: [activity(3, 'new')] },
       { vesselSnapshot: { id: 9 }, vesselActivities: [] },
     ]);
+    await vi.waitFor(() => expect(shown(table)).toEqual([1, 9]));
+    query.mockRejectedValueOnce({ code: 260, message: 'LOST' });
+    table.cancel();
+    await vi.waitFor(() => expect(shown(table)).toEqual([]));
+    table.cancel();
     await vi.waitFor(() => expect(shown(table)).toEqual([1, 9]));
   });
 

@@ -20,6 +20,14 @@ export interface MergedVessel {
   isContested: boolean;
 }
 
+/** What the server gives to an activity. */
+const NUMBERS: PlainObject = {
+  landingId: undefined,
+  observedLocationId: undefined,
+  rankOrder: undefined,
+  tripId: undefined,
+};
+
 /** A vessel as the server takes it. */
 export function toCalendarRecord({
   id,
@@ -70,6 +78,34 @@ export function withChanges(
   return { vessel, isContested: contested.length > 0 };
 }
 
+/**
+ * Gives a vessel's new activities the numbers under which they have arrived by a save that got no answer: sent again, they
+ * would be doubled. They are known from now on.
+ */
+export function takeArrived(
+  vessel: AggregatedLanding,
+  sent: AggregatedLanding,
+  known: AggregatedLanding,
+  now: AggregatedLanding,
+): void {
+  for (const activity of sent.vesselActivities.filter(isNew)) {
+    const arrived = now.vesselActivities.find(
+      (other) => !findSame(known.vesselActivities, other) && isSame(activity, other, NUMBERS),
+    );
+    if (!arrived) continue;
+    const own = vessel.vesselActivities.find(
+      (other) =>
+        isNew(other) &&
+        other.rankOrder === activity.rankOrder &&
+        !!activity.date &&
+        isOnDay(other, activity.date),
+    );
+    const { landingId, observedLocationId, rankOrder } = arrived;
+    if (own) Object.assign(own, { landingId, observedLocationId, rankOrder });
+    known.vesselActivities.push(arrived);
+  }
+}
+
 /** In the place of the landing that the server has, or as a new one, with a number that is free on its day. */
 function place(
   activity: VesselActivity,
@@ -98,10 +134,18 @@ function findSame(
   return isNil(landingId) ? undefined : activities.find((other) => other.landingId === landingId);
 }
 
+function isNew({ landingId }: VesselActivity): boolean {
+  return isNil(landingId);
+}
+
 /** Whether a trip was recorded for it meanwhile is nothing that the calendar changes. */
-function isSame(a: VesselActivity | undefined, b: VesselActivity | undefined): boolean {
+function isSame(
+  a: VesselActivity | undefined,
+  b: VesselActivity | undefined,
+  ignored: PlainObject = { tripId: undefined },
+): boolean {
   const [one, other] = [a, b].map(
-    (activity) => activity && { ...toActivityRecord(activity), tripId: undefined },
+    (activity) => activity && { ...toActivityRecord(activity), ...ignored },
   );
   return isSameValue(one, other);
 }

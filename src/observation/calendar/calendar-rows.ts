@@ -3,7 +3,7 @@ import { AppError, isNil, ListArguments, LoadResult } from '@core/functions';
 import { referentialToString } from '@core/model';
 import { TableDataService } from '@core/services/data-service';
 import { AggregatedLandingService } from './aggregated-landing.service';
-import { changesOf, MergedVessel, withChanges } from './calendar-changes';
+import { changesOf, MergedVessel, takeArrived, withChanges } from './calendar-changes';
 import { AggregatedLanding } from './model/aggregated-landing';
 import { AggregatedLandingFilter } from './model/aggregated-landing-filter';
 
@@ -20,18 +20,24 @@ export class CalendarRows implements TableDataService<AggregatedLanding, Aggrega
   private known = new Map<number, AggregatedLanding>();
   /** Vessels saved without activity: the server does not list them, but their days are still to be filled in. */
   private idle: AggregatedLanding[] = [];
+  /** The observed location that was asked for last, whatever the answer. */
+  private parentId?: number;
+  /** The rows of a save that has failed: they may have arrived all the same. */
+  private unanswered: AggregatedLanding[] = [];
 
   constructor(private readonly service: AggregatedLandingService) {}
 
   watchAll(
     ...[offset, size, sortBy, sortDirection, filter]: ListArguments<AggregatedLandingFilter>
   ): Observable<LoadResult<AggregatedLanding>> {
-    if (filter?.observedLocationId !== this.shown?.observedLocationId) this.idle = [];
+    if (filter?.observedLocationId !== this.parentId) this.idle = [];
+    this.parentId = filter?.observedLocationId;
     this.shown = undefined;
     return this.service.watchAll(offset, size, sortBy, sortDirection, filter).pipe(
       tap(({ data }) => {
         this.shown = filter ?? undefined;
         this.known = byVessel(data ?? []);
+        this.unanswered = [];
       }),
       map(({ data }) => ({ data: this.withIdle(data ?? []) })),
     );
@@ -41,6 +47,7 @@ export class CalendarRows implements TableDataService<AggregatedLanding, Aggrega
   async saveAll(rows: AggregatedLanding[]): Promise<AggregatedLanding[]> {
     const filter = this.shown;
     const latest = byVessel(await this.service.loadLatest(filter));
+    this.findArrived(byVessel(rows), latest);
     const vessels = new Map(latest);
     const contested: AggregatedLanding[] = [];
     for (const row of rows) {
@@ -54,13 +61,29 @@ export class CalendarRows implements TableDataService<AggregatedLanding, Aggrega
       }
       throw calendarConflict(contested);
     }
+    this.unanswered = rows.map((row) => row.clone());
     const saved = await this.service.saveAll([...vessels.values()], filter);
+    this.unanswered = [];
     this.idle = rows.filter(({ vesselActivities }) => vesselActivities.length === 0);
     return saved;
   }
 
   deleteAll(): Promise<never> {
     return this.service.deleteAll();
+  }
+
+  private findArrived(
+    rows: Map<number, AggregatedLanding>,
+    latest: Map<number, AggregatedLanding>,
+  ): void {
+    for (const sent of this.unanswered) {
+      const id = vesselIdOf(sent);
+      const known = this.known.get(id) ?? new AggregatedLanding();
+      const [row, now] = [rows.get(id), latest.get(id)];
+      if (row && now) takeArrived(row, sent, known, now);
+      this.known.set(id, known);
+    }
+    this.unanswered = [];
   }
 
   /** Nothing for a vessel that was not changed here. One that was added here may have been added by others, too. */
@@ -70,7 +93,7 @@ export class CalendarRows implements TableDataService<AggregatedLanding, Aggrega
   ): MergedVessel | undefined {
     const id = vesselIdOf(row);
     const isNew = isNil(row.id);
-    const before = isNew ? [] : (this.known.get(id)?.vesselActivities ?? []);
+    const before = this.known.get(id)?.vesselActivities ?? [];
     const changes = changesOf(before, row.vesselActivities);
     if (!isNew && !changes.removed.length && !changes.added.length) return undefined;
     const { vesselSnapshot } = row;
