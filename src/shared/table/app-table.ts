@@ -67,7 +67,7 @@ export abstract class AppTable<T extends Entity, F = unknown> extends PagedTable
 
   protected readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly cellListeners = new CellValueListeners();
-  private saveUnderWay?: Promise<boolean>;
+  protected saveUnderWay?: Promise<boolean>;
   /** From their question on. */
   private deletionsUnderWay = 0;
 

@@ -1,5 +1,4 @@
 import { Directive } from '@angular/core';
-import { firstValueFrom, skipWhile } from 'rxjs';
 import { Alerts } from '@core/messages/alerts';
 import { Entity } from '@core/model';
 import { LeavablePage } from '@shared/routing/unsaved-changes.guard';
@@ -12,7 +11,8 @@ export abstract class AppTablePage<T extends Entity, F = unknown>
   implements LeavablePage
 {
   async confirmLeave(): Promise<boolean> {
-    await this.saveEnded();
+    // What is on its way to the server can no longer be given up.
+    await this.saveUnderWay?.catch(() => undefined);
     if (!this.dirty) return true;
     const save = await Alerts.askSaveBeforeLeave(this.alertCtrl, this.translate);
     return save ? this.trySave() : save === false;
@@ -21,16 +21,9 @@ export abstract class AppTablePage<T extends Entity, F = unknown>
   /** False: the reason is shown above the list. */
   protected async trySave(): Promise<boolean> {
     try {
-      // A save that found another one under way has saved nothing.
       return (await this.save()) || !this.dirty;
     } catch {
       return false;
     }
-  }
-
-  /** What is on its way to the server can no longer be given up. */
-  private async saveEnded(): Promise<void> {
-    if (!this.dataSource?.saving) return;
-    await firstValueFrom(this.dataSource.$busy.pipe(skipWhile((busy) => busy)));
   }
 }
