@@ -1,6 +1,6 @@
 import { Provider } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
-import { firstValueFrom } from 'rxjs';
+import { filter, firstValueFrom } from 'rxjs';
 import { APP_COURIERS } from '@app/app-couriers';
 import { EntitySource } from '@core/model';
 import { NetworkService } from '@core/network/network.service';
@@ -177,7 +177,9 @@ describe('The trip of a landing', () => {
       async (_id: number, observedLocationId: number) => {
         const landings = TestBed.inject(LandingService);
         await firstValueFrom(landings.watchAllByObservedLocation({ observedLocationId }));
-        await new Promise((resolve) => setTimeout(resolve, 50));
+        // That is asked for after the list.
+        const trips$ = TestBed.inject(Outbox).watch(Trip.TYPENAME);
+        await firstValueFrom(trips$.pipe(filter((trips) => !trips.length)));
       },
     ],
   ])(
