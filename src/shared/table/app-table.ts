@@ -397,17 +397,17 @@ export abstract class AppTable<T extends Entity, F = unknown> extends PagedTable
 
   private async saveRows(): Promise<boolean> {
     const dataSource = this.requireDataSource();
-    const refuses = dataSource.refusesSave;
     const saved = await dataSource.save();
     if (saved) this.renewSelection((row) => dataSource.getRow(row.id));
-    if (!refuses) this.markAsPristine();
+    if (!dataSource.refusesSave) this.markAsPristine();
     return saved;
   }
 
-  private async savePending(): Promise<boolean> {
-    const refuses = this.dataSource?.refusesSave;
+  /** False when something is left to save: the reason is shown above the list. */
+  protected async savePending(): Promise<boolean> {
     try {
-      return (await this.save()) || !refuses;
+      await this.save();
+      return !this.dataSource?.refusesSave;
     } catch {
       return false;
     }

@@ -136,9 +136,9 @@ export class EntitiesTableDataSource<T extends Entity, F = unknown> extends Tabl
     return this.saving$.value;
   }
 
-  /** `save` would do nothing now, whatever there is to save. */
+  /** `save` would do nothing, whatever there is to save. */
   get refusesSave(): boolean {
-    return this.saving || this.serviceOptions.readOnly === true;
+    return this.serviceOptions.readOnly === true;
   }
 
   /** Ends the load followed before, and follows this one. */
@@ -168,7 +168,7 @@ export class EntitiesTableDataSource<T extends Entity, F = unknown> extends Tabl
 
   /** False when there was nothing to save, or when it may not be saved now. */
   async save(): Promise<boolean> {
-    if (this.serviceOptions.readOnly) {
+    if (this.refusesSave) {
       console.error('[table-datasource] Could not save: the table is read only');
       return false;
     }

@@ -15,15 +15,6 @@ export abstract class AppTablePage<T extends Entity, F = unknown>
     await this.saveUnderWay?.catch(() => undefined);
     if (!this.dirty) return true;
     const save = await Alerts.askSaveBeforeLeave(this.alertCtrl, this.translate);
-    return save ? this.trySave() : save === false;
-  }
-
-  /** False: the reason is shown above the list. */
-  protected async trySave(): Promise<boolean> {
-    try {
-      return (await this.save()) || !this.dirty;
-    } catch {
-      return false;
-    }
+    return save ? this.savePending() : save === false;
   }
 }
