@@ -244,11 +244,13 @@ describe('AppTable', () => {
     expect(table.dirty).toBe(false);
   });
 
-  it('neither sorts nor opens another row while the edited one is invalid', async () => {
-    const { table, service, rows, click, type } = await show();
+  it('neither sorts, turns its page nor opens another row while the edited one is invalid', async () => {
+    const { table, service, rows, click, type, turnTo } = await show();
     await click(rows()[0]);
     await type('');
     await click(header);
+    await turnTo(1);
+    expect([table.pageOffset, table.paginator!.pageIndex]).toEqual([0, 0]);
     await click(rows()[1]);
     expect(service.calls.length).toBe(1);
     expect(table.editedRow).toBe(table.dataSource!.getRow(0));

@@ -251,15 +251,13 @@ export abstract class PagedTable<T extends Entity, F = unknown>
   ngAfterViewInit(): void {
     const sorted$ = this.sort$.pipe(
       switchMap((sort) => sort?.sortChange ?? EMPTY),
-      tap(() => this.showPage(0)),
-      map(() => true),
+      map(() => ({ pageIndex: 0, isSorted: true })),
     );
     const paged$ = this.paginator$.pipe(
       switchMap((paginator) => paginator?.page ?? EMPTY),
-      tap(({ pageIndex }) => this.showPage(pageIndex)),
-      map(() => false),
+      map(({ pageIndex }) => ({ pageIndex, isSorted: false })),
     );
-    this.follow(merge(sorted$, paged$), (sorted) => void this.onSortOrPageChange(sorted));
+    this.follow(merge(sorted$, paged$), (change) => void this.onSortOrPageChange(change));
     if (this.debug) this.reportMistakes();
   }
 
@@ -565,14 +563,18 @@ export abstract class PagedTable<T extends Entity, F = unknown>
     if (this.paginator) this.paginator.pageIndex = index;
   }
 
-  private async onSortOrPageChange(sorted: boolean): Promise<void> {
-    try {
-      if (!(await this.saveBeforeAction('sort'))) return;
-    } catch (error) {
+  private async onSortOrPageChange(change: {
+    pageIndex: number;
+    isSorted: boolean;
+  }): Promise<void> {
+    const isAllowed = await this.saveBeforeAction('sort').catch((error) => {
       console.error('[table] Could not sort or change the page', error);
-      return;
-    }
-    if (sorted) this.storeSort();
+      return false;
+    });
+    // The paginator has turned by itself, whatever the rows do.
+    this.showPage(isAllowed ? change.pageIndex : this.pageIndex);
+    if (!isAllowed) return;
+    if (change.isSorted) this.storeSort();
     this.onSort.emit();
     this.onRefresh.emit();
   }
