@@ -2,7 +2,7 @@ import { inject, Injectable } from '@angular/core';
 import { BehaviorSubject } from 'rxjs';
 import { JobOptions, JobUtils, ListArguments, LoadResult } from '@core/functions';
 import { BaseGraphqlService } from '@core/graphql/base-graphql.service';
-import { EntitySource, EntityUtils, StatusIds } from '@core/model';
+import { EntitySource, EntityUtils, isInUse, StatusIds } from '@core/model';
 import { NetworkService } from '@core/network/network.service';
 import { ListDataService } from '@core/services/data-service';
 import { modelOrPlain, modelsOrPlain } from '@core/services/model-or-plain';
@@ -36,7 +36,7 @@ export class VesselSnapshotService
     const [offset, size, sortBy, sortDirection, filter, options] = args;
     const page = listQueryVariables(offset, size, sortBy || 'exteriorMarking', sortDirection);
     const result = this.readsLocally(options)
-      ? await this.loadAllLocally(page, VesselSnapshotFilter.searchFilter(filter))
+      ? await this.loadAllLocally(page, localTest(filter))
       : await this.query({ ...page, filter: VesselSnapshotFilter.asPodObject(filter) }, options);
     const { data, total = data.length } = modelsOrPlain(VesselSnapshot, result, options);
     return { data, total };
@@ -67,7 +67,10 @@ export class VesselSnapshotService
     return data?.[0] ? modelOrPlain(VesselSnapshot, data[0], options) : null;
   }
 
-  /** Replaces the vessels on the device, but for those made there, and those that arrive on the server meanwhile. */
+  /**
+   * Replaces the vessels on the device, but for those made there, and those that arrive on the server meanwhile. Those that
+   * have gone out of use stay: lists of what was seen before name them.
+   */
   async executeImport(progression: BehaviorSubject<number>, options?: JobOptions): Promise<void> {
     console.info(`${this._logPrefix} Importing vessels (snapshot)...`);
     const filter = VesselSnapshotFilter.asPodObject({
@@ -92,8 +95,10 @@ export class VesselSnapshotService
       },
     );
     const current = new Set(data.map(({ id }) => id));
-    const gone = before.data.map(({ id }) => id!).filter((id) => !current.has(id));
-    await this.entities.saveTogether([{ entityName, save: data, delete: gone }]);
+    const outOfUse = before.data
+      .filter(({ id }) => !current.has(id))
+      .map((vessel) => ({ ...vessel, vesselStatusId: StatusIds.DISABLE }));
+    await this.entities.saveTogether([{ entityName, save: [...data, ...outOfUse] }]);
   }
 
   /** A device without import offers the vessels of all that it has read, with those that were made on it. */
@@ -131,4 +136,11 @@ export class VesselSnapshotService
   private readsLocally(options: ReferentialReadOptions | undefined): boolean {
     return this.network.offline && options?.fetchPolicy !== 'network-only';
   }
+}
+
+function localTest(filter: VesselSnapshotFilter | null | undefined): Test {
+  const isFound = VesselSnapshotFilter.searchFilter(filter) ?? (() => true);
+  const isOffered = ({ vesselStatusId }: Source) =>
+    !!filter?.statusIds || isInUse({ statusId: vesselStatusId });
+  return (vessel) => isOffered(vessel) && isFound(vessel);
 }

@@ -163,6 +163,25 @@ describe('Preparing a device for the sea', () => {
     expect(labels).not.toContain('LOGBOOK');
   }, 60_000);
 
+  it('opens a new landing of a vessel that was seen before, and is no longer in use', async () => {
+    await start('admin@example.org');
+    const filter = { programLabel: 'AUCTION', startDate: '2025-01-01' };
+    await prepareObservations({ filter });
+    const { data } = await TestBed.inject(VesselSnapshotService).loadAll(0, 1, null, null, {
+      searchText: 'An Avel Mor',
+    });
+    const vessels = TestBed.inject(VesselService);
+    const vessel = (await vessels.load(data[0].id!))!;
+    vessel.statusId = StatusIds.DISABLE;
+    await vessels.save(vessel);
+    await prepareObservations({ filter });
+    await sail();
+    const shown = TestBed.inject(VesselSnapshotService).load(vessel.id!, {
+      fetchPolicy: 'cache-first',
+    });
+    await expect(shown).resolves.toMatchObject({ name: 'An Avel Mor' });
+  }, 60_000);
+
   it('asks the browser to keep what is on the device, each time: it refuses pages that are new to it', async () => {
     const persist = vi.fn(async () => false);
     Object.defineProperty(navigator, 'storage', { configurable: true, value: { persist } });
