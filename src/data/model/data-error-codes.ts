@@ -38,5 +38,11 @@ export const CHANGED_SINCE_SENT: AppError = {
   message: 'QUALITY.ERROR.CHANGED_SINCE_SENT',
 };
 
+/** A record of the device leaves in the name of who is logged in: refused there, or found as arrived, it would be theirs. */
+export const OF_OTHERS: AppError = {
+  code: DataErrorCodes.UP_TO_USER,
+  message: 'QUALITY.ERROR.OF_OTHERS',
+};
+
 /** What a page still shows has been sent or deleted since. */
 export const NO_LONGER_ON_DEVICE: AppError = { code: 0, message: 'ERROR.NO_LONGER_ON_DEVICE' };

@@ -17,6 +17,8 @@ export interface RecordsOfDevice {
   readonly children: ChildRecords;
   /** How a child reaches the server when its parent is there. */
   readonly childCourier: Courier;
+  /** Whoever logs in finds the record, but only some may write it on the server. */
+  canUserWrite(record: object): boolean;
   /** Sends what the record names, which then has its new number here. False as long as that waits. */
   prepare(id: number): Promise<boolean>;
   /** What the server has beneath the record, in the form in which children wait. */

@@ -2,6 +2,7 @@ import { inject, Injectable } from '@angular/core';
 import { AppError, isNotNil } from '@core/functions';
 import { GraphqlTransport } from '@core/graphql/graphql-transport';
 import { NetworkService } from '@core/network/network.service';
+import { OF_OTHERS } from '@data/model/data-error-codes';
 import { Courier } from './outbox-couriers';
 import { DeviceRecords, isAllAsSent, isUnchanged } from './device-records';
 import { inTime } from './in-time';
@@ -41,6 +42,7 @@ export class OutboxSender {
     const owner = this.transport.owner();
     const entry = await this.store.load(entryId);
     if (!entry || entry.sent || this.network.offline) return entry?.sent;
+    if (entry.ofDevice && !courier.ofDevice!.canUserWrite(entry.record)) throw OF_OTHERS;
     const note = entry.note ?? (await this.takeOverNote(entry));
     if (note) {
       const { answer, sent, isBusy, alike } = await reading(this.look(courier, entry, note));

@@ -5,7 +5,7 @@ import { GraphqlTransport } from '@core/graphql/graphql-transport';
 import { PlainObject } from '@core/model';
 import { NetworkService } from '@core/network/network.service';
 import { StoreChange } from '@core/storage/entities-storage';
-import { NO_LONGER_ON_DEVICE } from '@data/model/data-error-codes';
+import { NO_LONGER_ON_DEVICE, OF_OTHERS } from '@data/model/data-error-codes';
 import { Completion } from './completion';
 import { isUnchanged } from './device-records';
 import { DeviceTrash, TrashNote } from './device-trash';
@@ -579,7 +579,9 @@ export class Outbox {
   /** Of what no form waits for, the entry holds the reason, and the user is told once. */
   private async conclude(entry: Waiting, { saved, refusal }: Outcome): Promise<void> {
     if (saved && entry.record.id >= 0) await this.letFollow(entry.type, saved);
-    if (!refusal || (await this.rescue(entry, refusal))) return;
+    // It goes on waiting for its own user.
+    if (!refusal || refusal.message === OF_OTHERS.message) return;
+    if (await this.rescue(entry, refusal)) return;
     const { error } = entry;
     await this.store.refuse(entry, refusal);
     const isKnown = error?.message === refusal.message && error.details === refusal.details;

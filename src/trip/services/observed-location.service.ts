@@ -400,6 +400,7 @@ export class ObservedLocationService
       ofDevice: {
         children: this.children,
         childCourier: this.landingCourier as unknown as Courier,
+        canUserWrite: (record) => this.canUserWrite(toRecord(record as WaitingRecord)),
         prepare: (id) => this.prepare(id),
         readChildren: (id) => this.readStoredLandings(id),
         isLike: (sent, stored) =>

@@ -23,6 +23,7 @@ import {
   dataError,
   FOLLOWS_BY_ITSELF,
   FOLLOWS_WITH_SPACE,
+  OF_OTHERS,
 } from '@data/model/data-error-codes';
 import { FORM_PATIENCE_MS } from '@data/services/form-patience';
 import { Outbox } from '@data/services/outbox';
@@ -61,9 +62,9 @@ describe.each([null, 'identity'])('TripService, answers: %s', (shortAnswers) => 
   }, 60_000);
 
   /** As after a restart of the application. */
-  async function start(providers: Provider[] = []): Promise<void> {
+  async function start(providers: Provider[] = [], user = 'user@example.org'): Promise<void> {
     await peer.set({ lostAnswers: [], failures: [], shortAnswers });
-    await peer.open('user@example.org', storage, providers);
+    await peer.open(user, storage, providers);
     trips = TestBed.inject(TripService);
     operations = TestBed.inject(OperationService);
     entities = TestBed.inject(EntitiesStorage);
@@ -260,6 +261,20 @@ describe.each([null, 'identity'])('TripService, answers: %s', (shortAnswers) => 
       await TestBed.inject(Outbox).sendAll();
       expect(await commentsOnServer()).toEqual(['trip', 'changed', 'second']);
       expect(await onDevice()).toEqual([0, 0]);
+    }, 60_000);
+
+    it('waits with what was added since for who may write it, though others use the device', async () => {
+      await operations.save(Object.assign(newOperation(trip, 2), { comments: 'second' }));
+      const refused = vi.spyOn(OutboxMessages.prototype, 'refused').mockClear();
+      await start([], 'guest@example.org');
+      await TestBed.inject(Outbox).sendAll();
+      expect(refused).not.toHaveBeenCalled();
+      await expect(trips.synchronizeById(trip.id!)).rejects.toMatchObject({
+        details: OF_OTHERS.message,
+      });
+      await start();
+      await TestBed.inject(Outbox).sendAll();
+      expect(await commentsOnServer()).toEqual(['trip', 'first', 'second']);
     }, 60_000);
 
     it('keeps what was corrected since, with the reason, when the server refuses that', async () => {

@@ -502,6 +502,7 @@ export class TripService
       ofDevice: {
         children: this.children,
         childCourier: this.operations.courier as unknown as Courier,
+        canUserWrite: (record) => this.canUserWrite(toTrip(record as WaitingTrip)),
         prepare: (id) => this.prepare(id),
         readChildren: (id) => this.operations.courier.readAllStored(id),
         isLike: (sent, stored) => equalDates(startOf(sent), startOf(stored)),
