@@ -23,6 +23,7 @@ import { takeIds } from '@trip/model/take-ids';
 import { tripError } from '@trip/model/trip-error-codes';
 import { VesselService } from '@vessel/services/vessel.service';
 import { LandingMutations, LandingQueries } from './landing.queries';
+import { MovedVisits } from './moved-visits';
 import { ObservedLocationQueries } from './observed-location.queries';
 
 type LandingSource = EntitySource<Landing>;
@@ -43,6 +44,7 @@ export class LandingCourier implements Courier<LandingRecord> {
   private readonly graphql = inject(GraphqlService);
   private readonly vessels = inject(VesselService);
   private readonly programs = inject(ProgramRefService);
+  private readonly moved = inject(MovedVisits);
 
   isSame(sent: LandingRecord, stored: LandingRecord): boolean {
     return hashOf(toLanding(sent)) === hashOf(toLanding(stored));
@@ -85,7 +87,7 @@ export class LandingCourier implements Courier<LandingRecord> {
     const landing = toLanding(record);
     await this.sendVessel(landing);
     const parent = await this.readParent(landing.observedLocationId);
-    await this.follow(landing, parent);
+    if (!(await this.hasOwnDate(landing, parent))) await this.follow(landing, parent);
     if (record.before) await this.renewUpdateDate(landing, toLanding(record.before), parent);
     return { ...landing.asObject(SAVE_LOCALLY_AS_OBJECT_OPTIONS), before: record.before };
   }
@@ -129,6 +131,16 @@ export class LandingCourier implements Courier<LandingRecord> {
       fetchPolicy: 'network-only',
     });
     return Landing.fromObject(result?.data);
+  }
+
+  /** As the server has had it all along: the program may have asked for it before, or somebody else's application. */
+  private async hasOwnDate(
+    { id, dateTime, observedLocationId }: Landing,
+    parent: ObservedLocation | undefined,
+  ): Promise<boolean> {
+    if (isNil(id) || id < 0 || !parent || equalDates(dateTime, parent.startDateTime)) return false;
+    if ((await this.moved.listIds()).includes(observedLocationId!)) return false;
+    return equalDates((await this.read(id))?.dateTime, dateTime);
   }
 
   /** A landing that has only moved with its observed location is not out of date. */

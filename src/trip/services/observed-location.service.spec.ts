@@ -12,9 +12,11 @@ import { FakeStorage } from '@core/storage/fake-storage';
 import { DeviceTrash } from '@data/services/device-trash';
 import { FOLLOWS_BY_ITSELF } from '@data/model/data-error-codes';
 import { Outbox } from '@data/services/outbox';
+import { ProgramProperties } from '@referential/model/program-options';
 import { VesselSnapshot } from '@referential/model/vessel-snapshot';
 import { PeerFixture } from '@referential/services/peer-fixture';
 import { PmfmService } from '@referential/services/pmfm.service';
+import { ProgramService } from '@referential/services/program.service';
 import { Landing } from '@trip/model/landing';
 import { LandingFilter } from '@trip/model/landing-filter';
 import { ObservedLocation } from '@trip/model/observed-location';
@@ -359,6 +361,25 @@ describe.each([null, 'identity'])('Observed locations, answers: %s', (shortAnswe
       expect(landing.location!.id).toBe(30);
       expect(landing.samples![0].children).toHaveLength(1);
     }
+  }, 60_000);
+
+  it('keep their own time when their program asks for none any more', async () => {
+    const programs = TestBed.inject(ProgramService);
+    const askForDate = async (value: string) => {
+      const program = (await programs.load(3))!;
+      program.properties[ProgramProperties.LANDING_DATE_TIME_ENABLE.key] = value;
+      await programs.save(program);
+    };
+    await askForDate('true');
+    const record = await service.save(newRecord('2026-10-27'));
+    const landing = newLanding(record, 3);
+    landing.dateTime = record.startDateTime!.add(3, 'hours');
+    await landings.save(landing);
+    await askForDate('false');
+    const [stored] = await landingsOf(record);
+    await landings.save(Object.assign(stored, { comments: 'Fog' }));
+    const [saved] = await landingsOf(record);
+    expect([saved.comments, saved.dateTime!.hour()]).toEqual(['Fog', landing.dateTime.hour()]);
   }, 60_000);
 
   it('follow at its next save when they could not at once, and are read for no other change', async () => {

@@ -4,7 +4,7 @@ import { Dayjs } from 'dayjs';
 import { Observable } from 'rxjs';
 import { OBSERVED_LOCATION_FEATURE_NAME } from '@core/config/trip-config';
 import { AppFormUtils } from '@core/form/app-form-utils';
-import { AppError, isNil, isNotNil, JobOptions, JobUtils, Turns } from '@core/functions';
+import { AppError, isNil, isNotNil, JobOptions, JobUtils } from '@core/functions';
 import {
   COPY_LOCALLY_AS_OBJECT_OPTIONS,
   PlainObject,
@@ -33,6 +33,7 @@ import { ObservedLocationValidatorService } from '@trip/validators/observed-loca
 import { VESSEL_FEATURE_NAME } from '@vessel/model/vessel';
 import { followParent, LandingCourier, toLanding } from './landing-courier.service';
 import { LandingService } from './landing.service';
+import { MovedVisits } from './moved-visits';
 import {
   ObservedLocationMutations,
   ObservedLocationQueries,
@@ -52,8 +53,6 @@ export interface ObservedLocationImportOptions extends JobOptions {
 type WaitingRecord = PlainObject & { id?: number };
 
 const NO_CHILDREN = new Set<string>();
-/** The observed locations that have moved, and whose landings have yet to follow them. */
-const MOVED_KEY = 'movedObservedLocations';
 
 const TRIP_VALIDATED = tripError(
   'SAVE_OBSERVED_LOCATION_ERROR',
@@ -87,9 +86,9 @@ export class ObservedLocationService
   private readonly tripSender = inject(TripSender);
   private readonly validator = inject(ObservedLocationValidatorService);
   private importFilter?: ObservedLocationOfflineFilter;
-  private readonly notes = new Turns();
+  private readonly moved = inject(MovedVisits);
   /** Those whose landings had not followed yet when the application ended. */
-  private leftBehind = this.movedIds();
+  private leftBehind = this.moved.listIds();
 
   constructor() {
     super(ObservedLocation, {
@@ -126,7 +125,7 @@ export class ObservedLocationService
     if (!isNew && (await this.isMoved(record))) {
       if (this.network.offline) await requireOnline(this.network);
       await this.requireFreeLandings(record);
-      await this.noteMove(record, true);
+      await this.moved.note(record.id!, true);
     }
     this.fillDefaultProperties(record);
     await this.saveUnchecked(record, async () => {
@@ -134,7 +133,7 @@ export class ObservedLocationService
       const saved = await (isKept ? this.create(record, options) : this.change(record, options));
       this.copyIdAndUpdateDate(saved, record);
     });
-    const hasMoved = !isNew && (await this.movedIds()).includes(record.id!);
+    const hasMoved = !isNew && (await this.moved.listIds()).includes(record.id!);
     // Else they follow when it has arrived.
     if (hasMoved && !(await this.isWaiting(record.id!)) && this.network.online) {
       await this.updateChildrenDate(record).catch((error) => {
@@ -188,7 +187,7 @@ export class ObservedLocationService
       locked = await this.findLocked(following);
       const moved = following.filter((landing) => !locked.includes(landing));
       if (moved.length) await this.landings.saveAll(moved, { observedLocationId: record.id });
-      await this.noteMove(record, false);
+      await this.moved.note(record.id!, (await this.waitingLandings(record.id!)).length > 0);
     } catch (error) {
       throw {
         ...(error as AppError),
@@ -231,10 +230,13 @@ export class ObservedLocationService
       fetchPolicy: 'no-cache',
     });
     // One that waits would be refused as out of date. It follows when it is sent.
-    const entries = await this.waitingFor(record.id!);
-    const isWaiting = ({ id }: Landing) =>
-      entries.some((entry) => entry.type === Landing.TYPENAME && entry.record.id === id);
+    const entries = await this.waitingLandings(record.id!);
+    const isWaiting = ({ id }: Landing) => entries.some((entry) => entry.record.id === id);
     return data.filter((landing) => !isWaiting(landing) && followParent(landing, record, program));
+  }
+
+  private async waitingLandings(id: number) {
+    return (await this.waitingFor(id)).filter(({ type }) => type === Landing.TYPENAME);
   }
 
   /** Those whose trip was validated: the server leaves them as they are. */
@@ -334,20 +336,6 @@ export class ObservedLocationService
     return !!entry && !entry.sent;
   }
 
-  private async movedIds(): Promise<number[]> {
-    return (await this.storage.get<number[]>(MOVED_KEY)) ?? [];
-  }
-
-  /** One after the other: each writes the whole list. */
-  private noteMove({ id }: ObservedLocation, isPending: boolean): Promise<void> {
-    return this.notes.take(async () => {
-      const ids = await this.movedIds();
-      if (ids.includes(id!) === isPending) return;
-      const others = ids.filter((other) => other !== id);
-      await this.storage.set(MOVED_KEY, isPending ? [...others, id] : others);
-    });
-  }
-
   private async change(
     record: ObservedLocation,
     options?: ObservedLocationSaveOptions,
@@ -409,7 +397,7 @@ export class ObservedLocationService
       },
       afterReplacing: (source) => this.updateChildrenDate(toRecord(source)),
       afterArrival: async (source) => {
-        const hasMoved = (await this.movedIds()).includes(source.id!);
+        const hasMoved = (await this.moved.listIds()).includes(source.id!);
         if (hasMoved) await this.updateChildrenDate(toRecord(source));
       },
       nameOf: (source) => toRecord(source).location?.name ?? String(source.id),
