@@ -530,13 +530,10 @@ export class AccountService extends AccountRights {
   }
 
   /** An administrator may have changed them since the device has stored the account. */
-  private takeNewRights(): void {
+  private async takeNewRights(): Promise<void> {
     const known = JSON.stringify(this.data.account.asObject());
-    this.reload()
-      .then((account) => {
-        if (JSON.stringify(account.asObject()) !== known) this.publishLogin();
-      })
-      .catch((error) => console.warn('[account] Cannot refresh the account', error));
+    const account = await this.reload();
+    if (JSON.stringify(account.asObject()) !== known) this.publishLogin();
   }
 
   private async endByServer(): Promise<void> {
@@ -593,7 +590,7 @@ export class AccountService extends AccountRights {
     try {
       const isKnownHere = !!data.authToken || !!data.authBasic;
       await this.authenticateAs(data);
-      if (isKnownHere) this.takeNewRights();
+      if (isKnownHere) void this.takeNewRights().catch(warnOfAccount);
       else await this.adoptAccount(data);
       return true;
     } catch (error) {
@@ -623,8 +620,9 @@ export class AccountService extends AccountRights {
 
   private async requireAccount(data: LoginState): Promise<void> {
     try {
-      await this.reload();
+      await this.takeNewRights();
     } catch (error) {
+      warnOfAccount(error);
       if (isRefusedLogin(error)) await this.goOnWithoutCheck(data, error);
     }
   }
@@ -736,7 +734,7 @@ export class AccountService extends AccountRights {
     // Compared as instants: servers write the same one in several ways.
     const known = this.data.account.updateDate?.valueOf();
     if (known === fromDateISOString(updateDate)?.valueOf()) return;
-    this.refresh().catch((error) => console.warn('[account] Cannot refresh the account', error));
+    this.refresh().catch(warnOfAccount);
   }
 
   private remoteChanges(): Observable<{ updateAccount: { updateDate?: DateValue | null } | null }> {
@@ -761,4 +759,8 @@ export class AccountService extends AccountRights {
 function isAccountGone(error: unknown): boolean {
   const { code, serverCode = code } = (error ?? {}) as Partial<AppError>;
   return serverCode === ServerErrorCodes.UNAUTHORIZED || serverCode === ServerErrorCodes.NOT_FOUND;
+}
+
+function warnOfAccount(error: unknown): void {
+  console.warn('[account] Cannot refresh the account', error);
 }
