@@ -362,4 +362,11 @@ describe('The modal of a species', () => {
     await modal.close();
     expect(modalCtrl.dismiss.mock.calls).toEqual([[]]);
   });
+
+  it('gives nothing when it is confirmed without a change', async () => {
+    await open({ value: group({ children: [part(LANDING, 1, {})] }) });
+    await modal.close();
+    expect(result()).toBeUndefined();
+    expect(modalCtrl.dismiss).toHaveBeenCalledOnce();
+  });
 });

@@ -120,7 +120,7 @@ export class BatchGroupModal extends EditModal implements OnInit {
       return undefined;
     }
     const group = await this.save(options);
-    if (group) await this.modalCtrl.dismiss(group);
+    if (group) await this.modalCtrl.dismiss(this.isNew || this.dirty ? group : undefined);
     return group;
   }
 
