@@ -317,6 +317,18 @@ describe('The page of an observed location', () => {
     expect(navigate.mock.lastCall![0]).toEqual(['/observations', 3, 'trip', 21]);
   });
 
+  it('asks nobody for a vessel who has left while the visit was saved', async () => {
+    const page = await open({ record: VISIT, usageMode: 'FIELD' });
+    showProgram();
+    const ask = vi.spyOn(page, 'openSelectVesselModal').mockResolvedValue(undefined);
+    page.form.markAsDirty();
+    const adding = page.onNewLanding();
+    page.ngOnDestroy();
+    await adding;
+    expect(service.save).toHaveBeenCalled();
+    expect(ask).not.toHaveBeenCalled();
+  });
+
   it('leads nobody away who has left before the server has told of the trip', async () => {
     const page = await open({ record: VISIT });
     let tell!: (tripId: number) => void;

@@ -362,7 +362,7 @@ export class ObservedLocationPage extends AppRootDataEditor<ObservedLocation> im
 
   /**
    * For actions that lead to what belongs to this record: gives its identifier once it is saved, or nothing when the user
-   * has to stay. In the field, changes are saved without a question. A save under way is waited for.
+   * has to stay, or has left meanwhile. In the field, changes are saved without a question. A save under way is waited for.
    */
   private async secure(event?: Event, options?: { asks: boolean }): Promise<number | undefined> {
     if (this.securing) return undefined;
@@ -373,7 +373,7 @@ export class ObservedLocationPage extends AppRootDataEditor<ObservedLocation> im
         : this.isOnFieldMode && !options?.asks
           ? await this.saveAll()
           : await this.saveIfDirtyAndConfirm(event);
-      return isSaved ? this.data?.id : undefined;
+      return isSaved && !this.destroyed ? this.data?.id : undefined;
     } finally {
       this.securing = false;
     }
