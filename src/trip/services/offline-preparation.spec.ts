@@ -8,6 +8,7 @@ import { TestBed } from '@angular/core/testing';
 import { firstValueFrom, lastValueFrom, throwError } from 'rxjs';
 import { GRAPHQL_TYPE_POLICIES } from '@core/config/graphql-type-policies';
 import { TRIP_GRAPHQL_TYPE_POLICIES } from '@core/config/trip-config';
+import { GraphqlService } from '@core/graphql/graphql.service';
 import { EntitySource, Referential, ReferentialUtils, StatusIds } from '@core/model';
 import { LocationLevelIds, ParameterLabelGroups, PmfmIds } from '@core/model/model-constants';
 import { NetworkService } from '@core/network/network.service';
@@ -23,9 +24,12 @@ import { ProgramService } from '@referential/services/program.service';
 import { ReferentialRefService } from '@referential/services/referential-ref.service';
 import { ReferentialService } from '@referential/services/referential.service';
 import { VesselSnapshotService } from '@referential/services/vessel-snapshot.service';
+import { Operation, OperationSource } from '@trip/model/operation';
+import { Trip } from '@trip/model/trip';
 import { Vessel } from '@vessel/model/vessel';
 import { VesselService } from '@vessel/services/vessel.service';
 import { LandingService } from './landing.service';
+import { OperationService } from './operation.service';
 import {
   ObservedLocationImportOptions,
   ObservedLocationService,
@@ -180,6 +184,41 @@ describe('Preparing a device for the sea', () => {
       fetchPolicy: 'cache-first',
     });
     await expect(shown).resolves.toMatchObject({ name: 'An Avel Mor' });
+  }, 60_000);
+
+  it('lists the hauls that have left, also when the device has sent many others since', async () => {
+    const trips = TestBed.inject(TripService);
+    const operations = TestBed.inject(OperationService);
+    await TestBed.inject(NetworkService).setForceOffline(true);
+    const trip = await trips.save(
+      Trip.fromObject({
+        program: { id: 1, label: 'SEA-OBS' },
+        vesselSnapshot: { id: 1 },
+        departureDateTime: '2026-04-01T04:00:00Z',
+        returnDateTime: '2026-04-02T04:00:00Z',
+        departureLocation: { id: 17 },
+        returnLocation: { id: 17 },
+        gears: [{ rankOrder: 1, gear: { id: 6 } }],
+      } as EntitySource<Trip>),
+    );
+    const startDateTime = '2026-04-01T06:00:00Z';
+    const physicalGear = trip.gears![0];
+    const haul = { tripId: trip.id, startDateTime, physicalGear } as unknown as OperationSource;
+    await operations.save(Operation.fromObject(haul));
+    await TestBed.inject(NetworkService).setForceOffline(false);
+    const { id: tripId } = await trips.synchronize(trip);
+    const reading = vi.spyOn(TestBed.inject(GraphqlService), 'query');
+    await vi.waitFor(() => expect(reading).toHaveBeenCalled(), 3000);
+    await reading.mock.results[0].value;
+    const entities = TestBed.inject(EntitiesStorage);
+    const { data } = await entities.loadAll<{ id: number }>('Waiting');
+    await entities.deleteMany(
+      data.map(({ id }) => id),
+      { entityName: 'Waiting' },
+    );
+    await sail();
+    const listed = await firstValueFrom(operations.watchAllByTrip({ tripId }));
+    expect(listed.data).toHaveLength(1);
   }, 60_000);
 
   it('asks the browser to keep what is on the device, each time: it refuses pages that are new to it', async () => {
