@@ -9,6 +9,7 @@ const DEFINITIONS: FormFieldDefinition[] = [
   { key: 'zoom', label: 'Zoom', type: 'integer' },
   { key: 'editor', label: 'Editor', type: 'enum', values: ['legacy', 'sampling'] },
   { key: 'title', label: 'Title', type: 'string' },
+  { key: 'color', label: 'Color', type: 'color' },
   {
     key: 'place',
     label: 'Place',
@@ -69,6 +70,18 @@ it('bounds the length of values only where asked, and never that of keys', () =>
   fixture.componentRef.setInput('maxLength', null);
   form.formArray!.at(0).get('value')!.updateValueAndValidity();
   expect(form.valid).toBe(true);
+});
+
+it('refuses a typed text that is no color, and leaves a stored one alone', () => {
+  form.value = { color: 'red' };
+  form.enable();
+  const { value } = form.fieldForms[0].controls;
+  expect(value.valid).toBe(true);
+  value.markAsDirty();
+  value.setValue('#a9cbeex');
+  expect(value.errors).toEqual({ pattern: true });
+  value.setValue('#A9CBEE');
+  expect(value.valid).toBe(true);
 });
 
 it('offers no option to add while it is disabled', async () => {

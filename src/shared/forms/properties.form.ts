@@ -170,7 +170,7 @@ export class PropertiesForm extends ArrayForm<KeyValue, KeyValue[] | PropertyMap
       value: new FormControl<unknown>(property?.value ?? null, [
         this.checkPresence,
         this.checkLength,
-        this.checkReference,
+        this.checkText,
       ]),
     });
   }
@@ -200,9 +200,13 @@ export class PropertiesForm extends ArrayForm<KeyValue, KeyValue[] | PropertyMap
   };
 
   /** A text typed for a reference is none until an item is chosen. What the owner has written is not questioned. */
-  private readonly checkReference: ValidatorFn = ({ dirty, parent, value }) => {
-    const type = this.findDefinition(parent?.get('key')?.value)?.type;
-    return type === 'entity' && dirty && isString(value) ? { entity: true } : null;
+  private readonly checkText: ValidatorFn = ({ dirty, parent, value }) => {
+    const definition = this.findDefinition(parent?.get('key')?.value);
+    if (!dirty || !value || !isString(value)) return null;
+    if (definition?.type === 'entity') return { entity: true };
+    const isWrongColor =
+      definition?.type === 'color' && !canHoldOption(definition, value, this.injector);
+    return isWrongColor ? { pattern: true } : null;
   };
 
   private findDefinition(key: string | null | undefined): FormFieldDefinition | undefined {
