@@ -1,9 +1,9 @@
 import { AppError, DateValue, fromDateISOString } from '@core/functions';
 import { PlainObject } from '@core/model';
-
-export type Saved<R extends object = object> = R & { id: number };
 import type { Courier } from './outbox-couriers';
 import { isWhole, saysMore } from './whole-answer';
+
+export type Saved<R extends object = object> = R & { id: number };
 
 /** What was sent without an answer may be on the server. */
 export interface SendingNote<R extends object = object> {
