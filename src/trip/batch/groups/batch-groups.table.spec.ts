@@ -444,8 +444,8 @@ describe('The species of a catch', () => {
     const givenUp = await table.addRowToTable();
     await table.cancelOrDelete(undefined, givenUp);
     loadTaxonGroups.mockResolvedValue([
-      { id: 9, label: 'SPB' },
-      { id: 8, label: 'SPA' },
+      { id: 9, label: 'SPB', taxonNames: [{ id: 90 }, { id: 91 }] },
+      { id: 8, label: 'SPA', taxonNames: [{ id: 80 }] },
       { id: 1, label: 'SP1' },
       { id: 7, label: 'OTHER' },
     ]);
@@ -458,6 +458,8 @@ describe('The species of a catch', () => {
       'SORTING_BATCH#3 SPA',
       'SORTING_BATCH#4 SPB',
     ]);
+    // Of the first one, the user has typed it; the last one has two.
+    expect(table.value!.map(({ taxonName }) => taxonName?.id)).toEqual([1, 80, undefined]);
   });
 
   it.each([

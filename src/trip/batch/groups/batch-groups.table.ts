@@ -18,7 +18,7 @@ import { AcquisitionLevelCodes } from '@core/model/model-constants';
 import { MeasurementValues } from '@data/model/measurement-values-utils';
 import { PmfmColumnComponent } from '@data/measurement/pmfm-column.component';
 import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
-import { TaxonGroup } from '@referential/model/taxon';
+import { TaxonGroup, TaxonName } from '@referential/model/taxon';
 import { InMemoryEntitiesService } from '@shared/table/in-memory-entities.service';
 import { ColumnItem } from '@shared/table/table-columns';
 import { NEW_ROW_ID, TableElement } from '@shared/table/table-element';
@@ -545,9 +545,14 @@ export class BatchGroupsTable extends BaseBatchesTable<BatchGroup> implements On
   private async addMissing(taxonGroups: TaxonGroup[]): Promise<void> {
     if (this.hasUnsavedRows) await this.save();
     const groups = this.value ?? [];
-    const missing = withoutPresent(taxonGroups, groups).map((taxonGroup) =>
-      BatchGroup.fromObject({ taxonGroup: ReferentialRef.fromObject(taxonGroup) }),
-    );
+    const missing = withoutPresent(taxonGroups, groups).map((taxonGroup) => {
+      // As when the species is chosen by hand.
+      const onlyName = this.showTaxonNameColumn && TaxonName.onlyOneOf(taxonGroup.taxonNames);
+      return BatchGroup.fromObject({
+        taxonGroup: ReferentialRef.fromObject(taxonGroup),
+        taxonName: onlyName || undefined,
+      });
+    });
     if (!missing.length) return;
     for (const group of missing) {
       await this.onNewEntity(group);
