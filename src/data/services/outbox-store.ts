@@ -1,7 +1,7 @@
 import { inject, Injectable } from '@angular/core';
 import { catchError, map, Observable, of, startWith, switchMap, throwError } from 'rxjs';
 import { AccountService } from '@core/account/account.service';
-import { AppError, appError, ErrorCodes, isNil, Turns } from '@core/functions';
+import { AppError, appError, ErrorCodes, isNil, isNotNil, Turns } from '@core/functions';
 import { GraphqlTransport } from '@core/graphql/graphql-transport';
 import { personToString, PlainObject } from '@core/model';
 import { EntitiesStorage, StoreChange } from '@core/storage/entities-storage';
@@ -96,6 +96,16 @@ export class OutboxStore {
   /** By the number that the server has given. */
   async findSent(type: string, id: number): Promise<Waiting | undefined> {
     return (await this.findMine((entry) => entry.type === type && entry.sent?.id === id)).at(-1);
+  }
+
+  /** What lies above a record that waits, as it was read last. After a logout at sea, nothing else is left of it. */
+  async findParent(type: string, id: number): Promise<PlainObject | undefined> {
+    const entries = await this.findMine((entry) => {
+      const name = parentOf(entry.type, entry.record);
+      return name?.type === type && name.id === id;
+    });
+    const parents = entries.map(({ parent }) => parent).filter(isNotNil);
+    return parents.sort((a, b) => dateOf(a).localeCompare(dateOf(b))).at(-1);
   }
 
   /** Also what was deleted, as long as the server may have it. */

@@ -175,8 +175,9 @@ export class Outbox {
       const found = await read(id);
       return found && sent ? newestOf({ ...entry!, sent }, found) : found;
     } catch (error) {
-      if (!sent || this.network.online) throw error;
-      return sent;
+      const last = sent ?? (await this.store.findParent(type, id));
+      if (!last || this.network.online) throw error;
+      return last as R;
     }
   }
 

@@ -29,6 +29,7 @@ import { FORM_PATIENCE_MS } from '@data/services/form-patience';
 import { Outbox } from '@data/services/outbox';
 import { OutboxMessages } from '@data/services/outbox-messages';
 import { BUSY_MS } from '@data/services/sending-journal';
+import { TRASH_KEEPER } from '@data/services/trash-keeper';
 import { PeerFixture } from '@referential/services/peer-fixture';
 import { ObservedLocation } from '@trip/model/observed-location';
 import { Operation } from '@trip/model/operation';
@@ -136,6 +137,21 @@ describe.each([null, 'identity'])('TripService, answers: %s', (shortAnswers) => 
     again.comments = 'third';
     expect((await trips.save(again)).id).toBe(sent.id);
     expect((await onServer('2026-10-01')).map(({ comments }) => comments)).toEqual(['third']);
+  }, 60_000);
+
+  it('is there at sea for who has added an operation, also after a logout', async () => {
+    const id = 7;
+    await start([{ provide: TRASH_KEEPER, useValue: async () => TripTrashKeeper }]);
+    const trip = (await trips.load(id))!;
+    await setOffline(true);
+    await operations.save(newOperation(trip, 1));
+    // What was read went with a logout.
+    await start();
+    await setOffline(true);
+    await peer.set({ failures: Array(9).fill({}) });
+    expect((await trips.load(id))!.gears).toHaveLength(trip.gears!.length);
+    const { data } = await firstValueFrom(trips.watchAll(0, 20, null, null, {}));
+    expect(data.map((each) => each.id)).toEqual([id]);
   }, 60_000);
 
   describe('that got no answer when it was sent', () => {
