@@ -283,6 +283,13 @@ export class Outbox {
     return id && (await this.findNumber(type, id)) > 0 ? id : undefined;
   }
 
+  /** How others know who has recorded what waits on this device for that person alone. */
+  async findOtherOwner(type: string, id: number): Promise<string | undefined> {
+    const entries = (await this.store.isAvailable()) ? await this.store.findOfOthers() : [];
+    const entry = entries.find((each) => each.type === type && each.record.id === id);
+    return entry && (entry.ownerName ?? '?');
+  }
+
   /** What changes here when a record of the device is deleted there: it never leaves, or is looked for on the server. */
   async findDeletionOf(type: string, id: number): Promise<StoreChange[]> {
     return this.store.findDeletion(type, id);

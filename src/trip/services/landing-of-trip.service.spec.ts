@@ -36,8 +36,8 @@ describe('The trip of a landing', () => {
   }, 60_000);
 
   /** As after a restart of the application, or in another tab. */
-  async function start(providers: Provider[] = []): Promise<void> {
-    await peer.open('user@example.org', storage, [
+  async function start(providers: Provider[] = [], user = 'user@example.org'): Promise<void> {
+    await peer.open(user, storage, [
       { provide: COURIER_LOADERS, useValue: APP_COURIERS },
       ...providers,
     ]);
@@ -103,6 +103,24 @@ describe('The trip of a landing', () => {
     await setOffline(true);
     expect(await TestBed.inject(LandingOfTrip).findTripId(landing.id!)).toBe(sent.id);
     expect(await findAll()).toEqual([sent.id]);
+  }, 60_000);
+
+  it('goes to no other landing of its vessel when somebody else sends it from the same device', async () => {
+    const visit = await saveVisit();
+    await saveLanding(visit);
+    await setOffline(true);
+    const landing = await saveLanding(visit);
+    const trip = await saveTrip(visit, landing);
+    const send = () => TestBed.inject(TripService).synchronizeById(trip.id!);
+    await start([], 'supervisor@example.org');
+    await expect(send()).rejects.toMatchObject({
+      message: 'TRIP.ERROR.LANDING_OF_OTHER',
+      messageParams: { name: 'Le Bris Maëlle' },
+    });
+    await start();
+    const sent = await send();
+    const sentId = await TestBed.inject(Outbox).findNumber(Landing.TYPENAME, landing.id!);
+    expect((await TestBed.inject(LandingService).load(sentId))!.tripId).toBe(sent!.id);
   }, 60_000);
 
   it.each([

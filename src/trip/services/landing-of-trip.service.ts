@@ -1,8 +1,9 @@
 import { inject, Injectable } from '@angular/core';
-import { isNil, isNotNil } from '@core/functions';
+import { AppError, isNil, isNotNil } from '@core/functions';
 import { EntitySource, PlainObject, SAVE_LOCALLY_AS_OBJECT_OPTIONS } from '@core/model';
 import { NetworkService } from '@core/network/network.service';
 import { EntitiesStorage } from '@core/storage/entities-storage';
+import { DataErrorCodes } from '@data/model/data-error-codes';
 import { Outbox } from '@data/services/outbox';
 import { Landing } from '@trip/model/landing';
 import { ObservedLocation } from '@trip/model/observed-location';
@@ -10,6 +11,12 @@ import { Trip } from '@trip/model/trip';
 import { LandingCourier } from './landing-courier.service';
 import { LandingService } from './landing.service';
 import { TripOfLanding } from './trip-of-landing.service';
+
+/** Trips of the device are there for whoever logs in, but a landing leaves in the name of its recorder. */
+const LANDING_OF_OTHER: AppError = {
+  code: DataErrorCodes.UP_TO_USER,
+  message: 'TRIP.ERROR.LANDING_OF_OTHER',
+};
 
 /**
  * Keeps a landed trip of the device and its landing together. They name each other, else the list of landings would offer
@@ -108,6 +115,8 @@ export class LandingOfTrip {
     const id = trip.landing!.id!;
     const sentId = await this.outbox.findNumber(Landing.TYPENAME, id);
     if (sentId >= 0) return sentId;
+    const name = await this.outbox.findOtherOwner(Landing.TYPENAME, id);
+    if (name) throw { ...LANDING_OF_OTHER, messageParams: { name } };
     const isWaiting = !!(await this.outbox.load(Landing.TYPENAME, id));
     return isWaiting ? undefined : this.findForgotten(trip);
   }
