@@ -91,14 +91,16 @@ export function withWaiting<R extends object>(
 ): R[] {
   const shown = entries.filter(({ sent }) => offline || !sent);
   const newest = new Map(shown.toSorted(byAge).map((entry) => [contentOf(entry).id, entry]));
-  const created = shown.filter(({ record }) => record.id < 0).map((entry) => contentOf(entry).id);
   const listed = new Set(rows.map(numberOf));
-  const added = created.filter((id) => !listed.has(id)).map((id) => contentOf(newest.get(id)!));
+  // Without any row, the list was never read: those that were changed are all that there is, too.
+  const isAdded = ({ record }: Waiting<R>) => record.id < 0 || !rows.length;
+  const added = new Set(shown.filter(isAdded).map((entry) => contentOf(entry).id));
   const changed = rows.map((row) => {
     const entry = newest.get(numberOf(row)!);
     return entry ? newestOf(entry, row) : row;
   });
-  return [...added, ...changed];
+  const missing = [...added].filter((id) => !listed.has(id));
+  return [...missing.map((id) => contentOf(newest.get(id)!)), ...changed];
 }
 
 export function numberOf(record: object): number | undefined {

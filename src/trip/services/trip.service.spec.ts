@@ -139,12 +139,13 @@ describe.each([null, 'identity'])('TripService, answers: %s', (shortAnswers) => 
     expect((await onServer('2026-10-01')).map(({ comments }) => comments)).toEqual(['third']);
   }, 60_000);
 
-  it('is there at sea for who has added an operation, also after a logout', async () => {
+  it('is there at sea with the operation that was changed there, also after a logout', async () => {
     const id = 7;
     await start([{ provide: TRASH_KEEPER, useValue: async () => TripTrashKeeper }]);
     const trip = (await trips.load(id))!;
+    const [haul] = (await operations.loadAllByTrip({ tripId: id }, { fullLoad: true })).data;
     await setOffline(true);
-    await operations.save(newOperation(trip, 1));
+    await operations.save(Object.assign(haul, { comments: 'mine' }));
     // What was read went with a logout.
     await start();
     await setOffline(true);
@@ -152,6 +153,8 @@ describe.each([null, 'identity'])('TripService, answers: %s', (shortAnswers) => 
     expect((await trips.load(id))!.gears).toHaveLength(trip.gears!.length);
     const { data } = await firstValueFrom(trips.watchAll(0, 20, null, null, {}));
     expect(data.map((each) => each.id)).toEqual([id]);
+    const hauls = await firstValueFrom(operations.watchAllByTrip({ tripId: id }));
+    expect(hauls.data.map(({ comments }) => comments)).toEqual(['mine']);
   }, 60_000);
 
   describe('that got no answer when it was sent', () => {
