@@ -123,7 +123,7 @@ export class PersonService
     });
   }
 
-  /** Replaces the persons on the device by all who may record data. */
+  /** Replaces the persons on the device by all who can be chosen as observers. */
   async executeImport(progression: BehaviorSubject<number>, options?: JobOptions): Promise<void> {
     console.info(`${this._logPrefix} Importing persons...`);
     const { SUPERVISOR, USER, GUEST } = UserProfileLabels;
