@@ -2,8 +2,8 @@ import { Status, type Context, type Profile } from './context';
 import { Codes, codedError } from './errors';
 
 /**
- * Who may use an operation. ANYONE needs no login, ACCOUNT an account of any profile, which must not be disabled to write. What is not named here
- * is open for reading to every profile, and for writing to administrators.
+ * Who may use an operation. ANYONE needs no login, ACCOUNT an account of any profile, which must not be disabled to write.
+ * What is not named here is open for reading to every profile, and for writing to administrators.
  */
 const RIGHTS: Record<string, Profile | 'ANYONE' | 'ACCOUNT'> = {
   authChallenge: 'ANYONE',
