@@ -48,8 +48,7 @@ const TAB_SHOWN = Symbol();
 
 /**
  * Base of pages and components made of tabs. Mirrors the selected tab in the address, and asks before unsaved changes are
- * lost; the page's route needs the guard
- * `confirmUnsavedChanges` for that. Loading and saving are up to the subclass.
+ * lost; the page's route needs the guard `confirmUnsavedChanges` for that. Loading and saving are up to the subclass.
  */
 @Directive()
 export abstract class AppTabEditor extends CompositeForm implements LeavablePage, OnInit {
