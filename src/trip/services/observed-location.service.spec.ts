@@ -49,9 +49,9 @@ describe.each([null, 'identity'])('Observed locations, answers: %s', (shortAnswe
   }, 60_000);
 
   /** As after a restart of the application. */
-  async function start(): Promise<void> {
+  async function start(user = 'supervisor@example.org'): Promise<void> {
     await peer.set({ lostAnswers: [], failures: [], shortAnswers });
-    await peer.open('supervisor@example.org', storage);
+    await peer.open(user, storage);
     service = TestBed.inject(ObservedLocationService);
     landings = TestBed.inject(LandingService);
     entities = TestBed.inject(EntitiesStorage);
@@ -473,9 +473,25 @@ describe.each([null, 'identity'])('Observed locations, answers: %s', (shortAnswe
     await saveChanged({ comments: 'Sun' });
     await expect(saveChanged(at('07'))).rejects.toMatchObject({
       ...named,
-      message: 'OBSERVED_LOCATION.ERROR.TRIP_VALIDATED',
+      message: 'OBSERVED_LOCATION.ERROR.TRIP_LOCKED',
     });
     expect(await hours()).toEqual(['06', '05', '06']);
+  }, 60_000);
+
+  it('keep their visit at its date when another department has recorded their trip', async () => {
+    await start('user@example.org');
+    const record = await service.save(newRecord('2026-10-27'));
+    const landing = await landings.save(newLanding(record, 3));
+    await start();
+    const trip = Object.assign(newLandedTrip(record), { landing: Landing.fromObject(landing) });
+    await TestBed.inject(TripService).save(trip, { withLanding: true });
+    await start('user@example.org');
+    const seen = (await service.load(record.id!))!;
+    const moved = Object.assign(seen, { startDateTime: record.startDateTime!.add(1, 'hour') });
+    await expect(service.save(moved)).rejects.toMatchObject({
+      message: 'OBSERVED_LOCATION.ERROR.TRIP_LOCKED',
+    });
+    expect((await service.load(record.id!))!.startDateTime).toEqual(record.startDateTime);
   }, 60_000);
 
   it.each([{ lostAnswers: ['saveLandings'] }, { failures: [{ operation: 'saveLandings' }] }])(

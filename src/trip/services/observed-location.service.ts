@@ -54,9 +54,9 @@ type WaitingRecord = PlainObject & { id?: number };
 
 const NO_CHILDREN = new Set<string>();
 
-const TRIP_VALIDATED = tripError(
+const TRIP_LOCKED = tripError(
   'SAVE_OBSERVED_LOCATION_ERROR',
-  'OBSERVED_LOCATION.ERROR.TRIP_VALIDATED',
+  'OBSERVED_LOCATION.ERROR.TRIP_LOCKED',
 );
 const LEFT_BEHIND = tripError(
   'UPDATE_OBSERVED_LOCATION_CHILDREN_DATE_ERROR',
@@ -239,10 +239,13 @@ export class ObservedLocationService
     return (await this.waitingFor(id)).filter(({ type }) => type === Landing.TYPENAME);
   }
 
-  /** Those whose trip was validated: the server leaves them as they are. */
+  /** Those whose trip was validated, or is another department's: the server leaves them as they are. */
   private async findLocked(landings: Landing[]): Promise<Landing[]> {
-    const isLocked = async ({ tripId }: Landing) =>
-      isNotNil(tripId) && tripId >= 0 && !!(await this.tripSender.read(tripId))?.validationDate;
+    const isLocked = async ({ tripId }: Landing) => {
+      const isSent = isNotNil(tripId) && tripId >= 0;
+      const trip = isSent && Trip.fromObject(await this.tripSender.read(tripId));
+      return !!trip && (!!trip.validationDate || !this.programs.canUserWrite(trip));
+    };
     const locked = await Promise.all(landings.map(isLocked));
     return landings.filter((_landing, index) => locked[index]);
   }
@@ -250,7 +253,7 @@ export class ObservedLocationService
   /** Before anything moves. What can't be found out now is told once the record has arrived. */
   private async requireFreeLandings(record: ObservedLocation): Promise<void> {
     const locked = this.findFollowing(record).then((landings) => this.findLocked(landings));
-    this.refuseLocked(await locked.catch(() => []), TRIP_VALIDATED);
+    this.refuseLocked(await locked.catch(() => []), TRIP_LOCKED);
   }
 
   private refuseLocked(landings: Landing[], error: AppError): void {
