@@ -83,6 +83,7 @@ export class FakeConnection {
         useValue: {
           ready: async () => settings,
           apply: async (changes: LocalSettings) => void Object.assign(settings, changes),
+          hasOfflineFeature: () => !!settings.offlineFeatures?.length,
         },
       },
       {

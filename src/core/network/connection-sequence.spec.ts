@@ -32,6 +32,7 @@ describe('Going offline and coming back', () => {
 
   async function start(platforms: string[] = []): Promise<void> {
     connection.platforms = platforms;
+    connection.settings.offlineFeatures = [{ name: 'trips' }];
     TestBed.configureTestingModule({ providers: [provideHttpClient(), connection.providers()] });
     graphql = TestBed.inject(GraphqlService);
     network = TestBed.inject(NetworkService);

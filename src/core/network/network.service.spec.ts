@@ -331,8 +331,9 @@ describe('NetworkService', () => {
     expect(network.online).toBe(true);
   });
 
-  it('leaves a phone offline until its user asks', async () => {
+  it('leaves a phone that is prepared for it offline until its user asks', async () => {
     connection.platforms = ['mobile'];
+    connection.settings.offlineFeatures = [{ name: 'trips' }];
     create();
     await network.start();
     connection.changeDevice('none');
@@ -341,6 +342,30 @@ describe('NetworkService', () => {
     expect(network.offline).toBe(true);
     expect(connection.probes).toBe(0);
     expect(await network.tryOnline({ showLoadingToast: false })).toBe(true);
+  });
+
+  it.each([
+    [
+      'its connection',
+      () => connection.changeDevice('none'),
+      () => connection.changeDevice('wifi'),
+    ],
+    [
+      'its server',
+      () => connection.servers.clear(),
+      () => connection.servers.set('http://node', '2.0.0'),
+    ],
+  ])('brings a phone without data of its own back with %s', async (_lost, lose, find) => {
+    connection.platforms = ['mobile'];
+    create();
+    await network.start();
+    lose();
+    void network.checkPeer();
+    await vi.advanceTimersByTimeAsync(1_800_000);
+    expect(network.offline).toBe(true);
+    find();
+    await vi.advanceTimersByTimeAsync(600_000);
+    expect(network.online).toBe(true);
   });
 
   it('reads resources of the peer', async () => {

@@ -395,13 +395,12 @@ export class NetworkService {
   /** The peer stays known: it is where the application comes back to. */
   private halt(): void {
     this.isStarted = false;
-    if (this.mobile && this.offline) this.stopRefreshTimer();
+    if (this.isLeftToUser && this.offline) this.stopRefreshTimer();
   }
 
   private loseDeviceConnection(): void {
-    // On a phone, whose connection comes and goes, the user decides when to go online again.
-    this.forcedOffline = this.mobile;
-    const message = this.mobile ? 'NETWORK.INFO.OFFLINE_HELP' : 'NETWORK.INFO.OFFLINE';
+    this.forcedOffline = this.isLeftToUser;
+    const message = this.isLeftToUser ? 'NETWORK.INFO.OFFLINE_HELP' : 'NETWORK.INFO.OFFLINE';
     this.tellOffline(message);
     this.halt();
   }
@@ -450,9 +449,17 @@ export class NetworkService {
     return isOnline;
   }
 
-  /** Whoever has chosen to work offline says when that ends, and so does the user of a phone. */
+  /** Whoever has chosen to work offline says when that ends. */
   private get staysOffline(): boolean {
-    return this.isOfflineChosen || (this.mobile && this.offline);
+    return this.isOfflineChosen || (this.isLeftToUser && this.offline);
+  }
+
+  /**
+   * On a phone, whose connection comes and goes, the user decides when to go online again. One that was not prepared for
+   * work without network has nothing to choose from until then.
+   */
+  private get isLeftToUser(): boolean {
+    return this.mobile && this.settings.hasOfflineFeature();
   }
 
   private async refresh(): Promise<void> {
