@@ -180,6 +180,11 @@ describe('ProgramRefService', () => {
     // No group of this number: the search goes on without it.
     const others = await service.suggestTaxonNames('Solea solea', { taxonGroupId: 9999 });
     expect(others.data.map(({ name }) => name)).toEqual(['Solea solea']);
+    // A field tells by the total that its list goes on.
+    expect(await service.suggestTaxonNames('*', {})).toMatchObject({
+      data: { length: 30 },
+      total: 52,
+    });
   });
 
   it('shares one subscription of a program, and starts a new one after the last listener', async () => {

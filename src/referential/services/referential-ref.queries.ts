@@ -36,6 +36,19 @@ export const ReferentialRefQueries = {
     }
     ${ReferentialFragments.fullTaxonName}
   `,
+  /** The server has no count of these: their numbers tell it. */
+  loadTaxonNamesWithTotal: gql`
+    query TaxonNamesWithTotal(${PAGE_PARAMETERS}, $filter: TaxonNameFilterVOInput) {
+      data: taxonNames(${PAGE_ARGUMENTS}, filter: $filter) {
+        ...FullTaxonNameFragment
+      }
+      all: taxonNames(offset: 0, size: 1000, filter: $filter) {
+        id
+        entityName
+      }
+    }
+    ${ReferentialFragments.fullTaxonName}
+  `,
   lastUpdateDate: gql`
     query LastUpdateDate {
       lastUpdateDate

@@ -148,7 +148,7 @@ export class ReferentialRefService
           ...page,
           filter: TaxonNameRefFilter.searchFilter(filter),
         })
-      : await this.queryTaxonNames(page, filter, options?.fetchPolicy ?? 'cache-first');
+      : await this.queryTaxonNames(page, filter, options);
     const { data, total = data.length } = modelsOrPlain(TaxonName, result, options);
     return { data, total };
   }
@@ -157,13 +157,10 @@ export class ReferentialRefService
     value: unknown,
     filter?: TaxonNameRefFilter | null,
   ): Promise<LoadResult<TaxonName>> {
-    return suggestReferences(value, (size, searchText) =>
-      this.loadAllTaxonNames(0, size, null, null, {
-        ...filter,
-        entityName: 'TaxonName',
-        searchText,
-      }),
-    );
+    return suggestReferences(value, (size, searchText) => {
+      const searched = { ...filter, entityName: 'TaxonName', searchText };
+      return this.loadAllTaxonNames(0, size, null, null, searched, { withTotal: true });
+    });
   }
 
   /** When reference data last changed on the server; nothing when it doesn't answer. */
@@ -269,7 +266,7 @@ export class ReferentialRefService
   ): Promise<LoadResult<object>> {
     if (filter.entityName === 'TaxonName') {
       const page = listQueryVariables(offset, size, 'id', 'asc');
-      const { data } = await this.queryTaxonNames(page, filter, 'no-cache');
+      const { data } = await this.queryTaxonNames(page, filter, { fetchPolicy: 'no-cache' });
       return { data: data ?? [] };
     }
     return this.referentials.loadAll(offset, size, 'id', 'asc', filter, {
@@ -279,17 +276,21 @@ export class ReferentialRefService
     });
   }
 
-  private queryTaxonNames(
+  private async queryTaxonNames(
     page: ListQueryVariables,
     filter: TaxonNameRefFilter,
-    fetchPolicy: FetchPolicy,
+    { withTotal = false, fetchPolicy = 'cache-first' }: ReferentialReadOptions = {},
   ): Promise<ListResult<EntitySource<TaxonName>>> {
-    return this.graphql.query({
-      query: ReferentialRefQueries.loadTaxonNames,
+    const { loadTaxonNames, loadTaxonNamesWithTotal } = ReferentialRefQueries;
+    const { data, all } = await this.graphql.query<
+      ListResult<EntitySource<TaxonName>> & { all?: unknown[] }
+    >({
+      query: withTotal ? loadTaxonNamesWithTotal : loadTaxonNames,
       variables: { ...page, filter: taxonNameFilterInput(filter) },
       fetchPolicy,
       error: referentialError('LOAD_REFERENTIAL_ERROR'),
     });
+    return { data, total: all?.length };
   }
 
   private readsLocally(options: { fetchPolicy?: FetchPolicy } | undefined): boolean {
