@@ -50,8 +50,7 @@ interface KeepOptions {
 
 /**
  * What the outbox has on the device: what waits, and what was sent last, since open pages still have its former number.
- * Entries of another user or server are there, too:
- * their users are named, but nobody else reads or sends them.
+ * Entries of another user or server are there, too: their users are named, but nobody else sends them.
  */
 @Injectable({ providedIn: 'root' })
 export class OutboxStore {
