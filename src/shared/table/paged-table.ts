@@ -567,10 +567,12 @@ export abstract class PagedTable<T extends Entity, F = unknown>
     pageIndex: number;
     isSorted: boolean;
   }): Promise<void> {
-    const isAllowed = await this.saveBeforeAction('sort').catch((error) => {
+    let isAllowed = false;
+    try {
+      isAllowed = await this.saveBeforeAction('sort');
+    } catch (error) {
       console.error('[table] Could not sort or change the page', error);
-      return false;
-    });
+    }
     // The paginator has turned by itself, whatever the rows do.
     this.showPage(isAllowed ? change.pageIndex : this.pageIndex);
     if (!isAllowed) return;
