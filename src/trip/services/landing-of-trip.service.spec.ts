@@ -222,6 +222,21 @@ describe('The trip of a landing', () => {
     60_000,
   );
 
+  it('arrives alone when others have deleted the landing before it was sent', async () => {
+    const visit = await saveVisit();
+    const landing = await saveLanding(visit);
+    await setOffline(true);
+    const { id } = await saveTrip(visit, landing);
+    const mine = storage;
+    storage = new FakeStorage();
+    await start();
+    await TestBed.inject(LandingService).delete(landing);
+    storage = mine;
+    await start();
+    const sent = await TestBed.inject(TripService).synchronizeById(id!);
+    expect(sent).toMatchObject({ observedLocationId: visit.id, controlDate: expect.anything() });
+  }, 60_000);
+
   it('can be recorded in a second tab, too', async () => {
     const providers = [{ provide: TAB_LOCKS, useValue: new FakeLocks() }];
     await start(providers);

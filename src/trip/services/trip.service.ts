@@ -227,9 +227,12 @@ export class TripService
     const landingId = parent && trip.landing?.id;
     const sentId = isNil(landingId) ? undefined : await this.landingOfTrip.findSentId(trip);
     if (isNotNil(landingId) && isNil(sentId)) return false;
+    const hasLostLanding =
+      isNotNil(sentId) && (await this.outbox.isDeleted(Landing.TYPENAME, sentId));
     await this.entities.update<PlainObject>(id, this.typeName, (latest) => {
       // What was caught and sold counts all the same.
       if (!parent) return { ...latest, observedLocationId: undefined, landing: undefined };
+      if (hasLostLanding) return { ...latest, landing: undefined };
       const landing = latest['landing'] as PlainObject | undefined;
       return sentId === landingId ? undefined : { ...latest, landing: { ...landing, id: sentId } };
     });
