@@ -27,7 +27,10 @@ async function addVessel(page: Page, place: number): Promise<string> {
   await expect(choice).toHaveCount(0);
   const row = calendar(page).getByRole('row').last();
   const name = await row.getByRole('cell').nth(1).innerText();
+  const warning = calendar(page).getByText('Still without activity');
+  await expect(warning).toContainText(name.split(' - ')[0]);
   await addActivity(page, row);
+  await expect(warning).toHaveCount(0);
   return name.split(' - ')[1];
 }
 

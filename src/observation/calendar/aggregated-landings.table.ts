@@ -130,6 +130,12 @@ export class AggregatedLandingsTable
     return (this.filter?.observedLocationId ?? 0) < 0;
   }
 
+  /** The server lists no vessel without activity. */
+  protected get idleVessels(): string {
+    const idle = this.vessels.filter(({ vesselActivities }) => !vesselActivities.length);
+    return idle.map(({ vesselSnapshot }) => vesselSnapshot?.exteriorMarking).join(', ');
+  }
+
   /** Not before it is known which vessels are there. */
   get canAdd(): boolean {
     return this.canEdit && this.enabled && this.isWithinReach && !!this.calendar.shown;
