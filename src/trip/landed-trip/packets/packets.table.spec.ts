@@ -84,6 +84,16 @@ describe('The table of packets', () => {
     expect(table.value!.map(({ number }) => number).sort()).toEqual([1, 2, 4]);
   });
 
+  it('has no change when its dialog was only looked at', async () => {
+    await show({ parent: TRAWL, rankOrder: 1, number: 1, weight: 1, composition });
+    const [row] = table.dataSource!.rows;
+    const [line] = composition;
+    await compose({ ...table.dataSource!.toEntity(row), composition: [{ ...line, weight: 0.9 }] });
+    expect(table.dirty).toBe(false);
+    await compose({ number: 2 });
+    expect(table.dirty).toBe(true);
+  });
+
   it('keeps the money of sales when the packets hold other species', async () => {
     const { SALE_RANK_ORDER: rank, TOTAL_PRICE: price } = PmfmIds;
     const sold = { saleType: AUCTION, subgroupCount: 4, weight: 8 };

@@ -6,6 +6,7 @@ import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-s
 import { AppInMemoryTable } from '@shared/table/app-in-memory-table';
 import { RESERVED_END_COLUMNS, RESERVED_START_COLUMNS } from '@shared/table/app-table';
 import { InMemoryEntitiesService } from '@shared/table/in-memory-entities.service';
+import { isSameValue } from '@shared/table/same-value';
 import { NEW_ROW_ID, TableElement } from '@shared/table/table-element';
 import { TABLE_IMPORTS } from '@shared/table/table.imports';
 import { isSameParent } from '@trip/model/group-parent';
@@ -91,9 +92,7 @@ export class PacketsTable extends AppInMemoryTable<Packet, PacketFilter> impleme
       () => import('./packet.modal').then((m) => m.PacketModal),
       { componentProps, backdropDismiss: false, cssClass: 'modal-large' },
     );
-    if (!data) return;
-    this.patchRow(row, data);
-    this.updateSaleProducts(row);
+    if (data && this.patchRow(row, data)) this.updateSaleProducts(row);
   }
 
   async openPacketSale(event: Event, row: Row): Promise<void> {
@@ -146,10 +145,17 @@ export class PacketsTable extends AppInMemoryTable<Packet, PacketFilter> impleme
     }
   }
 
-  private patchRow({ validator }: Row, values: Partial<Packet>): void {
+  /** False: they were only looked at. */
+  private patchRow(row: Row, values: Partial<Packet>): boolean {
+    const before = this.dataSource!.toEntity(row);
+    const after = Packet.fromObject({ ...before, ...values });
+    // Dialogs compute more than is stored.
+    if (isSameValue(after.asObject(), before.asObject())) return false;
+    const { validator } = row;
     validator?.patchValue(values);
     validator?.markAsDirty();
     this.markAsDirty();
     this.markForCheck();
+    return true;
   }
 }

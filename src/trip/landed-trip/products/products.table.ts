@@ -12,6 +12,7 @@ import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-s
 import { TaxonGroup } from '@referential/model/taxon';
 import { ProgramRefService } from '@referential/services/program-ref.service';
 import { InMemoryEntitiesService } from '@shared/table/in-memory-entities.service';
+import { isSameValue } from '@shared/table/same-value';
 import { NEW_ROW_ID, TableElement } from '@shared/table/table-element';
 import { TABLE_IMPORTS } from '@shared/table/table.imports';
 import { isSameParent } from '@trip/model/group-parent';
@@ -175,6 +176,9 @@ export class ProductsTable
   }
 
   private setLists(row: Row, lists: Partial<Pick<Product, 'saleProducts' | 'samples'>>): void {
+    const before = this.toEntity(row);
+    // They were only looked at.
+    if (isSameValue({ ...before, ...lists }, { ...before })) return;
     row.validator?.patchValue(lists);
     row.validator?.markAsDirty();
     this.markAsDirty();
