@@ -354,6 +354,35 @@ describe('AppTable', () => {
     },
   );
 
+  it.each(['saves', 'sorts'])(
+    'keeps a row that is added while the table %s, and knows that it is not saved',
+    async (what) => {
+      const { table, service, rows, labels, click, type, stable } = await show();
+      await click(rows()[0]);
+      await type('OTT');
+      let end!: () => void;
+      const { saveAll } = service;
+      service.saveAll = async (entities) => {
+        await new Promise<void>((resolve) => (end = resolve));
+        return saveAll.call(service, entities);
+      };
+      if (what === 'saves') void table.save();
+      else await click(header);
+      await vi.waitFor(() => expect(end).toBeDefined());
+      service.saveAll = saveAll;
+      await click(button('BTN_ADD'));
+      await type('new');
+      expect(table.confirmEditCreate()).toBe(true);
+      end();
+      await stable();
+      await stable();
+      expect(labels()).toContain('new');
+      expect([table.dirty, service.saved]).toEqual(
+        what === 'saves' ? [true, [['OTT']]] : [false, [['OTT'], ['new']]],
+      );
+    },
+  );
+
   it('leaves no record on the server when a new row is deleted before it was saved', async () => {
     const { service, rows, click, type, labels } = await show();
     await click(button('BTN_ADD'));

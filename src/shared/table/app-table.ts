@@ -399,14 +399,17 @@ export abstract class AppTable<T extends Entity, F = unknown> extends PagedTable
     const dataSource = this.requireDataSource();
     const saved = await dataSource.save();
     if (saved) this.renewSelection((row) => dataSource.getRow(row.id));
-    if (!dataSource.refusesSave) this.markAsPristine();
+    // Rows may have been added meanwhile.
+    if (!dataSource.refusesSave && !dataSource.hasUnsavedRows) this.markAsPristine();
     return saved;
   }
 
   /** False when something is left to save: the reason is shown above the list. */
   protected async savePending(): Promise<boolean> {
     try {
-      await this.save();
+      const isSaved = await this.save();
+      // What was typed meanwhile would go with the rows.
+      if (isSaved && this.hasUnsavedRows) return await this.savePending();
       return !this.dataSource?.refusesSave;
     } catch {
       return false;
