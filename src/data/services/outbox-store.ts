@@ -5,6 +5,7 @@ import { AppError, appError, ErrorCodes, isNil, isNotNil, Turns } from '@core/fu
 import { GraphqlTransport } from '@core/graphql/graphql-transport';
 import { personToString, PlainObject } from '@core/model';
 import { EntitiesStorage, StoreChange } from '@core/storage/entities-storage';
+import { LOCAL_STORAGE_TYPE_POLICIES } from '@core/storage/entity-store-policy';
 import { NO_LONGER_ON_DEVICE } from '@data/model/data-error-codes';
 import { DeviceRecords, isUnchanged } from './device-records';
 import { TrashNote } from './device-trash';
@@ -29,7 +30,9 @@ import { CHANGED } from './refusal';
 import { SentNumbers } from './sent-numbers';
 
 const STORE = { entityName: 'Waiting' };
-const KEPT_SENDINGS = 200;
+/** Of each type. */
+const KEPT_WHOLE = 200;
+const KEPT_ROWS = 2000;
 const LOOKS_ALIKE = appError('UNKNOWN_ERROR', 'NETWORK.ERROR.LOOKS_ALIKE');
 
 type Accepts = (entry: Waiting) => boolean;
@@ -59,6 +62,7 @@ export class OutboxStore {
   private readonly accounts = inject(AccountService);
   private readonly numbers = inject(SentNumbers);
   private readonly records = inject(DeviceRecords);
+  private readonly policies = inject(LOCAL_STORAGE_TYPE_POLICIES, { optional: true });
   private readonly changes = new Turns();
 
   constructor() {
@@ -338,10 +342,9 @@ export class OutboxStore {
           // Its user may have sent it while it was looked for.
           toComplete: (latest ?? entry).toComplete && (isAsAsked || 'changed'),
         };
-        const save = renameAll([arrived, ...others], numbers);
         return [
           ...(await this.numbers.add(numbers, owner)),
-          { ...STORE, save, delete: await this.findOldest() },
+          await this.changeWith([arrived, ...others], numbers),
           ...departure.others,
         ];
       });
@@ -412,8 +415,9 @@ export class OutboxStore {
 
   forget(type: string, ids: number[]): Promise<unknown> {
     return this.changes.take(async () => {
-      const entries = await this.findMine(
-        (entry) => entry.type === type && !!entry.sent && ids.includes(entry.sent.id),
+      const entries = await this.findListed(
+        (entry) =>
+          this.isMine(entry) && entry.type === type && !!entry.sent && ids.includes(entry.sent.id),
       );
       await this.storage.deleteMany(
         entries.map(({ id }) => id!),
@@ -533,14 +537,28 @@ export class OutboxStore {
   ): Promise<void> {
     await this.storage.saveTogether(async () => [
       ...(await this.numbers.add(numbers, owner)),
-      { ...STORE, save: renameAll(entries, numbers), delete: await this.findOldest() },
+      await this.changeWith(entries, numbers),
     ]);
   }
 
-  private async findOldest(): Promise<number[]> {
-    const sent = await this.findAll((entry) => !!entry.sent && !entry.toComplete);
-    const newestFirst = sent.sort((a, b) => dateOf(b.sent!).localeCompare(dateOf(a.sent!)));
-    return newestFirst.slice(KEPT_SENDINGS).map(({ id }) => id!);
+  /** Of what was sent longer ago, only rows stay: without network, no other list may have them. */
+  private async changeWith(entries: Waiting[], numbers: Numbers): Promise<StoreChange> {
+    const sent = await this.findListed((entry) => !!entry.sent && !entry.toComplete);
+    const types = [...new Set(sent.map(({ type }) => type))];
+    const older = types.map((type) =>
+      newestFirst(sent.filter((entry) => entry.type === type)).slice(KEPT_WHOLE),
+    );
+    const rows = older.flatMap((each) => each.slice(0, KEPT_ROWS)).filter(({ isRow }) => !isRow);
+    const oldest = older.flatMap((each) => each.slice(KEPT_ROWS));
+    const save = renameAll([...rows.map((entry) => this.toRow(entry)), ...entries], numbers);
+    return { ...STORE, save, delete: oldest.map(({ id }) => id!) };
+  }
+
+  private toRow({ id, type, owner, record, sent }: Waiting): Waiting {
+    const hidden = this.policies?.[type]?.lightFieldsExcludes ?? [];
+    const shown = (whole: Saved) =>
+      Object.fromEntries(Object.entries(whole).filter(([key]) => !hidden.includes(key))) as Saved;
+    return { id, type, owner, record: shown(record), sent: shown(sent!), isRow: true };
   }
 
   /** Also when somebody else has logged in since it left. */
@@ -552,7 +570,12 @@ export class OutboxStore {
     return this.findAll((entry) => this.isMine(entry) && accepts(entry));
   }
 
-  private async findAll(filter: Accepts): Promise<Waiting[]> {
+  private findAll(accepts: Accepts): Promise<Waiting[]> {
+    return this.findListed((entry) => !entry.isRow && accepts(entry));
+  }
+
+  /** Also what is there only as a row. */
+  private async findListed(filter: Accepts): Promise<Waiting[]> {
     return (await this.storage.loadAll<Waiting>(STORE.entityName, { filter })).data;
   }
 
@@ -593,6 +616,11 @@ function toArrived(latest: Waiting, before: Waiting | undefined, courier: Courie
 /** A form saves its record under another number each time. */
 function noteOf(note: SendingNote, id: number): SendingNote {
   return { ...note, sent: note.sent.map((each) => ({ ...each, id })) };
+}
+
+function newestFirst(sent: Waiting[]): Waiting[] {
+  const dates = new Map(sent.map((entry) => [entry, dateOf(entry.sent!)]));
+  return sent.sort((a, b) => dates.get(b)!.localeCompare(dates.get(a)!));
 }
 
 /** They may name each other. */

@@ -51,6 +51,8 @@ export interface Waiting<R extends object = object> {
   deleted?: true;
   /** As the server has saved it. The record keeps its former number and date. */
   sent?: Saved<R>;
+  /** Sent longer ago: the device has only what lists show of it. */
+  isRow?: true;
   /** By others, before this device had an answer: open pages show an older state. */
   isCorrected?: boolean;
   /** Of what waits: as the server had it last. */

@@ -8,13 +8,13 @@ import { TestBed } from '@angular/core/testing';
 import { firstValueFrom, lastValueFrom, throwError } from 'rxjs';
 import { GRAPHQL_TYPE_POLICIES } from '@core/config/graphql-type-policies';
 import { TRIP_GRAPHQL_TYPE_POLICIES } from '@core/config/trip-config';
-import { GraphqlService } from '@core/graphql/graphql.service';
 import { EntitySource, Referential, ReferentialUtils, StatusIds } from '@core/model';
 import { LocationLevelIds, ParameterLabelGroups, PmfmIds } from '@core/model/model-constants';
 import { NetworkService } from '@core/network/network.service';
 import { LocalSettingsService } from '@core/settings/local-settings.service';
 import { EntitiesStorage } from '@core/storage/entities-storage';
 import { FakeStorage } from '@core/storage/fake-storage';
+import { Outbox } from '@data/services/outbox';
 import { VesselSnapshot } from '@referential/model/vessel-snapshot';
 import { ProgramProperties } from '@referential/model/program-options';
 import { PeerFixture } from '@referential/services/peer-fixture';
@@ -24,6 +24,8 @@ import { ProgramService } from '@referential/services/program.service';
 import { ReferentialRefService } from '@referential/services/referential-ref.service';
 import { ReferentialService } from '@referential/services/referential.service';
 import { VesselSnapshotService } from '@referential/services/vessel-snapshot.service';
+import { Landing } from '@trip/model/landing';
+import { ObservedLocation } from '@trip/model/observed-location';
 import { Operation, OperationSource } from '@trip/model/operation';
 import { Trip } from '@trip/model/trip';
 import { Vessel } from '@vessel/model/vessel';
@@ -186,10 +188,13 @@ describe('Preparing a device for the sea', () => {
     await expect(shown).resolves.toMatchObject({ name: 'An Avel Mor' });
   }, 60_000);
 
-  it('lists the hauls that have left, also when the device has sent many others since', async () => {
+  it('lists hauls and landings that have left, also when the device has sent many others since', async () => {
     const trips = TestBed.inject(TripService);
     const operations = TestBed.inject(OperationService);
+    const visits = TestBed.inject(ObservedLocationService);
+    const landings = TestBed.inject(LandingService);
     await TestBed.inject(NetworkService).setForceOffline(true);
+    const startDateTime = '2026-04-01T06:00:00Z';
     const trip = await trips.save(
       Trip.fromObject({
         program: { id: 1, label: 'SEA-OBS' },
@@ -201,24 +206,49 @@ describe('Preparing a device for the sea', () => {
         gears: [{ rankOrder: 1, gear: { id: 6 } }],
       } as EntitySource<Trip>),
     );
-    const startDateTime = '2026-04-01T06:00:00Z';
-    const physicalGear = trip.gears![0];
-    const haul = { tripId: trip.id, startDateTime, physicalGear } as unknown as OperationSource;
-    await operations.save(Operation.fromObject(haul));
+    const haul = { tripId: trip.id, startDateTime, physicalGear: trip.gears![0] };
+    await operations.save(Operation.fromObject(haul as unknown as OperationSource));
+    const program = { id: 3, label: 'AUCTION' };
+    const visit = await visits.save(
+      ObservedLocation.fromObject({
+        program,
+        location: { id: 17 },
+        startDateTime,
+        observers: [{ id: 2 }],
+      } as EntitySource<ObservedLocation>),
+    );
+    const landing = { program, vesselSnapshot: { id: 1 }, location: { id: 17 } };
+    await landings.save(
+      Landing.fromObject({
+        ...landing,
+        dateTime: startDateTime,
+        observedLocationId: visit.id,
+      } as EntitySource<Landing>),
+    );
     await TestBed.inject(NetworkService).setForceOffline(false);
     const { id: tripId } = await trips.synchronize(trip);
-    const reading = vi.spyOn(TestBed.inject(GraphqlService), 'query');
-    await vi.waitFor(() => expect(reading).toHaveBeenCalled(), 3000);
-    await reading.mock.results[0].value;
-    const entities = TestBed.inject(EntitiesStorage);
-    const { data } = await entities.loadAll<{ id: number }>('Waiting');
-    await entities.deleteMany(
-      data.map(({ id }) => id),
-      { entityName: 'Waiting' },
-    );
+    const { id: observedLocationId } = await visits.synchronize(visit);
+    const others = Array.from({ length: 201 }, (_, i) => ({
+      id: 9000 + i,
+      updateDate: '2099-01-01',
+    }));
+    for (const type of [Operation.TYPENAME, Landing.TYPENAME]) {
+      await TestBed.inject(Outbox).keepAnswers(type, others);
+      await TestBed.inject(Outbox).keepAnswers(type, others);
+    }
     await sail();
-    const listed = await firstValueFrom(operations.watchAllByTrip({ tripId }));
+    const hauls = await firstValueFrom(operations.watchAllByTrip({ tripId }));
+    expect(hauls.data).toHaveLength(1);
+    const listed = await firstValueFrom(
+      landings.watchAllByObservedLocation({ observedLocationId }),
+    );
     expect(listed.data).toHaveLength(1);
+    await expect(operations.load(hauls.data[0].id!)).rejects.toMatchObject({
+      message: 'ERROR.NOT_ON_DEVICE',
+    });
+    await expect(landings.load(listed.data[0].id!)).rejects.toMatchObject({
+      message: 'ERROR.NOT_ON_DEVICE',
+    });
   }, 60_000);
 
   it('asks the browser to keep what is on the device, each time: it refuses pages that are new to it', async () => {

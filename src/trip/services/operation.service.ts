@@ -1,19 +1,15 @@
 import { inject, Injectable } from '@angular/core';
-import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import type { ApolloCache } from '@apollo/client/core';
 import { TranslateService } from '@ngx-translate/core';
 import {
-  buffer,
   catchError,
   combineLatest,
-  debounceTime,
   distinctUntilChanged,
   EMPTY,
   firstValueFrom,
   map,
   Observable,
   of,
-  Subject,
   switchMap,
 } from 'rxjs';
 import { AccountService } from '@core/account/account.service';
@@ -44,7 +40,7 @@ import {
   TableDataService,
 } from '@core/services/data-service';
 import { Outbox } from '@data/services/outbox';
-import { Saved, Waiting, withWaiting } from '@data/services/outbox-waiting';
+import { Waiting, withWaiting } from '@data/services/outbox-waiting';
 import { BatchUtils } from '@trip/model/batch-utils';
 import {
   Operation,
@@ -107,7 +103,6 @@ interface OperationList {
 const TYPE = Operation.TYPENAME;
 const TRIP = 'TripVO';
 const MAX_SIZE = 1000;
-const SENDING_PAUSE_MS = 1000;
 const LIST = 'LoadAll';
 /** All of a trip, in one order for every list: without network, this is what can be read of the server's. */
 const WHOLE_TRIP: ListQuery = {
@@ -145,15 +140,9 @@ export class OperationService
     (cache, saved) => this.insertIntoLists(cache, saved),
   );
 
-  /** Trips with new operations on the server. */
-  private readonly arrivals = new Subject<number>();
-
   constructor() {
     super();
     this.outbox.join(this.courier);
-    this.arrivals
-      .pipe(buffer(this.arrivals.pipe(debounceTime(SENDING_PAUSE_MS))), takeUntilDestroyed())
-      .subscribe((tripIds) => new Set(tripIds).forEach((tripId) => void this.keepList(tripId)));
   }
 
   watchAll(
@@ -204,12 +193,6 @@ export class OperationService
     const data = sources.map((source) => Operation.fromObject(source, options));
     if (options?.computeRankOrder !== false) rankOperations(data);
     return { data, total: data.length };
-  }
-
-  /** What the server has of a trip that was made here. */
-  readArrived(tripId: number): Promise<Saved<OperationSource>[]> {
-    this.arrivals.next(tripId);
-    return this.courier.readAllStored(tripId);
   }
 
   /** Its number on the trip, as long as it is there. */
@@ -448,21 +431,7 @@ export class OperationService
     await this.outbox.forget(TYPE, ids);
   }
 
-  /** At sea, the list that was read last is all there is: the device keeps no more than the latest of what it has sent. */
-  private async keepList(tripId: number): Promise<void> {
-    try {
-      await this.graphql.query({
-        query: OperationQueries.loadAllLight,
-        variables: { ...WHOLE_TRIP, filter: { tripId } },
-        fetchPolicy: 'network-only',
-      });
-    } catch (error) {
-      console.warn(`${this._logPrefix} Cannot read the operations for the time at sea`, error);
-    }
-  }
-
   private insertIntoLists(cache: ApolloCache, saved: OperationSource): void {
-    if (isNotNil(saved.tripId)) this.arrivals.next(saved.tripId);
     const { metier, physicalGear } = saved;
     const gear = metier?.gear ?? physicalGear?.gear;
     const data = { ...saved, metier: metier && { ...metier, gear } } as CachedItem;

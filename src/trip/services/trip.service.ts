@@ -507,7 +507,7 @@ export class TripService
         childCourier: this.operations.courier as unknown as Courier,
         canUserWrite: (record) => this.canUserWrite(toTrip(record as WaitingTrip)),
         prepare: (id) => this.prepare(id),
-        readChildren: (id) => this.operations.readArrived(id),
+        readChildren: (id) => this.operations.courier.readAllStored(id),
         isLike: (sent, stored) => equalDates(startOf(sent), startOf(stored)),
       },
       nameOf: (record) => {
