@@ -1,4 +1,4 @@
-import { expect, test } from './fixtures';
+import { expect, login, test } from './fixtures';
 
 test('shows the label of the server', async ({ page, request, peer }) => {
   const info = await (await request.get('/api/node/info')).json();
@@ -27,4 +27,16 @@ test('works on a server that forbids code within pages', async ({ page }) => {
   expect(await page.evaluate(() => (window as unknown as { refused: string[] }).refused)).toEqual(
     [],
   );
+});
+
+test('logs in at a plain http address, where browsers lack some functions', async ({
+  page,
+  peer,
+}) => {
+  const address = 'http://brenthal.test';
+  await page.route(`${address}/**`, (route) =>
+    route.continue({ url: route.request().url().replace(address, peer.url) }),
+  );
+  await login(page, peer.accounts[2], peer.password, address);
+  await expect(page.getByRole('textbox', { name: 'Email' })).toHaveValue(peer.accounts[2]);
 });

@@ -28,3 +28,8 @@ export function uncapitalizeFirstLetter<N extends null | undefined = never>(
 ): string | N {
   return text ? text.charAt(0).toLowerCase() + text.slice(1) : text;
 }
+
+/** Unlike `crypto.randomUUID`, also for pages of a plain http address. */
+export function uniqueText(): string {
+  return crypto.getRandomValues(new Uint32Array(4)).join('-');
+}

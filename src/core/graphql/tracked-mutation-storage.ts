@@ -1,3 +1,4 @@
+import { uniqueText } from '@core/functions';
 import { KeyValueStorage } from '@core/storage/key-value-storage';
 
 /** Where the device keeps the mutations that no server has accepted yet, as one JSON text. */
@@ -23,7 +24,7 @@ type StoredQuery = TrackedQuery & { run: string };
  * ones, and takes over those of a run that has ended: a mutation is neither erased nor sent by another tab.
  */
 export class TrackedMutationStorage {
-  private readonly run = crypto.randomUUID();
+  private readonly run = uniqueText();
   private lastAccess: Promise<unknown> = Promise.resolve();
 
   constructor(

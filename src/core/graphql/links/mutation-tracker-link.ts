@@ -1,6 +1,7 @@
 import { ApolloLink } from '@apollo/client/link';
 import { Observable, Subject, debounce, race, tap, timer } from 'rxjs';
 import { pageHidden } from '@core/device/page-hidden';
+import { uniqueText } from '@core/functions';
 import { isRefusedRequest } from '../error-mapping';
 import { TrackedMutationStorage, TrackedQuery } from '../tracked-mutation-storage';
 import { Mutation, replaces, serializationKey } from './mutation-record';
@@ -118,7 +119,7 @@ export class MutationTrackerLink extends ApolloLink {
   /** Two mutations of one record share an identifier only when the newer one carries all of the older one. */
   private idFor(mutation: Mutation): string {
     const key = serializationKey(mutation);
-    if (!key) return crypto.randomUUID();
+    if (!key) return uniqueText();
     const last = [...this.entries.values()].findLast(
       (entry) => serializationKey(entry.mutation) === key,
     );
@@ -162,7 +163,7 @@ export class MutationTrackerLink extends ApolloLink {
 }
 
 function toUniqueId(key: string): string {
-  return `${key}#${crypto.randomUUID()}`;
+  return `${key}#${uniqueText()}`;
 }
 
 /** The context is taken before the credentials join it. */
