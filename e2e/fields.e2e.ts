@@ -1,5 +1,5 @@
 import { Locator, Page } from '@playwright/test';
-import { expect, test } from './fixtures';
+import { expect, login, test } from './fixtures';
 
 const ZONES = [
   { timezoneId: 'America/Guadeloupe', instant: '2021-03-04T14:30:00.000Z' },
@@ -129,6 +129,18 @@ test('a point in time stays the same when the device changes its time zone', asy
   await type(page, input(desk), '05/03/2021');
   await expect(input(desk, 1)).toHaveValue('04:30');
   await expectValue(desk, '2021-03-05T09:30:00.000Z');
+});
+
+test('a computer with a touch screen takes a typed date', async ({ page, peer }) => {
+  await page.addInitScript(() => {
+    const matchMedia = window.matchMedia.bind(window);
+    window.matchMedia = (query) => matchMedia(/any-pointer: ?coarse/.test(query) ? 'all' : query);
+  });
+  await login(page, peer.accounts[2], peer.password);
+  await page.goto('/trips/new');
+  const day = input(page.locator('mat-date-time-field').first());
+  await day.fill('04/03/2021');
+  await expect(day).toHaveValue('04/03/2021');
 });
 
 test('a phone picks the day, then the time, which begins at now', async ({ page }) => {

@@ -7,6 +7,7 @@ import {
 import { EnvironmentProviders, provideEnvironmentInitializer, Provider } from '@angular/core';
 import { provideIonicAngular } from '@ionic/angular/provide';
 import { Environment, ENVIRONMENT } from '@core/config/environment';
+import { PLATFORM_TESTS } from '@core/device/touch-interface';
 import { keepBrowserFromSavingItsPage } from './hotkeys/browser-save';
 import { letMaterialPanelsOpenOverIonic } from './modals/overlay-guard';
 import { ProgressInterceptor } from './progress.interceptor';
@@ -18,6 +19,7 @@ export function provideShared(environment: Environment): (Provider | Environment
     { provide: ENVIRONMENT, useValue: environment },
     provideIonicAngular({
       mode: 'md',
+      platform: PLATFORM_TESTS,
       // Also in a browser, whose Back button closes overlays the same way.
       hardwareBackButton: true,
       // Messages hold markup; the kit sanitises it.
