@@ -1,3 +1,4 @@
+import { isNotNil } from '@core/functions';
 import { inTime } from './in-time';
 import { Courier } from './outbox-couriers';
 import { dateOf, numberOf, Saved, toPlain } from './outbox-waiting';
@@ -12,15 +13,18 @@ type Unread = Saved<{ isUnread?: boolean }>;
  * same, and `readUnread` has to follow before it leaves again.
  */
 export async function savedState(courier: Courier, sent: object, answer: object): Promise<Saved> {
+  const isAnswered = isNotNil(numberOf(answer));
   if (isWhole(answer) && courier.isSame(sent, answer)) return toPlain(answer) as Saved;
   try {
     const stored = await inTime(courier.readStored((numberOf(answer) ?? numberOf(sent))!));
     // What others have corrected since has a date by which the next save would undo it.
     const isOwn = !!stored && courier.isSame(sent, stored);
-    if (stored) return toPlain(isOwn ? stored : { ...stored, updateDate: dateOf(answer) }) as Saved;
+    if (stored && (isOwn || isAnswered))
+      return toPlain(isOwn ? stored : { ...stored, updateDate: dateOf(answer) }) as Saved;
   } catch (error) {
     console.warn('[outbox] Cannot read what the server has saved', error);
   }
+  if (!isAnswered) throw UNANSWERED;
   return toPlain({ ...(courier.takeNumbers(sent, answer) as Unread), isUnread: true });
 }
 

@@ -361,8 +361,7 @@ export class ObservedLocationService
       context: { owner },
       error: this.errors.save,
     });
-    if (isNil(saved?.id)) throw this.errors.save;
-    return saved;
+    return { ...saved };
   }
 
   /** How a changed record that waits reaches the server. */
@@ -377,7 +376,7 @@ export class ObservedLocationService
         return stored && this.asObject(stored, SAVE_LOCALLY_AS_OBJECT_OPTIONS);
       },
       takeNumbers: (source, saved) => ({ ...source, ...identityOf(saved as Saved) }),
-      send: async (source, owner) => ({ ...(await this.send(toRecord(source), owner)) }),
+      send: (source, owner) => this.send(toRecord(source), owner),
       findAlike: (source) => this.findAlike(toRecord(source)),
       delete: async (id, owner) => {
         await this.graphql.mutate({

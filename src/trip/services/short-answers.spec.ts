@@ -86,7 +86,8 @@ describe('The answer to a save', () => {
   }, 60_000);
 
   it('can be nothing: the record follows, once, though it is saved again meanwhile', async () => {
-    const visit = await TestBed.inject(ObservedLocationService).save(newVisit());
+    const visits = TestBed.inject(ObservedLocationService);
+    const visit = await visits.save(newVisit());
     const trip = await trips.save(newTrip());
     const operation = Operation.fromObject({
       tripId: trip.id,
@@ -95,23 +96,38 @@ describe('The answer to a save', () => {
       metier: { id: 1 },
     } as unknown as EntitySource<Operation>);
     const landing = newLanding(visit);
-    const second = Object.assign(newTrip(), { departureDateTime: dayjs('2026-11-20T04:00:00Z') });
+    const day = dayjs('2026-11-20T04:00:00Z');
+    const second = Object.assign(newTrip(), { departureDateTime: day });
+    const secondVisit = Object.assign(newVisit(), { startDateTime: day });
     await peer.set({ shortAnswers: 'nothing' });
     for (const comments of ['first', 'second']) {
-      for (const record of [landing, operation, second]) record.comments = comments;
+      for (const record of [landing, operation, second, secondVisit]) record.comments = comments;
       await landings.save(landing);
       await TestBed.inject(OperationService).save(operation);
       await trips.save(second);
+      await visits.save(secondVisit);
     }
     await TestBed.inject(Outbox).sendAll();
     await peer.set({ shortAnswers: null });
-    const day = dayjs('2026-11-20');
     const lists = await Promise.all([
       landings.loadAll(0, 10, 'id', 'asc', { observedLocationId: visit.id }),
       TestBed.inject(OperationService).loadAllByTrip({ tripId: trip.id }),
       trips.loadAll(0, 10, 'id', 'asc', { startDate: day, endDate: day }),
+      visits.loadAll(0, 10, 'id', 'asc', { startDate: day, endDate: day }),
     ]);
     for (const { data } of lists) expect(data.map(({ comments }) => comments)).toEqual(['second']);
+  }, 60_000);
+
+  it("can be nothing for a change that can't be read either: it is looked for before the next one", async () => {
+    const visit = await TestBed.inject(ObservedLocationService).save(newVisit());
+    const landing = await landings.save(newLanding(visit));
+    const failure = { operation: 'Landing', code: 500 };
+    await peer.set({ shortAnswers: 'nothing', failures: [failure, failure] });
+    await landings.save(Object.assign(landing, { comments: 'second' }));
+    await peer.set({ shortAnswers: null, failures: [] });
+    await landings.save(Object.assign(landing, { comments: 'third' }));
+    const { data } = await landings.loadAll(0, 10, 'id', 'asc', { observedLocationId: visit.id });
+    expect(data.map(({ comments }) => comments)).toEqual(['third']);
   }, 60_000);
 
   it('is all that is asked for when it holds the record', async () => {
