@@ -3,7 +3,7 @@ import { isNil } from '@core/functions';
 import { PlainObject } from '@core/model';
 import { EntitiesStorage, StoreChange } from '@core/storage/entities-storage';
 import { Courier } from './outbox-couriers';
-import { Saved, toChange, toConflict, toPlain, Waiting } from './outbox-waiting';
+import { ownerOf, Saved, toChange, toConflict, toPlain, Waiting } from './outbox-waiting';
 import { numberKey, Numbers } from './named-records';
 
 type WithChildren = Saved & PlainObject;
@@ -107,7 +107,7 @@ function departureOf(courier: Courier, entry: Waiting, arrival: Arrival): Depart
     return [numberKey(children.type, id), isDeleted ? 0 : stored.id];
   });
   const toEntry = (record: Saved): Waiting => {
-    return { type: children.type, owner: entry.owner, parentId: sent.id, record };
+    return { ...ownerOf(entry), type: children.type, parentId: sent.id, record };
   };
   const isAdded = ({ id }: Saved) => !left.some((child) => child.id === id);
   return {
@@ -129,14 +129,15 @@ function departureOf(courier: Courier, entry: Waiting, arrival: Arrival): Depart
 
 function entriesOfParent(courier: Courier, entry: Waiting, arrival: Arrival): Waiting[] {
   const { sent, current, isCorrected } = arrival;
-  const { id, type, owner, parentId, note, saves } = entry;
+  const { id, type, parentId, note, saves } = entry;
+  const root = { ...ownerOf(entry), type, parentId };
   const left = withoutChildren(courier, entry.record);
   const latest = withoutChildren(courier, current);
-  const settled: Waiting = { type, owner, parentId, record: left, sent, isCorrected };
+  const settled: Waiting = { ...root, record: left, sent, isCorrected };
   // Nobody knows which try others have corrected.
   const tries = isCorrected ? note!.sent.map((each) => withoutChildren(courier, each)) : [left];
   if (tries.every((each) => isUnchanged(each, latest))) return [{ ...settled, id }];
-  const typed = { id, type, owner, parentId, record: latest, saves };
+  const typed = { ...root, id, record: latest, saves };
   return [(isCorrected ? toConflict : toChange)(typed, sent, courier), settled];
 }
 

@@ -39,7 +39,7 @@ export class OutboxSender {
   /** Gives the record as the server has it, or nothing when it goes on waiting. Fails when it is refused or unanswered. */
   async send(courier: Courier, entryId: number): Promise<Saved | undefined> {
     // What was typed since is of who has sent it, also when the answer comes after a logout.
-    const owner = this.transport.owner();
+    const user = this.store.user();
     const entry = await this.store.load(entryId);
     if (!entry || entry.sent || this.network.offline) return entry?.sent;
     if (entry.ofDevice && !courier.ofDevice!.canUserWrite(entry.record)) throw OF_OTHERS;
@@ -48,8 +48,8 @@ export class OutboxSender {
       const { answer, sent, isBusy, alike } = await reading(this.look(courier, entry, note));
       if (entry.deleted) return this.deleteThere(courier, entry, answer, isBusy);
       if (answer) {
-        const whole = await sendRest(courier, sent!, answer, owner);
-        const left = entry.ofDevice ? { ...entry, owner, record: sent! } : entry;
+        const whole = await sendRest(courier, sent!, answer, user.owner);
+        const left = entry.ofDevice ? { ...entry, ...user, record: sent! } : entry;
         await this.settle(courier, left, whole, {
           isSent: ({ record }) => courier.isSame(record, whole),
         });
@@ -125,11 +125,10 @@ export class OutboxSender {
 
   private async deliver(courier: Courier, entry: Waiting): Promise<Saved | undefined> {
     const { saves, ofDevice } = entry;
-    const owner = ofDevice ? this.transport.owner() : entry.owner;
-    const left = { ...entry, owner };
+    const left = ofDevice ? { ...entry, ...this.store.user() } : entry;
     let answer: Saved;
     try {
-      answer = await sendWhole(courier, withServerDate(entry), owner);
+      answer = await sendWhole(courier, withServerDate(entry), left.owner);
     } catch (error) {
       answer = await this.findDespite(error as AppError, courier, left);
     }

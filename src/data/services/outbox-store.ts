@@ -18,6 +18,8 @@ import {
   NOTHING_OPEN,
   numberOf,
   ofAnotherTab,
+  Owner,
+  ownerOf,
   Saved,
   SendingNote,
   toChange,
@@ -130,14 +132,22 @@ export class OutboxStore {
     );
   }
 
-  /** What the same person has recorded before a new password. */
+  /** Who is logged in, or was last. */
+  user(owner = this.transport.owner()): Owner {
+    const { person } = this.accounts;
+    return { owner, ownerName: personToString(person), ownerId: person?.id };
+  }
+
+  /** What the same person has recorded or sent before a new password. */
   takeOverOwn(): Promise<void> {
-    const { accounts, transport } = this;
-    const ownerId = accounts.person?.id;
     return this.changes.take(async () => {
-      if (isNil(ownerId) || !transport.user) return;
-      const own = (await this.findOfOthers()).filter((entry) => entry.ownerId === ownerId);
-      const owner = transport.owner();
+      const { peerUrl, user } = this.transport;
+      const { owner, ownerId } = this.user();
+      if (isNil(ownerId) || !user) return;
+      const own = await this.findListed(
+        (entry) =>
+          entry.ownerId === ownerId && entry.owner !== owner && entry.owner.endsWith(`@${peerUrl}`),
+      );
       const save = own.map((entry) => ({ ...entry, owner }));
       if (save.length) await this.storage.saveTogether([{ ...STORE, save }]);
     });
@@ -173,9 +183,7 @@ export class OutboxStore {
       const kept: Waiting = {
         id: before?.id,
         type,
-        owner: this.transport.author(),
-        ownerName: personToString(this.accounts.person),
-        ownerId: this.accounts.person?.id,
+        ...this.user(this.transport.author()),
         parentId: parentOf(type, current)?.id,
         record: { ...current, id },
         saves: (before?.saves ?? 0) + 1,
@@ -225,7 +233,7 @@ export class OutboxStore {
   /** What waits stays as it is. */
   keepAnswers(courier: Courier, answers: Saved[]): Promise<void> {
     const { type } = courier;
-    const owner = this.transport.author();
+    const user = this.user(this.transport.author());
     return this.changes.take(async () => {
       const entries: Waiting[] = [];
       for (const sent of answers) {
@@ -240,7 +248,7 @@ export class OutboxStore {
         entries.push(
           isWaiting
             ? { ...before, known: sent }
-            : { id: before?.id, type, owner, record: sent, sent, formerDates },
+            : { ...user, id: before?.id, type, record: sent, sent, formerDates },
         );
       }
       await this.write(entries);
@@ -554,11 +562,15 @@ export class OutboxStore {
     return { ...STORE, save, delete: oldest.map(({ id }) => id!) };
   }
 
-  private toRow({ id, type, owner, record, sent }: Waiting): Waiting {
+  private toRow(entry: Waiting): Waiting {
+    const { id, type, record, sent } = entry;
     const hidden = this.policies?.[type]?.lightFieldsExcludes ?? [];
     const shown = (whole: Saved) =>
       Object.fromEntries(Object.entries(whole).filter(([key]) => !hidden.includes(key))) as Saved;
-    return { id, type, owner, record: shown(record), sent: shown(sent!), isRow: true };
+    return {
+      ...ownerOf(entry),
+      ...{ id, type, record: shown(record), sent: shown(sent!), isRow: true as const },
+    };
   }
 
   /** Also when somebody else has logged in since it left. */

@@ -66,6 +66,13 @@ export interface Waiting<R extends object = object> {
   serverDate?: string;
 }
 
+/** Who has typed what waits. */
+export type Owner = Pick<Waiting, 'owner' | 'ownerName' | 'ownerId'>;
+
+export function ownerOf({ owner, ownerName, ownerId }: Waiting): Owner {
+  return { owner, ownerName, ownerId };
+}
+
 /** Each time, something else has answered in the place of the server. Once, that can be a restart of it. */
 export function isStoppedBefore({ failures }: Waiting): boolean {
   return !!failures && failures.count > 1;

@@ -356,8 +356,9 @@ export class Outbox {
   async isSame(entry: Waiting, stored: Saved): Promise<void> {
     const courier = (await this.findCourier(entry.type))!;
     // What lies below a record of the device may never have left.
-    const owner = this.transport.owner();
-    const left = entry.ofDevice ? { ...entry, owner, record: entry.note!.sent.at(-1)! } : entry;
+    const left = entry.ofDevice
+      ? { ...entry, ...this.store.user(), record: entry.note!.sent.at(-1)! }
+      : entry;
     await this.sender.settle(courier, left, stored, {
       isSent: ({ record, note }) =>
         courier.isSame(record, stored) || note!.sent.every((sent) => isUnchanged(sent, record)),

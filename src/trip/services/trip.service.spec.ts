@@ -28,6 +28,7 @@ import {
 import { FORM_PATIENCE_MS } from '@data/services/form-patience';
 import { Outbox } from '@data/services/outbox';
 import { OutboxMessages } from '@data/services/outbox-messages';
+import { OutboxStore } from '@data/services/outbox-store';
 import { BUSY_MS } from '@data/services/sending-journal';
 import { TRASH_KEEPER } from '@data/services/trash-keeper';
 import { PeerFixture } from '@referential/services/peer-fixture';
@@ -295,6 +296,29 @@ describe.each([null, 'identity'])('TripService, answers: %s', (shortAnswers) => 
       await TestBed.inject(Outbox).sendAll();
       expect(await commentsOnServer()).toEqual(['trip', 'first', 'second']);
     }, 60_000);
+
+    it.each([
+      ['sent with what was added since', 'saveOperations', 400],
+      ['completed', 'controlTrip', 500],
+    ])(
+      'is %s also after a new password',
+      async (end, operation, code) => {
+        const isCompleted = end === 'completed';
+        if (!isCompleted) {
+          await operations.save(Object.assign(newOperation(trip, 2), { comments: 'second' }));
+        }
+        await peer.set({ failures: [{ operation, code }] });
+        await TestBed.inject(Outbox).sendAll();
+        await new Promise((resolve) => setTimeout(resolve, 500));
+        TestBed.inject(GraphqlService).setUser('new key');
+        await TestBed.inject(OutboxStore).takeOverOwn();
+        await TestBed.inject(Outbox).sendAll();
+        if (isCompleted)
+          await vi.waitFor(async () => expect((await asDesk()).controlDate).toBeDefined());
+        else expect(await commentsOnServer()).toEqual(['trip', 'first', 'second']);
+      },
+      60_000,
+    );
 
     it('keeps what was corrected since, with the reason, when the server refuses that', async () => {
       await trips.save(Object.assign(trip, { comments: 'corrected' }));
