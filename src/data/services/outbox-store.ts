@@ -6,7 +6,7 @@ import { GraphqlTransport } from '@core/graphql/graphql-transport';
 import { personToString, PlainObject } from '@core/model';
 import { EntitiesStorage, StoreChange } from '@core/storage/entities-storage';
 import { LOCAL_STORAGE_TYPE_POLICIES } from '@core/storage/entity-store-policy';
-import { NO_LONGER_ON_DEVICE } from '@data/model/data-error-codes';
+import { NO_LONGER_ON_DEVICE, OF_OTHERS } from '@data/model/data-error-codes';
 import { DeviceRecords, isUnchanged } from './device-records';
 import { TrashNote } from './device-trash';
 import type { Courier } from './outbox-couriers';
@@ -215,6 +215,8 @@ export class OutboxStore {
       const before = await this.find(type, id);
       const record = await this.records.read(courier, id);
       if (!record) return undefined;
+      // What its user has asked for stays as it was.
+      if (!courier.ofDevice!.canUserWrite(record)) throw OF_OTHERS;
       return this.put({
         id: before?.id,
         type,

@@ -140,6 +140,22 @@ describe.each([null, 'identity'])('TripService, answers: %s', (shortAnswers) => 
     expect((await onServer('2026-10-01')).map(({ comments }) => comments)).toEqual(['third']);
   }, 60_000);
 
+  it('goes on by itself though somebody else, who may not write it, has tried to send it', async () => {
+    await setOffline(true);
+    const trip = await trips.save(newTrip('2026-10-08'));
+    await setOffline(false);
+    await peer.set({ portal: 511 });
+    await expect(trips.synchronize(trip)).rejects.toBe(FOLLOWS_BY_ITSELF);
+    await peer.set({ portal: null });
+    await start([], 'guest@example.org');
+    await expect(trips.synchronizeById(trip.id!)).rejects.toMatchObject({
+      details: OF_OTHERS.message,
+    });
+    await start();
+    await TestBed.inject(Outbox).sendAll();
+    expect(await onServer('2026-10-08')).toHaveLength(1);
+  }, 60_000);
+
   it('is there at sea with the operation that was changed there, also after a logout', async () => {
     const id = 7;
     await start([{ provide: TRASH_KEEPER, useValue: async () => TripTrashKeeper }]);
