@@ -51,8 +51,6 @@ async function changeTwice(page: Page, desk: Page): Promise<void> {
 
 async function meetOther(page: Page): Promise<void> {
   await page.context().setOffline(false);
-  await sign(page, 'Waits on this device').click();
-  await page.getByRole('button', { name: 'Send again' }).click();
   await expect(sign(page, 'Changed elsewhere')).toBeVisible({ timeout: 20_000 });
 }
 

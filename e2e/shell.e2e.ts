@@ -138,7 +138,7 @@ test.describe('on a phone', () => {
     const menu = page.getByRole('button', { name: 'Menu' });
     await menu.click({ trial: true });
     await context.setOffline(true);
-    await expect(page.locator('ion-toast')).toContainText('offline mode');
+    await expect(page.locator('ion-toast')).toContainText('No network connection');
     await page.waitForTimeout(500); // it slides in
     const { x, y, width, height } = (await menu.boundingBox())!;
     await page.touchscreen.tap(x + width / 2, y + height / 2);

@@ -2,6 +2,7 @@ import { Component, signal } from '@angular/core';
 import { ComponentFixture, TestBed } from '@angular/core/testing';
 import { FormControl, ReactiveFormsModule } from '@angular/forms';
 import { provideTranslateService } from '@ngx-translate/core';
+import { firstValueFrom, Subject } from 'rxjs';
 import { SuggestResult } from '@core/form/autocomplete-field-config';
 import { ErrorCodes } from '@core/functions';
 import { DeviceKeyboard } from '@core/device/device-keyboard';
@@ -263,6 +264,21 @@ it('gives no blank text to the form', async () => {
   type('C');
   type('');
   expect(host.control.value).toBeNull();
+});
+
+it('does not say on a phone that there is nothing while its list is on its way', async () => {
+  const answer = new Subject<SuggestResult<unknown>>();
+  host.suggestFn.mockImplementation(() => firstValueFrom(answer));
+  host.mobile.set(true);
+  await settle();
+  fixture.nativeElement.querySelector('.mat-mdc-select-trigger').click();
+  await settle();
+  const list = () => document.querySelector('.mat-mdc-select-panel')!.textContent;
+  expect(list()).toContain('COMMON.LOADING');
+  expect(list()).not.toContain('COMMON.NO_RESULT');
+  answer.next({ data: [] });
+  await vi.waitFor(() => expect(list()).toContain('COMMON.NO_RESULT'));
+  expect(list()).not.toContain('COMMON.LOADING');
 });
 
 it('says on a phone that its list is cut, and leads to the search', async () => {

@@ -69,11 +69,14 @@ export class MatAutocompleteField extends SuggestingFieldBase<unknown> implement
   protected readonly isSearching = computed(() => this.searchable() && !this.readonly());
   protected readonly displayValue = computed(() => this.describe(this.current()));
   protected readonly listedItems = signal<unknown[]>([]);
+  /** What a phone's list shows so far may be the present value alone. */
+  protected readonly isLoading = computed(() => !this.isListed() || this.isSlow());
   protected readonly selectItems = computed(() => this.listWithValue());
   protected readonly selectedValue = computed(() =>
     this.multiple() && isNil(this.current()) ? [] : this.current(),
   );
 
+  private readonly isListed = signal(false);
   /** A phone's list gave way to the text input. */
   private readonly wantsSearch = signal(false);
   private readonly select = viewChild(MatSelect);
@@ -205,6 +208,7 @@ export class MatAutocompleteField extends SuggestingFieldBase<unknown> implement
   /** A panel that is open already has found its place for fewer items, and marked one that may be gone. */
   private showList(items: unknown[]): void {
     this.listedItems.set(items);
+    this.isListed.set(true);
     const select = this.select();
     if (!select?.panelOpen) return;
     const write = () => {

@@ -1,4 +1,4 @@
-import { Directive, ElementRef, inject } from '@angular/core';
+import { Directive, ElementRef, inject, OnInit } from '@angular/core';
 import { TableViewComponent } from '@shared/table/table-view.component';
 
 /** A click elsewhere on the page closes the edited row, once it is complete. One on another row does so by itself. */
@@ -6,11 +6,18 @@ import { TableViewComponent } from '@shared/table/table-view.component';
   selector: 'app-table-view[appConfirmOutside]',
   host: { '(document:click)': 'onClick($event)' },
 })
-export class ConfirmOutsideDirective {
+export class ConfirmOutsideDirective implements OnInit {
   private readonly view = inject(TableViewComponent);
   private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+  /** Clicks come from the moment on that the table is made; it is bound a little later. */
+  private isBound = false;
+
+  ngOnInit(): void {
+    this.isBound = true;
+  }
 
   protected onClick(event: Event): void {
+    if (!this.isBound) return;
     const table = this.view.table();
     if (!table.editedRow?.validator?.valid) return;
     const path = event.composedPath();
