@@ -115,6 +115,14 @@ test('speaks the chosen language, also after a reload', async ({ page, peer, con
 test.describe('on a phone', () => {
   test.use(PHONE);
 
+  test('closes the menu for who taps an entry while it is opening', async ({ page }) => {
+    await page.goto('/');
+    await page.getByRole('button', { name: 'Menu' }).click();
+    await page.locator('app-menu a[href="/settings"]').dispatchEvent('click');
+    await expect(page).toHaveURL('/settings');
+    await expect(page.locator('ion-menu')).toBeHidden();
+  });
+
   test('has the menu behind a button, and what to install above the page', async ({
     page,
     peer,

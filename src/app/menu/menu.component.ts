@@ -93,6 +93,8 @@ export class MenuComponent implements OnInit {
   readonly filteredItems = signal<MenuItem[]>([]);
   /** On a small screen not before it is opened: the page comes first. */
   protected readonly isDrawn = signal(false);
+  /** The user is done with it. */
+  private isLeft = false;
 
   constructor() {
     addIcons({
@@ -194,7 +196,18 @@ export class MenuComponent implements OnInit {
   }
 
   async menuClose(): Promise<void> {
+    this.isLeft = true;
     await this.menuCtrl.close(MENU_ID);
+  }
+
+  protected onWillOpen(): void {
+    this.isDrawn.set(true);
+    this.isLeft = false;
+  }
+
+  /** The kit closes no menu that is still opening, which takes a slow phone its time. */
+  protected onDidOpen(): void {
+    if (this.isLeft) void this.menuClose();
   }
 
   /** Leads the keyboard past the menu. The address stays: it names the page, not a place on it. */
