@@ -16,7 +16,7 @@ import { MatDatepicker, MatDatepickerInput } from '@angular/material/datepicker'
 import { Platform } from '@ionic/angular';
 import { TranslateService } from '@ngx-translate/core';
 import dayjs, { Dayjs } from 'dayjs';
-import { firstValueFrom, map } from 'rxjs';
+import { firstValueFrom, map, race, timer } from 'rxjs';
 import { DeviceKeyboard } from '@core/device/device-keyboard';
 import {
   DateValue,
@@ -29,6 +29,8 @@ import { MaskedFieldBase } from './masked-field.base';
 import { DIGIT as d, Mask } from './masked-input';
 
 export const DAY_MASK: Mask = [d, d, '/', d, d, '/', d, d, d, d];
+/** Android tells of no keyboard that is gone already, as when the user comes back from another application. */
+const KEYBOARD_PATIENCE_MS = 500;
 
 /**
  * Base of the fields whose value is a date, as ISO text in UTC: a masked text, and a calendar. Phones have the calendar
@@ -140,7 +142,7 @@ export abstract class DateFieldBase extends MaskedFieldBase<string> {
 
   protected async waitKeyboardHide(extraDelay = false): Promise<void> {
     if (this.keyboard.isVisible) {
-      const hidden = firstValueFrom(this.keyboard.onHide);
+      const hidden = firstValueFrom(race(this.keyboard.onHide, timer(KEYBOARD_PATIENCE_MS)));
       await this.keyboard.hide();
       await hidden;
     }

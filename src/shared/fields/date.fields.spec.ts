@@ -3,6 +3,7 @@ import { ComponentFixture, TestBed } from '@angular/core/testing';
 import { FormControl, ReactiveFormsModule, Validators } from '@angular/forms';
 import { ModalController } from '@ionic/angular';
 import { provideTranslateService, TranslateService } from '@ngx-translate/core';
+import { DeviceKeyboard } from '@core/device/device-keyboard';
 import { KEYBOARD_HIDE_DELAY_MS, sleep } from '@core/functions';
 import { MatDateTimeField } from './date-time.field';
 import { MatDateField } from './date.field';
@@ -212,4 +213,11 @@ it.each(['day', 'time'])('asks for the other half when only a %s was picked', as
     null,
     [expect.stringMatching(/^09/), '10:30'],
   ]);
+});
+
+it('a phone opens the clock though nobody tells that the keyboard is hidden', async () => {
+  vi.spyOn(DeviceKeyboard.prototype, 'isVisible', 'get').mockReturnValue(true);
+  await open();
+  inputs('phone')[1].click();
+  await vi.waitFor(() => expect(clocks).toBe(1));
 });
