@@ -1,9 +1,10 @@
 import { inject, Injectable } from '@angular/core';
 import {
   BehaviorSubject,
-  catchError,
   combineLatest,
+  concat,
   debounceTime,
+  defer,
   distinctUntilChanged,
   EMPTY,
   firstValueFrom,
@@ -13,10 +14,19 @@ import {
   Observable,
   of,
   skip,
+  skipWhile,
   switchMap,
-  throwError,
+  takeUntil,
 } from 'rxjs';
-import { isNil, isNotNil, JobOptions, JobUtils, ListArguments, LoadResult } from '@core/functions';
+import {
+  appError,
+  isNil,
+  isNotNil,
+  JobOptions,
+  JobUtils,
+  ListArguments,
+  LoadResult,
+} from '@core/functions';
 import {
   EntitySource,
   EntityUtils,
@@ -73,6 +83,7 @@ export interface LandingImportOptions extends JobOptions {
 type LandingSource = EntitySource<Landing>;
 
 const IMPORTED = EntitiesStorage.REMOTE_PREFIX + Landing.TYPENAME;
+const NOT_READ = appError('UNKNOWN_NETWORK_ERROR', 'ERROR.NOT_ON_DEVICE');
 const IMPORT_PAGE_SIZE = 5;
 const VESSELS_PAGE_SIZE = 1000;
 /** Landings of a day are sent one after the other. */
@@ -120,11 +131,20 @@ export class LandingService extends BaseRootDataService<Landing, LandingFilter> 
     if (this.isListOnDevice(filter)) {
       return this.watchAllLocally(offset, size, sortBy, sortDirection, filter, options);
     }
-    const { offline } = this.network;
     const waiting$ =
       isNil(parentId) || options?.withWaiting === false
         ? of<Waiting<LandingRecord>[]>([])
         : this.watchWaiting(filter!);
+    if (this.network.offline) {
+      const online$ = this.network.onNetworkStatusChanges.pipe(
+        skipWhile(() => this.network.offline),
+      );
+      const known$ = this.watchAtSea(waiting$, args).pipe(takeUntil(online$));
+      return concat(
+        known$,
+        defer(() => this.watchAll(...args)),
+      );
+    }
     const isOfParent = LandingFilter.isEmpty({ ...filter, observedLocationId: null, tripId: null });
     const before = firstValueFrom(waiting$);
     let whole: Promise<LandingSource[]> | undefined;
@@ -139,23 +159,17 @@ export class LandingService extends BaseRootDataService<Landing, LandingFilter> 
       const all = isWhole ? data : await (whole ??= this.readWhole(filter!));
       await this.outbox.forgetMissing(Landing.TYPENAME, missing, all);
     };
-    const rows$ = super
-      .watchAll(offset, sizeOf(size, filter), columnOf(sortBy), sortDirection, filter, {
-        ...readingOf(options),
-        fetchPolicy: options?.fetchPolicy ?? 'cache-first',
-        onNewAnswer: (answer) => {
-          void this.outbox.lookForUnanswered(Landing.TYPENAME);
-          forgetMissing(answer as object).catch((error) =>
-            console.warn(`${this._logPrefix} Cannot tell what others have deleted`, error),
-          );
-        },
-      })
-      .pipe(
-        // Never read before: what waits is all that there is, and stands on the first page.
-        catchError((error) =>
-          offline && !offset ? of<LoadResult<Landing>>({ data: [] }) : throwError(() => error),
-        ),
-      );
+    const [pageSize, column] = [sizeOf(size, filter), columnOf(sortBy)];
+    const rows$ = super.watchAll(offset, pageSize, column, sortDirection, filter, {
+      ...readingOf(options),
+      fetchPolicy: options?.fetchPolicy ?? 'cache-first',
+      onNewAnswer: (answer) => {
+        void this.outbox.lookForUnanswered(Landing.TYPENAME);
+        forgetMissing(answer as object).catch((error) =>
+          console.warn(`${this._logPrefix} Cannot tell what others have deleted`, error),
+        );
+      },
+    });
     let latest: LoadResult<Landing> | undefined;
     let sentBefore = new Set<number>();
     const lists$ = combineLatest([rows$, waiting$]).pipe(
@@ -167,14 +181,59 @@ export class LandingService extends BaseRootDataService<Landing, LandingFilter> 
           // New ones stand on the first page.
           .filter((entry) => !offset || entry.record.id >= 0)
           // What was sent since the server gave its list is not in there yet.
-          .filter((entry) => offline || !sentBefore.has(numberOf(entry)));
+          .filter((entry) => !sentBefore.has(numberOf(entry)));
         const data = withWaiting(rows, entries, true);
         const total = (result.total ?? rows.length) + data.length - rows.length;
         const page = { offset, total, sortBy, sortDirection };
         return this.toResult(data as LandingSource[], page, filter, options);
       }),
     );
-    return offline ? lists$ : merge(lists$, this.readAgainWhenSent(waiting$));
+    return merge(lists$, this.readAgainWhenSent(waiting$));
+  }
+
+  /** Pages of all that is known here: nobody can tell on which page of the server stands what was sent. */
+  private watchAtSea(
+    waiting$: Observable<Waiting<LandingRecord>[]>,
+    args: ListArguments<LandingFilter, LandingListOptions>,
+  ): Observable<LoadResult<Landing>> {
+    const [offset, size, sortBy, sortDirection, filter, options] = args;
+    const pageSize = sizeOf(size, filter);
+    return combineLatest([this.readKnownPages(args), waiting$]).pipe(
+      map(([{ data: rows, total: count = 0 }, waiting]) => {
+        const listed = withWaiting(rows as LandingRecord[], waiting, true);
+        const added = listed.splice(0, listed.length - rows.length);
+        const created = added.filter(({ id }) => id! < 0);
+        const ofServer = [...listed, ...added.filter(({ id }) => id! >= 0)];
+        if (offset && offset >= ofServer.length) throw NOT_READ;
+        const page = ofServer.slice(offset, pageSize < 0 ? undefined : offset + pageSize);
+        const total = Math.max(count, ofServer.length) + created.length;
+        // New ones stand on the first page.
+        const data = (offset ? page : [...created, ...page]) as LandingSource[];
+        return this.toResult(data, { offset, total, sortBy, sortDirection }, filter, options);
+      }),
+    );
+  }
+
+  /** Those that were read in this order, from the first one on. */
+  private async readKnownPages([
+    _offset,
+    size,
+    sortBy,
+    sortDirection,
+    filter,
+    options,
+  ]: ListArguments<LandingFilter, LandingListOptions>): Promise<LoadResult<LandingSource>> {
+    const [pageSize, column] = [sizeOf(size, filter), columnOf(sortBy)];
+    const reading = { ...readingOf(options), fetchPolicy: 'cache-first' } as const;
+    const known: LoadResult<LandingSource> = { data: [] };
+    for (;;) {
+      const { data, total } = await super
+        .loadAll(known.data.length, pageSize, column, sortDirection, filter, reading)
+        .catch((): LoadResult<Landing> => ({ data: [] }));
+      known.data.push(...(data as LandingSource[]));
+      known.total ??= total;
+      if (pageSize < 0 || data.length < pageSize) return known;
+    }
   }
 
   override async loadAll(

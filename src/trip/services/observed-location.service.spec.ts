@@ -2,6 +2,7 @@ import { TestBed } from '@angular/core/testing';
 import dayjs from 'dayjs';
 import { firstValueFrom, lastValueFrom } from 'rxjs';
 import { ErrorCodes } from '@core/functions';
+import { GraphqlTransport } from '@core/graphql/graphql-transport';
 import { GraphqlService } from '@core/graphql/graphql.service';
 import { EntitySource, PlainObject } from '@core/model';
 import { ParameterLabelGroups, PmfmIds } from '@core/model/model-constants';
@@ -24,6 +25,7 @@ import { Trip } from '@trip/model/trip';
 import { Vessel } from '@vessel/model/vessel';
 import { VesselService } from '@vessel/services/vessel.service';
 import { LandingOfTrip } from './landing-of-trip.service';
+import { LandingCourier } from './landing-courier.service';
 import { LandingMutations } from './landing.queries';
 import { LandingService } from './landing.service';
 import { ObservedLocationService } from './observed-location.service';
@@ -138,6 +140,26 @@ describe.each([null, 'identity'])('Observed locations, answers: %s', (shortAnswe
     await vi.waitFor(async () => expect(await listed()).toEqual([4]));
   }, 60_000);
 
+  it('are listed anew when the network is back, as others have changed them', async () => {
+    const record = await service.save(newRecord('2026-10-06'));
+    await landings.save(newLanding(record, 3));
+    await setOffline(true);
+    const listed: number[][] = [];
+    const list = landings.watchAllByObservedLocation({ observedLocationId: record.id });
+    const watch = list.subscribe(({ data }) =>
+      listed.push(data.map(({ vesselSnapshot }) => vesselSnapshot!.id!)),
+    );
+    await vi.waitFor(() => expect(listed).toEqual([[3]]));
+    const ofColleague = newLanding(record, 4).asObject();
+    await TestBed.inject(LandingCourier).send(
+      ofColleague,
+      TestBed.inject(GraphqlTransport).owner(),
+    );
+    await setOffline(false);
+    await vi.waitFor(() => expect(listed.at(-1)).toEqual([3, 4]), 5000);
+    watch.unsubscribe();
+  }, 60_000);
+
   it('are listed no more without network, though only the first page was read since', async () => {
     const record = await service.save(newRecord('2026-10-05'));
     const saved: Landing[] = [];
@@ -146,16 +168,17 @@ describe.each([null, 'identity'])('Observed locations, answers: %s', (shortAnswe
       mutation: LandingMutations.deleteAll,
       variables: { ids: [saved[1].id] },
     });
-    const listed = async () => {
+    const listed = async (offset: number) => {
       const filter = { observedLocationId: record.id };
-      const { data } = await firstValueFrom(landings.watchAll(0, 1, 'id', 'asc', filter));
+      const { data } = await firstValueFrom(landings.watchAll(offset, 1, 'id', 'asc', filter));
       return data.map(({ vesselSnapshot }) => vesselSnapshot!.id);
     };
-    expect(await listed()).toEqual([3]);
+    expect(await listed(0)).toEqual([3]);
     const findDeleted = () => TestBed.inject(Outbox).load(Landing.TYPENAME, saved[1].id!);
     await vi.waitFor(async () => expect(await findDeleted()).toBeUndefined());
     await setOffline(true);
-    expect(await listed()).toEqual([3, 5]);
+    expect([await listed(0), await listed(1)]).toEqual([[3], [5]]);
+    await expect(listed(2)).rejects.toMatchObject({ message: 'ERROR.NOT_ON_DEVICE' });
   }, 60_000);
 
   it('are brought back from a request for help, without the trips of the other device', async () => {
