@@ -39,10 +39,15 @@ export interface MetierListOptions extends DataServiceOptions {
 }
 
 export const MetierQueries = {
+  /** The server has no count of these: their numbers tell it. */
   loadAll: gql`
     query Metiers(${PAGE_PARAMETERS}, $filter: MetierFilterVOInput) {
       metiers(${PAGE_ARGUMENTS}, filter: $filter) {
         ...ReferentialFragment
+      }
+      all: metiers(offset: 0, size: 1000, filter: $filter) {
+        id
+        entityName
       }
     }
     ${ReferentialFragments.referential}
@@ -104,11 +109,10 @@ export class MetierRefService
     };
   }
 
-  async suggest(value: unknown, filter?: MetierFilter | null): Promise<Metier[]> {
-    const { data } = await suggestReferences<Metier>(value, (size, searchText) =>
+  suggest(value: unknown, filter?: MetierFilter | null): Promise<LoadResult<Metier>> {
+    return suggestReferences<Metier>(value, (size, searchText) =>
       this.loadAll(0, size, null, null, { ...filter, searchText }),
     );
-    return data;
   }
 
   /** The device has the names of target species under the numbers of their metiers, which say nothing to the server. */
@@ -131,13 +135,16 @@ export class MetierRefService
     variables: Record<string, unknown>,
     options: MetierListOptions | undefined,
   ): Promise<LoadResult<Source>> {
-    const { metiers } = await this.graphql.query<{ metiers?: Source[] | null }>({
+    const { metiers, all } = await this.graphql.query<{
+      metiers?: Source[] | null;
+      all?: unknown[] | null;
+    }>({
       query: MetierQueries.loadAll,
       variables,
       fetchPolicy: options?.fetchPolicy ?? 'cache-first',
       error: referentialError('LOAD_REFERENTIAL_ERROR'),
     });
-    return { data: metiers ?? [] };
+    return { data: metiers ?? [], total: all?.length };
   }
 }
 

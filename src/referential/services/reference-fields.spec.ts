@@ -139,8 +139,10 @@ describe('Reference data of the fields of data forms', () => {
     const [{ variables }] = await peer.takeLog();
     expect(variables).toMatchObject({ size: 30, filter: { ...filter, statusIds: [1] } });
     const { data: metiers } = await service.loadAll(0, 100, null, null, {});
+    // A field tells by the total that its list goes on.
+    expect(await service.loadAll(0, 1, null, null, {})).toMatchObject({ total: metiers.length });
     const { gear, taxonGroup } = (await service.load(metiers[0].id!))!;
-    expect(await service.suggest(metiers[0])).toEqual([metiers[0]]);
+    expect(await service.suggest(metiers[0])).toEqual({ data: [metiers[0]] });
 
     const refs = TestBed.inject(ReferentialRefService);
     const entityNames = ['Metier', 'MetierTaxonGroup', 'Gear'];
@@ -151,7 +153,7 @@ describe('Reference data of the fields of data forms', () => {
       taxonGroup: { label: taxonGroup!.label, name: taxonGroup!.name },
     });
     const found = await service.suggest(metiers[0].label, { ...filter, levelId: 9999 });
-    expect(found.map(({ id }) => id)).toContain(metiers[0].id);
+    expect(found.data.map(({ id }) => id)).toContain(metiers[0].id);
   });
 
   it('keeps no PMFM that was found by its parameter, whose name the server may give it', async () => {
