@@ -48,7 +48,7 @@ export interface ReferentialImportOptions extends JobOptions {
 export interface ReferentialImportEntityOptions extends JobOptions {
   entityName?: string;
   statusIds?: number[];
-  /** Adds the records of these levels to what was imported of the table. */
+  /** Only the records of these levels, in place of the usual ones. */
   levelIds?: number[];
 }
 
@@ -241,13 +241,25 @@ export class ReferentialRefService
         progression,
         { maxProgression, logPrefix: this._debug ? this._logPrefix : undefined },
       );
-      await this.entities.saveAll(data, { entityName: `${entityName}VO`, reset: !levelIds });
+      await this.replaceImported(`${entityName}VO`, data, filter);
     } catch (error) {
       const { details, message } = error as AppError;
       const reason = (details as Error | undefined)?.message || details || message;
       console.error(`${this._logPrefix} Failed to import ${entityName}: ${reason}`);
       throw error;
     }
+  }
+
+  /** Those of other levels stay until their own import: cut off in between, a prepared device would lack them. */
+  private async replaceImported(
+    entityName: string,
+    data: object[],
+    { levelIds }: ReferentialFilter,
+  ): Promise<void> {
+    const { data: others } = await this.entities.loadAll<{ levelId?: number }>(entityName, {
+      filter: ({ levelId }) => !!levelIds && !!levelId && !levelIds.includes(levelId),
+    });
+    await this.entities.saveAll([...others, ...data], { entityName, reset: true });
   }
 
   async saveAll(_entities: ReferentialRef[]): Promise<ReferentialRef[]> {

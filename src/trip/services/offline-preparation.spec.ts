@@ -287,6 +287,9 @@ describe('Preparing a device for the sea', () => {
     program.properties[key] = `${LocationLevelIds.PORT},${levelId}`;
     await programs.save(program);
     await prepareObservations();
+    // The next preparation ends in the middle: the device is as ready as before.
+    isLost = (_request, body) => body.includes('query Persons');
+    await expect(prepareObservations()).rejects.toBeDefined();
     await sail();
     const places = (levelIds: number[]) =>
       TestBed.inject(ReferentialRefService).suggest('*', { entityName: 'Location', levelIds });
