@@ -53,3 +53,13 @@ test('starts with unreadable settings and an unreadable list of stores, and keep
   await expect.poll(() => stored(page, 'settings')).toContain('"locale":"en"');
   expect(await stored(page, 'entities#VesselVO')).toEqual([{ id: -1, name: 'Étoile' }]);
 });
+
+test('says what to do when the browser keeps nothing', async ({ page }) => {
+  await page.addInitScript(() => {
+    IDBFactory.prototype.open = () => {
+      throw new DOMException('Denied', 'SecurityError');
+    };
+  });
+  await page.goto('/');
+  await expect(page.getByText('Allow the browser to keep cookies and data')).toBeVisible();
+});

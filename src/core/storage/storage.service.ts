@@ -1,5 +1,6 @@
 import { inject, Injectable } from '@angular/core';
 import { Observable, ReplaySubject } from 'rxjs';
+import { appError } from '@core/functions/app-error';
 import { KeyValueStorage } from './key-value-storage';
 import { DEVICE_STORE } from './device-store';
 import { StorageDriver } from './storage-driver';
@@ -21,7 +22,11 @@ export class StorageService extends KeyValueStorage {
   readonly onMigration: Observable<StorageMigration> = this.migrations.asObservable();
 
   async ready(): Promise<void> {
-    await this.driver();
+    try {
+      await this.driver();
+    } catch (details) {
+      throw { ...appError('ENTITY_STORAGE_UNAVAILABLE', 'ERROR.STORAGE_REFUSED'), details };
+    }
   }
 
   async get<T>(key: string): Promise<T | null> {
