@@ -84,7 +84,7 @@ describe('Reference data of the fields of data forms', () => {
     expect(await service.load(9999)).toBeNull();
     await goOffline();
     const marks = async (text: string, synchronizationStatus?: string) =>
-      (await service.suggest(text, { synchronizationStatus })).map(
+      (await service.suggest(text, { synchronizationStatus })).data.map(
         ({ exteriorMarking }) => exteriorMarking,
       );
     expect(await marks('ning st')).toEqual(['XX 1']);
@@ -121,8 +121,9 @@ describe('Reference data of the fields of data forms', () => {
     });
     const { id, name } = trip.data.vesselSnapshot;
     await goOffline();
-    const [found, ...others] = await service.suggest(name.slice(0, 5), { statusIds: [1, 2] });
-    expect(others).toEqual([]);
+    const { data, total } = await service.suggest(name.slice(0, 5), { statusIds: [1, 2] });
+    const [found] = data;
+    expect(total).toBe(1);
     expect(found).toMatchObject({ id, name, basePortLocation: { label: expect.any(String) } });
     expect(await service.load(id)).toMatchObject({ name });
   });

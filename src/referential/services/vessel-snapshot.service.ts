@@ -42,11 +42,13 @@ export class VesselSnapshotService
     return { data, total };
   }
 
-  async suggest(value: unknown, filter?: VesselSnapshotFilter | null): Promise<VesselSnapshot[]> {
-    const { data } = await suggestReferences<VesselSnapshot>(value, (size, searchText) =>
-      this.loadAll(0, size, null, null, { ...filter, searchText }, { withTotal: false }),
+  suggest(
+    value: unknown,
+    filter?: VesselSnapshotFilter | null,
+  ): Promise<LoadResult<VesselSnapshot>> {
+    return suggestReferences<VesselSnapshot>(value, (size, searchText) =>
+      this.loadAll(0, size, null, null, { ...filter, searchText }),
     );
-    return data;
   }
 
   /** The vessel as it is now; null when the server doesn't know it. Vessels made on the device are read there. */

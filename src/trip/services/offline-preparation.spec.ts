@@ -145,8 +145,8 @@ describe('Preparing a device for the sea', () => {
     };
     await prepareTrips();
     await sail();
-    const found = await TestBed.inject(VesselSnapshotService).suggest('Nordet');
-    expect(found.map(({ name }) => name).sort()).toEqual(['Nordet', 'Nordet new', 'Nordet sent']);
+    const { data } = await TestBed.inject(VesselSnapshotService).suggest('Nordet');
+    expect(data.map(({ name }) => name).sort()).toEqual(['Nordet', 'Nordet new', 'Nordet sent']);
   }, 60_000);
 
   it('leaves a program that is no longer in use to the records that name it, and offers it no more', async () => {
