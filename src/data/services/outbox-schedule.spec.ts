@@ -1,17 +1,18 @@
 import { TestBed } from '@angular/core/testing';
 import { NetworkService } from '@core/network/network.service';
 import { Peer } from '@core/network/peer';
+import { EntitiesStorage } from '@core/storage/entities-storage';
 import { DeviceTrash } from './device-trash';
 import { Outbox } from './outbox';
-import { OutboxDevice, TYPE } from './outbox-fixture';
+import { FakeLocks, OutboxDevice, TYPE } from './outbox-fixture';
 import { OutboxSchedule } from './outbox-schedule';
 
 describe('OutboxSchedule', () => {
   let device: OutboxDevice;
   const save = (vessel: string) =>
     TestBed.inject(Outbox).save(TYPE, { observedLocationId: 12, vessel, comments: '' });
-  async function start(user: string): Promise<void> {
-    await device.start(user);
+  async function start(user: string, locks?: FakeLocks): Promise<void> {
+    await device.start(user, locks);
     TestBed.inject(OutboxSchedule).start();
   }
 
@@ -111,6 +112,21 @@ describe('OutboxSchedule', () => {
     expect(device.connection.toasts.map(({ message }) => message)).not.toContain(
       'NETWORK.INFO.RECORDS_OF_OTHERS',
     );
+  });
+
+  it('sends what another tab had kept before a new password, once that is closed', async () => {
+    const locks = new FakeLocks();
+    await device.start('jane', locks);
+    device.goOffline();
+    await save('Albatros');
+    const first = TestBed.inject(EntitiesStorage);
+    device.connection.changeDevice('wifi');
+    await start('jane', locks);
+    expect(await TestBed.inject(Outbox).canKeep()).toBe(false);
+    device.login('jane', 'new key');
+    await new Promise((resolve) => setTimeout(resolve, 10));
+    await first.stop();
+    await vi.waitFor(() => expect(device.server.records).toMatchObject([{ by: 'token new key' }]));
   });
 
   it('sends what is saved after a logout in another tab when its user is back, and says so', async () => {

@@ -28,7 +28,9 @@ export class OutboxSchedule {
 
   start(): void {
     this.sequence.join('records', () => void this.outbox.sendAll());
-    this.storage.onStart.subscribe(() => void this.sendWhenConnected());
+    this.storage.onStart.subscribe(
+      () => void this.takeOverOwn().then(() => this.sendWhenConnected()),
+    );
     this.accounts.onLogout.subscribe(() => (this.toldOwner = undefined));
     this.accounts.onLogin.pipe(startWith(undefined)).subscribe(() => void this.onLogin());
     this.network.onPeerChanges
@@ -37,12 +39,17 @@ export class OutboxSchedule {
   }
 
   private async onLogin(): Promise<void> {
-    if (await this.store.isAvailable()) await this.store.takeOverOwn();
+    await this.takeOverOwn();
     void this.sendWhenConnected();
     await this.sequence.settled();
     await this.tellOfOthers().catch((error) =>
       console.error('[outbox] Cannot look for records of other users', error),
     );
+  }
+
+  /** Another tab may have kept it. */
+  private async takeOverOwn(): Promise<void> {
+    if (await this.store.isAvailable()) await this.store.takeOverOwn();
   }
 
   private async sendWhenConnected(): Promise<void> {
