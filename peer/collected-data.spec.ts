@@ -123,6 +123,18 @@ describe('a trip', () => {
     expect(await codeOf(user, saveOperation, { operations })).toBe(520);
   });
 
+  it('stays below a visit that was validated', async () => {
+    const check = (action: string) =>
+      `mutation ($visit: ObservedLocationVOInput!) {
+        ${action}ObservedLocation(observedLocation: $visit) { id } }`;
+    const observedLocationId = 1;
+    const { id } = await save({ ...newTrip, observedLocationId }, { withLanding: true });
+    const visit = { id: observedLocationId };
+    for (const action of ['control', 'validate']) await supervisor.read(check(action), { visit });
+    const deletion = 'mutation ($ids: [Int]!) { deleteTrips(ids: $ids) }';
+    expect(await codeOf(user, deletion, { ids: [id] })).toBe(520);
+  });
+
   it('goes into the trash whole', async () => {
     const trip = await save({ ...newTrip, operations: [operation(1)] });
     await user.read('mutation ($ids: [Int]!) { deleteTrips(ids: $ids) }', { ids: [trip.id] });

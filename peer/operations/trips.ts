@@ -206,6 +206,11 @@ function checkPackets({ sale, operationGroups }: Trip, isSent: boolean): void {
   if (sale) sale.products = sale.products?.filter(isFound);
 }
 
+function requireOpenVisit({ store }: Context, trip?: Pick<Trip, 'observedLocationId'>): void {
+  const visit = store.get<RootDoc>('ObservedLocation', trip?.observedLocationId);
+  if (visit) requireOpen(visit);
+}
+
 function saveTrip(
   { trip, options }: { trip: TripInput; options?: SaveOptions | null },
   context: Context,
@@ -214,10 +219,8 @@ function saveTrip(
   const { withLanding, withOperation, withOperationGroup } = options ?? {};
   const stored = store.get<Trip>('Trip', trip.id);
   if (stored) requireOpen(stored);
-  for (const id of [stored?.observedLocationId, trip.observedLocationId]) {
-    const place = store.get<RootDoc>('ObservedLocation', id);
-    if (place) requireOpen(place);
-  }
+  requireOpenVisit(context, stored);
+  requireOpenVisit(context, trip);
   requireRecord(context, 'Vessel', trip.vesselSnapshot?.id);
   const now = store.now(stored?.updateDate);
   const { operations, landing, operationGroups, fishingArea, observedLocationId, ...input } = trip;
@@ -272,6 +275,7 @@ function deleteTrip(context: Context, id: number): void {
   if (!trip) return;
   requireWriter(context, trip);
   requireOpen(trip);
+  requireOpenVisit(context, trip);
   const operations = operationsOf(context, id);
   const trash = trashOf('Trip');
   const updateDate = store.now(trip.updateDate);
