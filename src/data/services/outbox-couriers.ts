@@ -44,6 +44,8 @@ export interface Courier<R extends object = object> {
    * a shorter answer.
    */
   readStored(id: number): Promise<R | undefined>;
+  /** Without network: the state of the server that is being changed, in the same form. */
+  readBase?(record: R): Promise<R | undefined>;
   /** Whether the server's record holds what was sent, and nothing else. */
   isSame(sent: R, stored: R): boolean;
   /** Gives the record the date of its saved state, and all numbers, also those of what it contains. */

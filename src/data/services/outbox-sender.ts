@@ -7,7 +7,7 @@ import { Courier } from './outbox-couriers';
 import { DeviceRecords, isAllAsSent, isUnchanged } from './device-records';
 import { inTime } from './in-time';
 import { Arrival, OutboxStore } from './outbox-store';
-import { dateOf, Saved, SendingNote, Waiting, withServerDate } from './outbox-waiting';
+import { dateOf, Saved, SendingNote, toPlain, Waiting, withServerDate } from './outbox-waiting';
 import { hasFailed, isUnanswered, refusalOf, UNANSWERED } from './refusal';
 import { readUnread, savedState, sendRest, sendWhole } from './saved-state';
 import { BUSY_MS, SendingJournal } from './sending-journal';
@@ -130,11 +130,28 @@ export class OutboxSender {
     try {
       answer = await sendWhole(courier, withServerDate(entry), left.owner);
     } catch (error) {
+      const isOutOfDate = refusalOf(error as AppError) === 'changed';
+      if (isOutOfDate && (await this.catchUp(courier, entry))) return this.send(courier, entry.id!);
       answer = await this.findDespite(error as AppError, courier, left);
     }
     await this.settle(courier, left, answer, { isSent: (latest) => latest.saves === saves });
     const isDeleted = !!(await this.store.load(entry.id!))?.deleted;
     return isDeleted ? this.send(courier, entry.id!) : answer;
+  }
+
+  /**
+   * False when others have changed what was changed here, too. Whoever completes or validates a record, or takes that back,
+   * gives it no more than a later date.
+   */
+  private async catchUp(courier: Courier, entry: Waiting): Promise<boolean> {
+    const { base, record } = entry;
+    const stored = base && (await reading(courier.readStored(record.id)));
+    if (!stored || dateOf(stored) === dateOf(withServerDate(entry))) return false;
+    const isUnchangedHere = courier.isSame(record, base);
+    if (!isUnchangedHere && !courier.isSame(base, stored)) return false;
+    const change = isUnchangedHere ? (toPlain(stored) as Saved) : undefined;
+    await this.store.replace(entry, stored as Saved, courier, change);
+    return true;
   }
 
   private async findDespite(error: AppError, courier: Courier, entry: Waiting): Promise<Saved> {

@@ -51,6 +51,7 @@ interface KeepOptions {
   others?: StoreChange[];
   /** Of an earlier try of its form. */
   note?: SendingNote;
+  base?: Saved;
 }
 
 /**
@@ -172,7 +173,7 @@ export class OutboxStore {
   keep(
     courier: Courier,
     record: object,
-    { others = [], note }: KeepOptions = {},
+    { others = [], note, base }: KeepOptions = {},
   ): Promise<{ entry: Waiting; before?: Waiting }> {
     const { type } = courier;
     return this.changes.take(async () => {
@@ -195,6 +196,7 @@ export class OutboxStore {
               note: before.note,
             }
           : { note: note && noteOf(note, id) }),
+        base: base ?? (before?.sent ? undefined : before?.base),
         parent: before?.parent,
         toComplete: before?.toComplete && 'changed',
       };
@@ -476,10 +478,15 @@ export class OutboxStore {
     return entry?.note;
   }
 
-  /** The user has seen a newer state of the server, which this record replaces. */
-  replace(entry: Waiting, seen: Saved, courier: Courier): Promise<void> {
+  /**
+   * The user has seen a newer state of the server, which this record replaces.
+   * @param change what it is by now
+   */
+  replace(entry: Waiting, seen: Saved, courier: Courier, change?: Saved): Promise<void> {
     return this.changeLatest(entry, (latest) =>
-      latest.sent ? undefined : toChange(latest, seen, courier),
+      latest.sent || (change && latest.saves !== entry.saves)
+        ? undefined
+        : toChange({ ...latest, record: change ?? latest.record }, seen, courier),
     );
   }
 

@@ -57,6 +57,8 @@ export interface Waiting<R extends object = object> {
   isCorrected?: boolean;
   /** Of what waits: as the server had it last. */
   known?: Saved<R>;
+  /** What was changed without network, as the server had it. */
+  base?: Saved<R>;
   /** Earlier dates of what was typed here: open pages may still have them. */
   formerDates?: string[];
   /**
@@ -146,6 +148,7 @@ export const NOTHING_OPEN = {
   alike: undefined,
   failures: undefined,
   serverDate: undefined,
+  base: undefined,
 };
 
 /** What was typed on an older state becomes a change of this one. Open pages still have the date of before. */

@@ -15,7 +15,7 @@ import { Courier, COURIER_LOADERS } from './outbox-couriers';
 import { OutboxMessages } from './outbox-messages';
 import { OutboxSender } from './outbox-sender';
 import { OutboxStore } from './outbox-store';
-import { newestOf, numberOf, Saved, SendingNote, toPlain, Waiting } from './outbox-waiting';
+import { dateOf, newestOf, numberOf, Saved, SendingNote, toPlain, Waiting } from './outbox-waiting';
 import { isGone, isLoggedOut, isUnanswered, refusalOf, UNANSWERED } from './refusal';
 import { readUnread } from './saved-state';
 import { BUSY_MS } from './sending-journal';
@@ -99,7 +99,8 @@ export class Outbox {
     if (!isKept) return (await this.unkept.send(courier, toPlain(record), form)) as Saved<R>;
     const id = numberOf(record) ?? (await this.findArrived(type, form));
     const note = this.takeNote(form);
-    const kept = await this.store.keep(courier, toPlain({ ...record, id }), { note });
+    const base = await this.readBase(courier, { ...record, id });
+    const kept = await this.store.keep(courier, toPlain({ ...record, id }), { note, base });
     return (await this.sendKept(kept, form)) as Saved<R>;
   }
 
@@ -505,6 +506,12 @@ export class Outbox {
     if (outcome?.saved) return outcome.saved;
     void this.keepParent(entry);
     return entry.record;
+  }
+
+  private async readBase(courier: Courier, record: object): Promise<Saved | undefined> {
+    if (this.network.online || (numberOf(record) ?? -1) < 0) return undefined;
+    const base = await courier.readBase?.(record).catch(() => undefined);
+    return base && dateOf(base) === dateOf(record) ? (toPlain(base) as Saved) : undefined;
   }
 
   private keepNote(form: object | undefined, note: SendingNote | undefined): void {

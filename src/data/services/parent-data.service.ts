@@ -8,7 +8,7 @@ import {
   ListArguments,
   LoadResult,
 } from '@core/functions';
-import { EntitySource, PlainObject } from '@core/model';
+import { EntitySource, PlainObject, SAVE_LOCALLY_AS_OBJECT_OPTIONS } from '@core/model';
 import { requireOnline } from '@core/network/require-online';
 import {
   EntityListOptions,
@@ -276,6 +276,12 @@ export abstract class ParentDataService<
   private async readAnew({ id }: T): Promise<EntitySource<T> | undefined> {
     const reading = this.outbox.readStored({ type: this.typeName, record: { id: id! } });
     return reading.catch(() => undefined) as Promise<EntitySource<T> | undefined>;
+  }
+
+  /** What is known of the server's record without network. */
+  protected async readBase(id: number, options?: ParentLoadOptions): Promise<PlainObject> {
+    const base = await this.load(id, { ...options, withWaiting: false });
+    return this.asObject(base!, SAVE_LOCALLY_AS_OBJECT_OPTIONS);
   }
 
   /** Why no answer came. */

@@ -375,6 +375,7 @@ export class ObservedLocationService
         const stored = await this.read(id);
         return stored && this.asObject(stored, SAVE_LOCALLY_AS_OBJECT_OPTIONS);
       },
+      readBase: ({ id }) => this.readBase(id!),
       takeNumbers: (source, saved) => ({ ...source, ...identityOf(saved as Saved) }),
       send: (source, owner) => this.send(toRecord(source), owner),
       findAlike: (source) => this.findAlike(toRecord(source)),

@@ -562,6 +562,33 @@ describe.each([null, 'identity'])('TripService, answers: %s', (shortAnswers) => 
     expect((await onServer('2026-10-03')).map(({ comments }) => comments)).toEqual(['at sea']);
   }, 60_000);
 
+  it.each([
+    { desk: {}, sea: { comments: 'at sea' }, expected: 'at sea' },
+    { desk: { comments: 'of a desk' }, sea: {}, expected: 'of a desk' },
+  ])(
+    'asks nobody about a trip that was changed on one side alone: $expected',
+    async ({ desk, sea, expected }) => {
+      const { id } = await trips.save(newTrip('2026-10-16'));
+      const trip = (await trips.load(id!))!;
+      const mutation = gql`
+        mutation SaveTrip($data: TripVOInput!) {
+          saveTrip(trip: $data) {
+            id
+          }
+        }
+      `;
+      const variables = { data: { ...trips.asObject(trip), ...desk } };
+      await TestBed.inject(GraphqlService).mutate({ mutation, variables });
+      await setOffline(true);
+      await trips.save(Object.assign(trip, sea));
+      await setOffline(false);
+      await TestBed.inject(Outbox).sendAll();
+      expect((await trips.load(id!, { withWaiting: false }))!.comments).toBe(expected);
+      expect((await TestBed.inject(Outbox).load('TripVO', id!))!.error).toBeUndefined();
+    },
+    60_000,
+  );
+
   it('opens an operation at sea to which a desk has added a position since, when only its list was read', async () => {
     const trip = await trips.save(newTrip('2026-10-13'));
     const positionAt = (hour: number) => {

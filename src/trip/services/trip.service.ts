@@ -472,6 +472,11 @@ export class TripService
         if (trip) spreadCatch(trip);
         return trip && this.asObject(trip, SAVE_LOCALLY_AS_OBJECT_OPTIONS);
       },
+      readBase: async ({ id, observedLocationId }) => {
+        const isLandedTrip = isNotNil(observedLocationId);
+        const parts = isLandedTrip ? ALL_PARTS : {};
+        return { ...(await this.readBase(id!, { isLandedTrip } as TripLoadOptions)), parts };
+      },
       takeNumbers: (record, saved) => {
         const trip = toTrip(record);
         const { parts = partsOf(trip) } = record;
