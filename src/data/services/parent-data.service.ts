@@ -244,19 +244,31 @@ export abstract class ParentDataService<
       : entry?.sent;
   }
 
-  /** The server can judge a record only when it has all of it. */
+  /** What was typed before the validation has waited for this. */
+  override async unvalidate(entity: T): Promise<T> {
+    const open = await super.unvalidate(entity);
+    void this.outbox.sendAll();
+    return open;
+  }
+
   protected override async beforeQualityChange(entity: T): Promise<void> {
-    await this.outbox.sendAll();
-    const [waiting] = await this.waitingFor(entity.id!);
-    const isExplained = waiting?.error && refusalOf(waiting.error) === 'other';
-    if (isExplained) throw waiting.error;
-    if (waiting) throw { code: 0, message: 'QUALITY.ERROR.RECORDS_WAITING' };
+    // As long as it is validated, nothing of it can be sent.
+    if (!entity.validationDate) await this.requireAllSent(entity.id!);
     // A page has the date from before its change was sent: the server would take it for an old state.
     const { id, updateDate } = entity;
     const current = await this.outbox.catchUp(this.typeName, { id, updateDate });
     entity.updateDate = fromDateISOString(dateOf(current));
     const unread = await this.outbox.readUnread(this.typeName, id!);
     if (unread) await this.takeAnswer(unread as EntitySource<T>, entity);
+  }
+
+  /** The server can judge a record only when it has all of it. */
+  private async requireAllSent(id: number): Promise<void> {
+    await this.outbox.sendAll();
+    const [waiting] = await this.waitingFor(id);
+    const isExplained = waiting?.error && refusalOf(waiting.error) === 'other';
+    if (isExplained) throw waiting.error;
+    if (waiting) throw { code: 0, message: 'QUALITY.ERROR.RECORDS_WAITING' };
   }
 
   protected abstract saveLocally(entity: T, options?: ParentSaveOptions): Promise<T>;

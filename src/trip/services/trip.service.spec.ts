@@ -589,6 +589,22 @@ describe.each([null, 'identity'])('TripService, answers: %s', (shortAnswers) => 
     60_000,
   );
 
+  it('is opened again by a supervisor whose own operation waits for that, which arrives then', async () => {
+    await start([], 'supervisor@example.org');
+    const trip = await trips.save(newTrip('2026-10-17'));
+    const validated = await trips.validate(await trips.terminate(trip));
+    await setOffline(true);
+    const { id } = await operations.save(newOperation(trip, 1));
+    await setOffline(false);
+    const outbox = TestBed.inject(Outbox);
+    await outbox.sendAll();
+    expect((await outbox.load('OperationVO', id!))!.error).toMatchObject({ code: 520 });
+    expect((await trips.unvalidate(validated)).validationDate).toBeUndefined();
+    await vi.waitFor(async () =>
+      expect((await outbox.load('OperationVO', id!))!.sent).toBeDefined(),
+    );
+  }, 60_000);
+
   it('opens an operation at sea to which a desk has added a position since, when only its list was read', async () => {
     const trip = await trips.save(newTrip('2026-10-13'));
     const positionAt = (hour: number) => {
