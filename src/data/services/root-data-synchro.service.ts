@@ -6,7 +6,7 @@ import { ShowToastOptions } from '@core/messages/toasts';
 import { EntitySource, EntityUtils, PlainObject } from '@core/model';
 import { EntityLoadOptions, EntitySaveOptions } from '@core/services/base-entity.service';
 import { LocalSettingsService } from '@core/settings/local-settings.service';
-import { EntitiesStorage } from '@core/storage/entities-storage';
+import { EntitiesStorage, StoreChange } from '@core/storage/entities-storage';
 import { askToKeepStorage } from '@core/storage/keep-storage';
 import { StorageService } from '@core/storage/storage.service';
 import { dataError, NO_LONGER_ON_DEVICE } from '@data/model/data-error-codes';
@@ -169,21 +169,22 @@ export abstract class RootDataSynchroService<T extends RootDataEntity, F = unkno
   }
 
   /**
-   * Gives the number, which may differ from that given to a new one.
    * @param toRecord what is saved over the record as it is at that moment; that is none of a new one
+   * @param children what comes with a new one, in the same write: cut off in between, it would be there in part
    */
   protected async saveStored(
     isNew: boolean,
     id: number,
     toRecord: (stored?: PlainObject) => PlainObject,
-  ): Promise<number> {
-    const [[saved]] = await this.entities.saveTogether(async () => {
+    ...children: StoreChange[]
+  ): Promise<void> {
+    await this.entities.saveTogether(async () => {
       const stored = isNew ? undefined : await this.requireStored(id);
       // What it names may have arrived at this very moment, and is called by another number now.
       const record = await this.numbers.nameAnew(this.typeName, toRecord(stored));
-      return [{ entityName: this.typeName, save: [record] }];
+      const own = isNew ? { add: [record] } : { save: [record] };
+      return [{ entityName: this.typeName, ...own }, ...children];
     });
-    return (saved as { id: number }).id;
   }
 
   protected async loadLocally(id: number, options?: EntityLoadOptions): Promise<T | undefined> {

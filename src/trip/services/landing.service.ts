@@ -413,9 +413,15 @@ export class LandingService extends BaseRootDataService<Landing, LandingFilter> 
     return landings;
   }
 
-  async saveAllLocally(landings: Landing[], options?: LandingSaveOptions): Promise<Landing[]> {
-    for (const landing of landings ?? []) await this.saveLocally(landing, { ...options });
-    return landings;
+  /** New ones as the device keeps them, for the write that brings their observed location there. */
+  async toRecords(landings: Landing[]): Promise<PlainObject[]> {
+    const records: PlainObject[] = [];
+    for (const landing of landings) {
+      this.fillDefaultProperties(landing);
+      await this.fillOfflineDefaultProperties(landing);
+      records.push(this.asObject(landing, SAVE_LOCALLY_AS_OBJECT_OPTIONS));
+    }
+    return records;
   }
 
   // ---- Deletion

@@ -153,21 +153,25 @@ export class ObservedLocationService
     this.fillDefaultProperties(record);
     this.resetQualityProperties(record);
     await this.fillStatus(record, stored, options);
-    const { landings } = record;
+    const landings = (options?.withLanding && record.landings) || [];
     record.landings = [];
     const { landings: _none, ...source } = this.asObject(record, SAVE_LOCALLY_AS_OBJECT_OPTIONS);
-    record.id = await this.saveStored(isNew, record.id!, () => source);
-    if (options?.withLanding && landings?.length) {
-      const program = await this.loadProgram(record);
-      for (const landing of landings) {
-        landing.observedLocationId = record.id;
-        followParent(landing, record, program);
-      }
-      record.landings = await this.landings.saveAllLocally(landings);
-    } else if (!isNew) {
-      await this.updateChildrenDate(record);
-    }
+    await this.saveStored(isNew, record.id!, () => source, {
+      entityName: Landing.TYPENAME,
+      add: landings.length ? await this.toRecords(landings, record) : [],
+    });
+    record.landings = landings;
+    if (!isNew) await this.updateChildrenDate(record);
     return record;
+  }
+
+  private async toRecords(landings: Landing[], record: ObservedLocation): Promise<PlainObject[]> {
+    const program = await this.loadProgram(record);
+    for (const landing of landings) {
+      landing.observedLocationId = record.id;
+      followParent(landing, record, program);
+    }
+    return this.landings.toRecords(landings);
   }
 
   /** As a new one of this device, with its landings. The trips that they name stay where it comes from. */

@@ -264,6 +264,16 @@ export class OperationService
     return operation;
   }
 
+  /** New ones as the device keeps them, for the write that brings their trip there. */
+  async toRecords(operations: Operation[]): Promise<PlainObject[]> {
+    const records: PlainObject[] = [];
+    for (const operation of operations) {
+      this.fillDefaultProperties(operation);
+      records.push(await this.device.toRecord(operation));
+    }
+    return records;
+  }
+
   delete(operation: Operation, options?: OperationDeleteOptions): Promise<unknown> {
     return this.deleteAll([operation], options);
   }

@@ -166,25 +166,27 @@ export class TripService
     this.fillDefaultProperties(trip);
     this.resetQualityProperties(trip);
     await this.fillStatus(trip, stored, options);
-    const { operations } = trip;
+    const operations = (options?.withOperation && trip.operations) || undefined;
     trip.operations = undefined;
     const record = this.asObject(trip, SAVE_LOCALLY_AS_OBJECT_OPTIONS);
-    trip.id = await this.saveStored(isNew, trip.id!, (kept) =>
-      withKeptParts(record, kept, options ?? {}),
-    );
+    await this.saveStored(isNew, trip.id!, (kept) => withKeptParts(record, kept, options ?? {}), {
+      entityName: Operation.TYPENAME,
+      add: await this.toRecords(operations ?? [], trip),
+    });
+    trip.operations = operations;
     // The server makes the landing of a trip that leaves by itself.
     if (options?.withLanding && trip.synchronizationStatus !== 'SYNC')
       await this.connectLanding(trip);
-    if (options?.withOperation && operations?.length) {
-      for (const operation of operations) {
-        const { physicalGear } = operation;
-        operation.tripId = trip.id;
-        operation.physicalGear =
-          physicalGear && trip.gears?.find((gear) => gear.equals(physicalGear));
-      }
-      trip.operations = await this.operations.saveAll(operations, { tripId: trip.id });
-    }
     return trip;
+  }
+
+  private toRecords(operations: Operation[], { id, gears }: Trip): Promise<PlainObject[]> {
+    for (const operation of operations) {
+      const { physicalGear } = operation;
+      operation.tripId = id;
+      operation.physicalGear = physicalGear && gears?.find((gear) => gear.equals(physicalGear));
+    }
+    return this.operations.toRecords(operations);
   }
 
   private async connectLanding(trip: Trip): Promise<void> {
