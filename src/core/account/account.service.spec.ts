@@ -615,6 +615,18 @@ describe('AccountService', () => {
     await expect(service.register({ ...JANE, account })).rejects.toThrow('User already login');
   });
 
+  it('is registered when the answer got lost, and only if the account is there', async () => {
+    const { service, server } = start(new FakeStorage());
+    const { account: registered } = server;
+    server.failures['CreateAccount'] = UNREACHABLE;
+    server.account = null;
+    const register = () => service.register({ ...JANE, account: new Account() });
+    await expect(register()).rejects.toBe(UNREACHABLE);
+    expect(service.isLogin()).toBe(false);
+    server.account = registered;
+    expect(await register()).toMatchObject({ id: 7, pubkey: JANE_KEY });
+  });
+
   it("writes positions as the account says, unless the device doesn't follow it", async () => {
     const { service, server, settings } = start(new FakeStorage());
     server.account!['settings'] = { latLongFormat: 'DD' };

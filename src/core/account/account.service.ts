@@ -246,9 +246,12 @@ export class AccountService extends AccountRights {
       account.settings.locale = this.settings.locale;
       account.settings.latLongFormat = this.settings.latLongFormat;
       account.department.id ??= this.environment.defaultDepartmentId;
-      await this.saveAccount(account, data.keypair!);
-      await this.authenticateAs(data, { username, password });
-      this.hold(account);
+      const auth = { username, password };
+      const saved = await this.saveAccount(account, data.keypair!).catch((error) =>
+        this.findRegistered(auth, error),
+      );
+      await this.authenticateAs(data, auth);
+      this.hold(saved);
       await this.keepLogin();
     } catch (error) {
       console.error('[account] Cannot register', error);
@@ -553,6 +556,18 @@ export class AccountService extends AccountRights {
     }
     data.pubkey = Base58.encode(data.keypair.publicKey);
     return data;
+  }
+
+  /** An account whose answer got lost is there all the same: the next try would find its address in use. */
+  private async findRegistered(auth: AuthData, failure: unknown): Promise<Account> {
+    try {
+      await this.authenticateAs(this.data, auth);
+      const account = await this.loadAccount({ fetchPolicy: 'network-only' });
+      if (account) return account;
+    } catch (error) {
+      console.warn('[account] Not registered', error);
+    }
+    throw failure;
   }
 
   private async authenticateAs(data: LoginState, auth?: AuthData): Promise<void> {
