@@ -274,4 +274,28 @@ describe('The trip of a landing', () => {
     }
     expect([...new Set(counts)]).toEqual([1]);
   }, 60_000);
+
+  it('lets its trip be sent once it was deleted, wherever the application is killed', async () => {
+    const isSent: boolean[] = [];
+    for (let writes = 0, isDeleted = false; !isDeleted; writes++) {
+      storage = new FakeStorage();
+      await start();
+      await setOffline(true);
+      const visit = await saveVisit();
+      const { id, landing } = await saveTrip(visit, { rankOrder: 1 });
+      await TestBed.inject(EntitiesStorage).persist();
+      storage.writesLeft = writes;
+      const deleted = Landing.fromObject({ id: landing!.id, observedLocationId: visit.id });
+      void TestBed.inject(LandingService)
+        .deleteAll([deleted!])
+        .then(() => (isDeleted = true));
+      await vi.waitFor(() => expect(isDeleted || storage.writesLeft < 0).toBe(true));
+
+      storage = new FakeStorage(storage.content);
+      await start();
+      await TestBed.inject(ObservedLocationService).synchronizeById(visit.id!);
+      isSent.push((await TestBed.inject(TripService).synchronizeById(id!))!.id! > 0);
+    }
+    expect(isSent).toEqual(isSent.map(() => true));
+  }, 60_000);
 });

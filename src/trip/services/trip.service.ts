@@ -228,9 +228,11 @@ export class TripService
     if (parent?.validationDate) throw PARENT_VALIDATED;
     const landingId = parent && trip.landing?.id;
     const sentId = isNil(landingId) ? undefined : await this.landingOfTrip.findSentId(trip);
-    if (isNotNil(landingId) && isNil(sentId)) return false;
+    const isUnsent = isNotNil(landingId) && isNil(sentId);
+    if (isUnsent && (await this.outbox.load(Landing.TYPENAME, landingId))) return false;
+    // Deleted here, too: the application may have ended before its trip let go of it.
     const hasLostLanding =
-      isNotNil(sentId) && (await this.outbox.isDeleted(Landing.TYPENAME, sentId));
+      isUnsent || (isNotNil(sentId) && (await this.outbox.isDeleted(Landing.TYPENAME, sentId)));
     await this.entities.update<PlainObject>(id, this.typeName, (latest) => {
       // What was caught and sold counts all the same.
       if (!parent) return { ...latest, observedLocationId: undefined, landing: undefined };
