@@ -12,7 +12,7 @@ import { addIcons } from 'ionicons';
 import { person } from 'ionicons/icons';
 import { MatAutocompleteFieldConfig } from '@core/form/autocomplete-field-config';
 import { FormArrayHelper } from '@core/form/form-array-helper';
-import { isNotNil } from '@core/functions';
+import { isNotNil, LoadResult } from '@core/functions';
 import { Person, personToString, StatusIds, UserProfile, UserProfileLabels } from '@core/model';
 import { LocalSettingsService } from '@core/settings/local-settings.service';
 import { PersonFilter } from '@referential/model/person-filter';
@@ -77,7 +77,7 @@ export class ObserversComponent implements OnInit {
   }
 
   /** Offers nobody twice. */
-  async suggestObservers(value: unknown, filter?: PersonFilter): Promise<Person[]> {
+  async suggestObservers(value: unknown, filter?: PersonFilter): Promise<LoadResult<Person>> {
     const ownId = (value as Person | null | undefined)?.id;
     const excludedIds = this.rows.value
       .map((observer) => Number(observer?.id))

@@ -83,12 +83,11 @@ export class PersonService
     return modelsOrPlain(Person, result, options);
   }
 
-  async suggest(value: unknown, filter?: PersonFilter | null): Promise<Person[]> {
+  suggest(value: unknown, filter?: PersonFilter | null): Promise<LoadResult<Person>> {
     const statusIds = filter?.statusIds ?? [StatusIds.ENABLE];
-    const { data } = await suggestReferences<Person>(value, (size, searchText) =>
-      this.loadAll(0, size, null, null, { ...filter, searchText, statusIds }, { withTotal: false }),
+    return suggestReferences<Person>(value, (size, searchText) =>
+      this.loadAll(0, size, null, null, { ...filter, searchText, statusIds }),
     );
-    return data;
   }
 
   /** The persons receive the identifiers and dates that the server gave them. */

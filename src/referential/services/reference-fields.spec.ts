@@ -29,7 +29,8 @@ describe('Reference data of the fields of data forms', () => {
 
   it('creates, edits and deletes one person in one visit', async () => {
     const service = TestBed.inject(PersonService);
-    const find = async () => (await service.suggest('Newcomer')).map(({ firstName }) => firstName);
+    const find = async () =>
+      (await service.suggest('Newcomer')).data.map(({ firstName }) => firstName);
     expect(await find()).toEqual([]);
     const person = Person.fromObject({
       firstName: 'Ann',
@@ -54,14 +55,14 @@ describe('Reference data of the fields of data forms', () => {
     await service.executeImport(share, { maxProgression: 10 });
     expect(share.value).toBeCloseTo(9);
     await goOffline();
-    const all = await service.suggest('*');
+    const { data: all } = await service.suggest('*');
     expect(all.length).toBeGreaterThan(1);
     const [{ id, lastName, department }] = all;
     const found = await service.suggest(lastName!.slice(1).toUpperCase());
-    expect(found.map((person) => person.id)).toContain(id);
+    expect(found.data.map((person) => person.id)).toContain(id);
     const colleagues = await service.suggest(department!.name!, { excludedIds: [id!] });
-    expect(colleagues.map((person) => person.id)).not.toContain(id);
-    expect(await service.suggest('nobody')).toEqual([]);
+    expect(colleagues.data.map((person) => person.id)).not.toContain(id);
+    expect(await service.suggest('nobody')).toEqual({ data: [], total: 0 });
   });
 
   it('keeps vessels made on the device when it imports those of the server', async () => {
