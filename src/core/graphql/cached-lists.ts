@@ -1,3 +1,4 @@
+import type { InMemoryCache } from '@apollo/client/cache';
 import type { ApolloCache, OperationVariables } from '@apollo/client/core';
 import type { DocumentNode } from 'graphql';
 
@@ -49,6 +50,17 @@ interface ListChange<T> {
 
 /** These say where an item stands in a list, not whether it belongs to it. */
 const PAGE_VARIABLES = ['offset', 'size', 'sortBy', 'sortDirection', 'page'];
+
+/** With which arguments the lists of this field were asked for, as far as the cache has the answers. */
+export function argumentsOfCachedLists<A>(
+  cache: Pick<InMemoryCache, 'extract'> | undefined,
+  fieldName: string,
+): A[] {
+  const start = `${fieldName}(`;
+  return Object.keys(cache?.extract()['ROOT_QUERY'] ?? {})
+    .filter((name) => name.startsWith(start))
+    .map((name) => JSON.parse(name.slice(start.length, -1)) as A);
+}
 
 /** Appends the item, sorts, and cuts the list back to its page size. */
 export function insertIntoQueryCache<T extends CachedItem>(

@@ -26,7 +26,9 @@ import {
   JobUtils,
   ListArguments,
   LoadResult,
+  SortDirection,
 } from '@core/functions';
+import { argumentsOfCachedLists } from '@core/graphql/cached-lists';
 import {
   EntitySource,
   EntityUtils,
@@ -47,6 +49,7 @@ import { BaseRootDataService } from '@data/services/base-root-data.service';
 import { DeviceTrash } from '@data/services/device-trash';
 import { Outbox } from '@data/services/outbox';
 import { Waiting, withWaiting } from '@data/services/outbox-waiting';
+import { isSameValue } from '@shared/table/same-value';
 import { equalDates } from '@trip/model/record-equality';
 import { Landing } from '@trip/model/landing';
 import { LandingFilter } from '@trip/model/landing-filter';
@@ -82,8 +85,22 @@ export interface LandingImportOptions extends JobOptions {
 
 type LandingSource = EntitySource<Landing>;
 
+/** What the server was asked for. */
+interface AskedPage {
+  filter: object;
+  size: number;
+  sortBy: string;
+  sortDirection: SortDirection;
+}
+
 const IMPORTED = EntitiesStorage.REMOTE_PREFIX + Landing.TYPENAME;
 const NOT_READ = appError('UNKNOWN_NETWORK_ERROR', 'ERROR.NOT_ON_DEVICE');
+/** The server sorts references by what is read; the device needs the path. */
+const SORT_PATHS: Record<string, string> = {
+  vessel: 'vesselSnapshot.exteriorMarking',
+  observers: 'observers.0.lastName',
+  recorderPerson: 'recorderPerson.lastName',
+};
 const IMPORT_PAGE_SIZE = 5;
 const VESSELS_PAGE_SIZE = 1000;
 /** Landings of a day are sent one after the other. */
@@ -198,7 +215,7 @@ export class LandingService extends BaseRootDataService<Landing, LandingFilter> 
   ): Observable<LoadResult<Landing>> {
     const [offset, size, sortBy, sortDirection, filter, options] = args;
     const pageSize = sizeOf(size, filter);
-    return combineLatest([this.readKnownPages(args), waiting$]).pipe(
+    return combineLatest([this.readKnown(args), waiting$]).pipe(
       map(([{ data: rows, total: count = 0 }, waiting]) => {
         const listed = withWaiting(rows as LandingRecord[], waiting, true);
         const added = listed.splice(0, listed.length - rows.length);
@@ -212,6 +229,30 @@ export class LandingService extends BaseRootDataService<Landing, LandingFilter> 
         return this.toResult(data, { offset, total, sortBy, sortDirection }, filter, options);
       }),
     );
+  }
+
+  /** A list that was never read in this order, or by pages of this size, is made of one that was read otherwise. */
+  private async readKnown(
+    args: ListArguments<LandingFilter, LandingListOptions>,
+  ): Promise<LoadResult<LandingSource>> {
+    const asked = await this.readKnownPages(args);
+    if (asked.data.length) return asked;
+    const [, , sortBy, sortDirection, filter, options] = args;
+    const others = argumentsOfCachedLists<AskedPage>(this.graphql.cache, 'landings').filter(
+      (other) => isSameValue(other.filter, LandingFilter.toPodObject(filter)),
+    );
+    let longest = asked;
+    for (const other of others) {
+      const page = [0, other.size, other.sortBy, other.sortDirection, filter, options] as const;
+      const known = await this.readKnownPages([...page]);
+      if (known.data.length > longest.data.length) longest = known;
+    }
+    const column = columnOf(sortBy);
+    const data = EntityUtils.sort(
+      EntityUtils.sort(longest.data, 'id'),
+      SORT_PATHS[column] ?? column,
+    );
+    return { ...longest, data: sortDirection === 'desc' ? data.reverse() : data };
   }
 
   /** Those that were read in this order, from the first one on. */

@@ -8,6 +8,7 @@ import { TestBed } from '@angular/core/testing';
 import { firstValueFrom, lastValueFrom, throwError } from 'rxjs';
 import { GRAPHQL_TYPE_POLICIES } from '@core/config/graphql-type-policies';
 import { TRIP_GRAPHQL_TYPE_POLICIES } from '@core/config/trip-config';
+import { SortDirection } from '@core/functions';
 import { EntitySource, Referential, ReferentialUtils, StatusIds } from '@core/model';
 import { LocationLevelIds, ParameterLabelGroups, PmfmIds } from '@core/model/model-constants';
 import { NetworkService } from '@core/network/network.service';
@@ -249,6 +250,24 @@ describe('Preparing a device for the sea', () => {
     await expect(landings.load(listed.data[0].id!)).rejects.toMatchObject({
       message: 'ERROR.NOT_ON_DEVICE',
     });
+  }, 60_000);
+
+  it('lists the landings of a visit in every order, though it was read in one', async () => {
+    const landings = TestBed.inject(LandingService);
+    const listed = async (offset: number, ...sort: [string, SortDirection]) => {
+      const list = landings.watchAll(offset, 20, ...sort, { observedLocationId: 1 });
+      const { data, total } = await firstValueFrom(list);
+      return { names: data.map(({ vesselSnapshot }) => vesselSnapshot!.exteriorMarking), total };
+    };
+    const first = await listed(0, 'id', 'asc');
+    const second = await listed(20, 'id', 'asc');
+    const all = [...first.names, ...second.names];
+    expect(all).toHaveLength(25);
+    await sail();
+    const turned = all.toReversed();
+    expect(await listed(0, 'id', 'desc')).toEqual({ names: turned.slice(0, 20), total: 25 });
+    expect((await listed(20, 'id', 'desc')).names).toEqual(turned.slice(20));
+    expect((await listed(0, 'vessel', 'asc')).names).toEqual(all.toSorted().slice(0, 20));
   }, 60_000);
 
   it('asks the browser to keep what is on the device, each time: it refuses pages that are new to it', async () => {
