@@ -108,7 +108,7 @@ export function pageOf<T extends Doc>(store: Store, docs: T[], page: Page): T[] 
   const size = page.size ?? 100;
   return docs
     .map((doc) => ({ doc, key: sortKey(store, doc, path) }))
-    .sort((a, b) => direction * compare(a.key, b.key) || a.doc.id - b.doc.id)
+    .sort((a, b) => direction * (compare(a.key, b.key) || a.doc.id - b.doc.id))
     .slice(offset, size < 0 ? undefined : offset + size)
     .map(({ doc }) => doc);
 }

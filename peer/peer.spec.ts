@@ -327,6 +327,12 @@ describe('changes', () => {
   }
 });
 
+it('turns a sorted list round as a whole, also records that are alike', async () => {
+  const gears = (sortDirection: string) =>
+    admin.read<Item[]>(GEARS, { sortBy: 'statusId', sortDirection });
+  expect(await gears('desc')).toEqual((await gears('asc')).toReversed());
+});
+
 describe('faults for tests', () => {
   it('end with a reset, which also gives back the sample data', async () => {
     await admin.test('reset');

@@ -83,6 +83,13 @@ describe('EntityStore', () => {
     { query: { offset: 30 }, first: undefined, count: 0, total: 25 },
     { query: { size: 0 }, first: undefined, count: 0, total: 25 },
     { query: { size: -1, sortBy: 'id' }, first: -25, count: 25, total: 25 },
+    // All are alike: turned round, the last one comes first.
+    {
+      query: { size: 5, sortBy: 'date', sortDirection: 'desc' as const },
+      first: -25,
+      count: 5,
+      total: 25,
+    },
     { query: { size: 2, filter: ({ id }: Trip) => id! < -20 }, first: -21, count: 2, total: 5 },
   ])('answers $query', async ({ query, first, count, total }) => {
     const store = createStore();

@@ -203,7 +203,12 @@ export class EntityStore<T extends object = PlainObject> implements Written {
     if (size === 0) return { data: [], total };
     const offset = Math.max(query.offset ?? 0, 0);
     const end = size && size > 0 ? offset + size : total;
-    if (sortBy) data = EntityUtils.sortFirst(data, end, sortBy, query.sortDirection || 'asc');
+    if (sortBy) {
+      const direction = query.sortDirection || 'asc';
+      // The list is turned round as a whole, also records that are alike.
+      if (direction !== 'asc') data.reverse();
+      data = EntityUtils.sortFirst(data, end, sortBy, direction);
+    }
     return { data: data.slice(offset, end), total };
   }
 
