@@ -62,6 +62,21 @@ describe('StrategyService', () => {
       ]);
   });
 
+  it('goes on with a new strategy that the server has saved, though the answer got lost', async () => {
+    const strategy = await createStrategy('NEW-3');
+    await peer.set({ lostAnswers: ['saveStrategy'] });
+    await service.save(strategy);
+    expect(strategy.pmfms!.every(({ id }) => id! > 0)).toBe(true);
+    strategy.comments = 'again';
+    await service.save(strategy);
+    const { data } = await service.loadAll(0, 10, 'id', 'asc', { levelId: 1, label: 'NEW-3' });
+    expect(data).toMatchObject([{ id: strategy.id, comments: 'again' }]);
+
+    const taken = await createStrategy('NEW-3');
+    await expect(service.save(taken)).rejects.toBeDefined();
+    expect(taken.id).toBeUndefined();
+  });
+
   it('tells the server which default values are empty, and none that it would not understand', () => {
     const pmfm = { id: 1, type: 'double' } as const;
     const computed = { id: MethodIds.CALCULATED };

@@ -190,6 +190,10 @@ export class StrategyService extends BaseReferentialService<Strategy, StrategyFi
     await dropCachedPrograms(this.responseCache);
   }
 
+  protected override codeFilterOf({ label, programId }: Strategy): StrategyFilter {
+    return { label, levelId: programId };
+  }
+
   protected override onWritten(cache: ApolloCache): void {
     super.onWritten(cache);
     // The efforts of sampling strategies.
