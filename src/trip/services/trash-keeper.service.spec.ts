@@ -38,12 +38,17 @@ describe('The trash of the device', () => {
     for (const level of ['info', 'warn', 'debug', 'error'] as const) {
       vi.spyOn(console, level).mockImplementation(() => undefined);
     }
-    await peer.open('user@example.org', new FakeStorage(), [
+    await start();
+  }, 60_000);
+
+  async function start(storage = new FakeStorage()): Promise<FakeStorage> {
+    await peer.open('user@example.org', storage, [
       { provide: COURIER_LOADERS, useValue: APP_COURIERS },
       { provide: TRASH_KEEPER, useValue: APP_TRASH_KEEPER },
     ]);
     await TestBed.inject(EntitiesStorage).start();
-  }, 60_000);
+    return storage;
+  }
 
   const setOffline = (value: boolean) => TestBed.inject(NetworkService).setForceOffline(value);
   const trashed = () => firstValueFrom(TestBed.inject(DeviceTrash).watch());
@@ -229,20 +234,26 @@ describe('The trash of the device', () => {
     expect(found.data.map(({ comments }) => comments)).toEqual(['mine']);
   }, 60_000);
 
+  async function deleteLandingOfTrip(place: string) {
+    const visits = TestBed.inject(ObservedLocationService);
+    const landings = TestBed.inject(LandingService);
+    const visit = await (place === 'device'
+      ? visits.saveLocally(newVisit())
+      : visits.save(newVisit()));
+    await setOffline(true);
+    const trip = newTrip();
+    trip.observedLocationId = visit.id;
+    await TestBed.inject(TripService).save(trip, { withLanding: true });
+    await landings.delete((await landings.load(trip.landing!.id!))!);
+    return { visit, trip };
+  }
+
   it.each(['device', 'server'])(
     'ties a landing that was deleted alone to its landed trip again, below a visit of the %s',
     async (place) => {
-      const visits = TestBed.inject(ObservedLocationService);
       const trips = TestBed.inject(TripService);
       const landings = TestBed.inject(LandingService);
-      const visit = await (place === 'device'
-        ? visits.saveLocally(newVisit())
-        : visits.save(newVisit()));
-      await setOffline(true);
-      const trip = newTrip();
-      trip.observedLocationId = visit.id;
-      await trips.save(trip, { withLanding: true });
-      await landings.delete((await landings.load(trip.landing!.id!))!);
+      const { visit, trip } = await deleteLandingOfTrip(place);
       await restoreFirst();
       const restored = (await trips.load(trip.id!))!.landing!;
       expect(await landings.load(restored.id!)).toMatchObject({ vesselSnapshot: { id: 2 } });
@@ -250,6 +261,27 @@ describe('The trash of the device', () => {
         landings.watchAllByObservedLocation({ observedLocationId: visit.id }),
       );
       expect(shown.data).toMatchObject([{ id: restored.id }]);
+    },
+    60_000,
+  );
+
+  it.each(['device', 'server'])(
+    'ties it wherever the application is killed, below a visit of the %s',
+    async (place) => {
+      const found = new Set<string>();
+      for (let writes = 0, isDone = false; !isDone; writes++) {
+        const storage = await start();
+        const { trip } = await deleteLandingOfTrip(place);
+        await TestBed.inject(EntitiesStorage).persist();
+        storage.writesLeft = writes;
+        void restoreFirst().then(() => (isDone = true));
+        await vi.waitFor(() => expect(isDone || storage.writesLeft < 0).toBe(true));
+
+        await start(new FakeStorage(storage.content));
+        const { landing } = (await TestBed.inject(TripService).load(trip.id!))!;
+        found.add(`${(await trashed()).length} in the trash, ${landing ? 1 : 0} tied`);
+      }
+      expect([...found]).toEqual(['1 in the trash, 0 tied', '0 in the trash, 1 tied']);
     },
     60_000,
   );

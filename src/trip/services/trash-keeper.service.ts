@@ -116,24 +116,29 @@ export class TripTrashKeeper implements TrashKeeper {
     const { type, record } = trashed;
     const child = await this.records.makeChild(type, record, parent);
     child['id'] ??= await this.entities.nextValue(type);
-    const removal = removalOf(trashed);
-    if (parent.id! >= 0) await this.outbox.add(type, child, [removal]);
-    else await this.entities.saveTogether([{ entityName: type, add: [child] }, removal]);
-    if (type === Landing.TYPENAME) await this.giveToTrip(child as EntitySource<Landing>);
+    const changes = [removalOf(trashed)];
+    if (type === Landing.TYPENAME) changes.push(await this.giveToTrip(child));
+    if (parent.id! >= 0) await this.outbox.add(type, child, changes);
+    else await this.entities.saveTogether([{ entityName: type, add: [child] }, ...changes]);
   }
 
   /** The landed trip of this device had lost its landing, and would get a second one when it is sent. */
-  private async giveToTrip({ id, observedLocationId, vesselSnapshot }: EntitySource<Landing>) {
+  private async giveToTrip(landing: PlainObject): Promise<StoreChange> {
+    const { id, observedLocationId, vesselSnapshot } = landing as EntitySource<Landing>;
     const isFree = (trip: EntitySource<Trip>) =>
       isNotNil(observedLocationId) &&
       trip.observedLocationId === observedLocationId &&
       trip.vesselSnapshot?.id === vesselSnapshot?.id &&
       isNil(trip.landing?.id);
-    const { data } = await this.entities.loadAll(Trip.TYPENAME, { filter: isFree });
-    const trip = data.length ? await this.trips.load(data[0].id!) : undefined;
-    if (!trip) return;
-    trip.landing = Landing.fromObject({ id });
-    await this.trips.saveLocally(trip, LANDED);
+    const trips = await this.entities.loadAll(
+      Trip.TYPENAME,
+      { filter: isFree },
+      { fullLoad: true },
+    );
+    const [trip] = trips.data;
+    // Below one of the server it leaves first, when the trip has no number there.
+    if (trip && observedLocationId! < 0) landing['tripId'] = trip.id;
+    return { entityName: Trip.TYPENAME, save: trip ? [{ ...trip, landing: { id } }] : [] };
   }
 
   /** All at once: cut off in between, it would be there twice, or its children nowhere. */
