@@ -344,7 +344,7 @@ export abstract class ParentDataService<
   }
 
   /** All that a deletion changes on the device. */
-  private async findDeletionOf(id: number, withTrash: boolean): Promise<StoreChange[]> {
+  protected async findDeletionOf(id: number, withTrash: boolean): Promise<StoreChange[]> {
     const { typeName } = this;
     const { type, listKey } = this.children;
     const record = await this.entities.load<PlainObject>(id, typeName);

@@ -275,6 +275,28 @@ describe('The trip of a landing', () => {
     expect([...new Set(counts)]).toEqual([1]);
   }, 60_000);
 
+  it('can be corrected once its trip was deleted, wherever the application is killed', async () => {
+    for (let writes = 0, isDeleted = false; !isDeleted; writes++) {
+      storage = new FakeStorage();
+      await start();
+      await setOffline(true);
+      const trip = await saveTrip(await saveVisit(), { rankOrder: 1 });
+      await TestBed.inject(EntitiesStorage).persist();
+      storage.writesLeft = writes;
+      void TestBed.inject(TripService)
+        .deleteAll([trip])
+        .then(() => (isDeleted = true));
+      await vi.waitFor(() => expect(isDeleted || storage.writesLeft < 0).toBe(true));
+
+      storage = new FakeStorage(storage.content);
+      await start();
+      await setOffline(true);
+      const landings = TestBed.inject(LandingService);
+      const landing = (await landings.load(trip.landing!.id!))!;
+      await expect(landings.save(landing)).resolves.toBe(landing);
+    }
+  }, 60_000);
+
   it('lets its trip be sent once it was deleted, wherever the application is killed', async () => {
     const isSent: boolean[] = [];
     for (let writes = 0, isDeleted = false; !isDeleted; writes++) {

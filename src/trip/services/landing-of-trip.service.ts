@@ -2,7 +2,7 @@ import { inject, Injectable } from '@angular/core';
 import { AppError, isNil, isNotNil } from '@core/functions';
 import { EntitySource, PlainObject, SAVE_LOCALLY_AS_OBJECT_OPTIONS } from '@core/model';
 import { NetworkService } from '@core/network/network.service';
-import { EntitiesStorage } from '@core/storage/entities-storage';
+import { EntitiesStorage, StoreChange } from '@core/storage/entities-storage';
 import { DataErrorCodes } from '@data/model/data-error-codes';
 import { Outbox } from '@data/services/outbox';
 import { Landing } from '@trip/model/landing';
@@ -66,11 +66,12 @@ export class LandingOfTrip {
     return landing;
   }
 
-  /** The trip is deleted. */
-  async disconnect(tripId: number): Promise<void> {
+  /** What changes in the write that deletes the trip. */
+  async disconnect(tripId: number): Promise<StoreChange> {
     const filter = (landing: PlainObject) => landing['tripId'] === tripId;
-    const { data } = await this.entities.loadAll<PlainObject>(Landing.TYPENAME, { filter });
-    for (const landing of data) await this.setTripId(landing['id'] as number, undefined);
+    const { TYPENAME: entityName } = Landing;
+    const { data } = await this.entities.loadAll(entityName, { filter }, { fullLoad: true });
+    return { entityName, save: data.map((landing) => ({ ...landing, tripId: undefined })) };
   }
 
   /**

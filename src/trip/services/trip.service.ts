@@ -15,6 +15,7 @@ import {
   SAVE_LOCALLY_AS_OBJECT_OPTIONS,
 } from '@core/model';
 import { requireOnline } from '@core/network/require-online';
+import { StoreChange } from '@core/storage/entities-storage';
 import { Measurement } from '@data/model/measurement';
 import { DataErrorCodes, dataError, NO_LONGER_ON_DEVICE } from '@data/model/data-error-codes';
 import { DataRootEntityUtils } from '@data/model/data-root-entity-utils';
@@ -26,7 +27,6 @@ import {
   ParentLoadOptions,
   ParentSaveOptions,
 } from '@data/services/parent-data.service';
-import { DeleteOptions } from '@data/services/root-data-synchro.service';
 import { Program } from '@referential/model/program';
 import { VesselSnapshot } from '@referential/model/vessel-snapshot';
 import {
@@ -309,11 +309,10 @@ export class TripService
     return otherId;
   }
 
-  override async deleteAllLocally(trips: Trip[], options?: DeleteOptions): Promise<unknown> {
-    await super.deleteAllLocally(trips, options);
-    const ids = trips.filter(DataRootEntityUtils.isLocal).map(({ id }) => id);
-    for (const id of ids.filter(isNotNil)) await this.landingOfTrip.disconnect(id);
-    return undefined;
+  /** Its landing would else name a trip that is gone, and refuse every change. */
+  protected override async findDeletionOf(id: number, withTrash: boolean): Promise<StoreChange[]> {
+    const deletion = await super.findDeletionOf(id, withTrash);
+    return [...deletion, await this.landingOfTrip.disconnect(id)];
   }
 
   // ---- Quality
