@@ -186,6 +186,8 @@ describe('LocalSettingsService', () => {
       ]);
       service.markOfflineFeatureAsSync('trip', dayjs('2024-05-01T09:30:00Z'));
       expect(service.getOfflineFeature('trip')?.lastSyncDate).toBe('2024-05-01T09:30:00.000Z');
+      // The next start knows it, however soon the device is switched off.
+      expect(stored).toContain('2024-05-01T09:30:00.000Z');
     });
 
     it('keeps them, out of date, when the server changes', async () => {

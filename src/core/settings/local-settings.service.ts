@@ -91,13 +91,8 @@ export class LocalSettingsService {
   constructor() {
     this.resetData();
     this.persistRequests
-      .pipe(
-        debounce(() => race(timer(PERSIST_DELAY_MS), pageHidden)),
-        filter(() => this._started),
-      )
-      .subscribe(() => {
-        this.persist().catch((error) => console.error('[settings] Unable to store', error));
-      });
+      .pipe(debounce(() => race(timer(PERSIST_DELAY_MS), pageHidden)))
+      .subscribe(() => this.persistNow());
     fromEvent<StorageEvent>(window, 'storage')
       .pipe(filter(({ key }) => key === WRITTEN_KEY && this._started && this.tabLogin.isCurrent))
       .subscribe(() => void this.followOtherTab());
@@ -279,7 +274,7 @@ export class LocalSettingsService {
     const features = (this.data.offlineFeatures ??= []);
     const index = indexOfFeature(features, feature.name);
     features.splice(index < 0 ? features.length : index, 1, feature as OfflineFeature);
-    void this.persistLocally();
+    this.persistNow();
   }
 
   /** @param date when the import began: what the server has changed since then is not in it */
@@ -295,7 +290,7 @@ export class LocalSettingsService {
       ...readFeature(feature),
       lastSyncDate: new Date(0).toISOString(),
     }));
-    void this.persistLocally();
+    this.persistNow();
   }
 
   async addToPageHistory(page: HistoryPageReference, options?: PageHistoryOptions): Promise<void> {
@@ -373,6 +368,12 @@ export class LocalSettingsService {
       }).catch((toastError) => console.error('[settings] Cannot show an error', toastError));
       return undefined;
     }
+  }
+
+  /** Also for what the user is told at once: he may switch the device off in the next moment. */
+  private persistNow(): void {
+    if (!this._started) return;
+    this.persist().catch((error) => console.error('[settings] Unable to store', error));
   }
 
   private async persist(): Promise<void> {
