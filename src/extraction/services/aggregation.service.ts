@@ -155,17 +155,20 @@ export class AggregationService extends BaseGraphqlService {
     return { min: min ?? 0, max: max ?? 0 };
   }
 
-  /** Gives the product as the server has made it; the lists of types show it by then. */
+  /**
+   * Gives the product as the server has made it; the lists of types show it by then, also when its answer got lost: who
+   * doesn't see it would make it again.
+   */
   async save(source: AggregationType, filter?: ExtractionFilter): Promise<AggregationType> {
     await requireOnline(this.network);
     const type = AggregationType.fromObject(source);
     this.fillDefaultProperties(type);
-    const { data } = await this.graphql.mutate<{ data: AggregationTypeSource }>({
+    const saving = this.graphql.mutate<{ data: AggregationTypeSource }>({
       mutation: AggregationMutations.save,
       variables: { type: type.asObject(SAVE_AS_OBJECT_OPTIONS), filter },
       error: extractionError('SAVE_AGGREGATION_ERROR', 'ERROR.SAVE_DATA_ERROR'),
     });
-    await this.refetchTypes();
+    const { data } = await saving.finally(() => this.refetchTypes());
     return AggregationType.fromObject(data);
   }
 

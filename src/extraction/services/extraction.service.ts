@@ -95,17 +95,17 @@ export class ExtractionService extends BaseGraphqlService {
     return extractionFile ? new URL(extractionFile, `${this.network.peer?.url}/`).href : undefined;
   }
 
-  /** Gives the product as the server has made it; the lists of types show it by then. */
+  /** Gives the product as the server has made it; the lists of types show it by then, also when its answer got lost. */
   async save(source: ExtractionType, filter?: ExtractionFilter): Promise<ExtractionType> {
     await requireOnline(this.network);
     const type = source.clone();
     this.fillDefaultProperties(type);
-    const { data } = await this.graphql.mutate<{ data: Source }>({
+    const saving = this.graphql.mutate<{ data: Source }>({
       mutation: ExtractionMutations.save,
       variables: { type: this.asObject(type), filter },
       error: extractionError('SAVE_AGGREGATION_ERROR', 'ERROR.SAVE_DATA_ERROR'),
     });
-    await this.refetchTypes();
+    const { data } = await saving.finally(() => this.refetchTypes());
     return ExtractionType.fromObject(data);
   }
 

@@ -55,6 +55,19 @@ describe('products', () => {
     });
   });
 
+  it('are listed though the answer to their save got lost', async () => {
+    const extractions = TestBed.inject(ExtractionService);
+    let names: (string | undefined)[] = [];
+    extractions.watchAll().subscribe((types) => (names = types.map(({ name }) => name)));
+    const [live] = await extractions.loadAll();
+    await peer.set({ lostAnswers: ['saveExtraction', 'saveAggregation'] });
+    const simple = Object.assign(live.clone(), { name: 'Simple' });
+    await expect(extractions.save(simple)).rejects.toBeDefined();
+    const spatial = AggregationType.fromObject({ label: 'catches-new', name: 'Spatial' });
+    await expect(TestBed.inject(AggregationService).save(spatial)).rejects.toBeDefined();
+    expect(names).toEqual(expect.arrayContaining(['Simple', 'Spatial']));
+  });
+
   it('are listed with those that others have made since the last time', async () => {
     const [extractions, products] = [
       TestBed.inject(ExtractionService),
