@@ -57,7 +57,7 @@ export abstract class PmfmsForm<T> extends AppForm<T> {
     super(form);
     this.source = new PmfmsSource({
       mapPmfms: options.mapPmfms,
-      isInUse: () => this.measuredForm.dirty,
+      isInUse: () => this.measuredForm.dirty || this.innerForms.some(({ dirty }) => dirty),
     });
     this.follow(this.source.$pmfms, (pmfms) => this.onPmfms(pmfms));
   }

@@ -3,6 +3,7 @@ import { FormGroup } from '@angular/forms';
 import { AlertController, ModalController } from '@ionic/angular';
 import { provideTranslateService } from '@ngx-translate/core';
 import { AccountService } from '@core/account/account.service';
+import { sleep } from '@core/functions';
 import { ReferentialRef } from '@core/model';
 import { MethodIds, PmfmIds } from '@core/model/model-constants';
 import { PlatformService } from '@core/platform/platform.service';
@@ -10,6 +11,7 @@ import { LocalSettingsService } from '@core/settings/local-settings.service';
 import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
 import { TaxonName } from '@referential/model/taxon';
 import { ProgramRefService } from '@referential/services/program-ref.service';
+import { RenewedPrograms } from '@referential/services/renewed-programs';
 import { BatchSource } from '@trip/model/batch';
 import { BatchGroup, BatchGroupSource } from '@trip/model/batch-group';
 import { BatchForm } from './batch.form';
@@ -361,6 +363,16 @@ describe('The modal of a species', () => {
     expect(parts().map(({ disabled }) => disabled)).toEqual([true, true]);
     await modal.close();
     expect(modalCtrl.dismiss.mock.calls).toEqual([[]]);
+  });
+
+  it('keeps what was typed when the server has a newer program', async () => {
+    await open({ value: group({ children: [part(LANDING, 1, {})] }) });
+    type(parts()[0].form, 'weight.value', 12);
+    TestBed.inject(RenewedPrograms).next('SEA');
+    await sleep(0);
+    await settle();
+    await modal.close();
+    expect(result()?.children[0].measurementValues[MEASURED]).toBe('12');
   });
 
   it('gives nothing when it is confirmed without a change', async () => {
