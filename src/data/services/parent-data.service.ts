@@ -81,7 +81,7 @@ export abstract class ParentDataService<
     return combineLatest([looked$, this.watchFollowing(filter)]).pipe(
       map(([{ data, total }, following]) => ({
         data: [...following, ...data],
-        total: total && total + following.length,
+        total: isNil(total) ? total : total + following.length,
       })),
     );
   }

@@ -499,6 +499,17 @@ describe.each([null, 'identity'])('TripService, answers: %s', (shortAnswers) => 
     send.mockRestore();
   }, 60_000);
 
+  it('counts a trip that is on its way, also where the server lists none', async () => {
+    const stopped = { code: ErrorCodes.UNKNOWN_NETWORK_ERROR, message: '', status: 502 };
+    const send = vi.spyOn(TripSender.prototype, 'send').mockRejectedValue(stopped);
+    const day = '2026-10-17';
+    await trips.save(newTrip(day));
+    const filter = { startDate: day, endDate: day } as never;
+    const { data, total } = await firstValueFrom(trips.watchAll(0, 20, 'id', 'asc', filter));
+    send.mockRestore();
+    expect([data.length, total]).toEqual([1, 1]);
+  }, 60_000);
+
   it('goes on with a new trip that a failing server has saved, also when it fails again, and deletes nothing', async () => {
     const { send } = TripSender.prototype;
     async function saveAndFail(
