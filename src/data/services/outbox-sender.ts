@@ -169,6 +169,8 @@ export class OutboxSender {
   private async look(courier: Courier, entry: Waiting, note: SendingNote): Promise<Findings> {
     const { type, record } = entry;
     const isNew = record.id < 0;
+    // What the server saves while its lists are on their way is in none of them.
+    const asked = Date.now();
     const ids = isNew ? await this.findNew(courier, type, note) : [record.id];
     const stored = (await Promise.all(ids.map((id) => courier.readStored(id)))).filter(isNotNil);
     const findSent = async (sent: object) => {
@@ -185,10 +187,10 @@ export class OutboxSender {
     const others = await this.store.findNoted(type, entry.id!);
     const twinsOf = (other: object) =>
       others.filter(({ note: its }) => its!.sent.some((sent) => courier.isSame(sent, other)));
-    const isBusy = await this.isBusy(entry, note);
+    const isBusy = await this.isBusy(entry, note, asked);
     // Of records equal in all they hold, each is known only when the server has saved all of them.
     const twins = answer ? twinsOf(answer) : [];
-    const areBusy = await Promise.all(twins.map((twin) => this.isBusy(twin, twin.note!)));
+    const areBusy = await Promise.all(twins.map((twin) => this.isBusy(twin, twin.note!, asked)));
     if (twins.length && (isBusy || areBusy.includes(true))) return { isBusy: true, alike: [] };
     const alike = stored.filter((other) => !twinsOf(other).length) as Saved[];
     return { answer, sent, isBusy, alike };
@@ -201,11 +203,10 @@ export class OutboxSender {
   }
 
   /** After a restart, the time begins with the first look; after a change of the clock, anew. */
-  private async isBusy(entry: Waiting, note: SendingNote): Promise<boolean> {
+  private async isBusy(entry: Waiting, note: SendingNote, asked: number): Promise<boolean> {
     const { ended } = note;
-    const now = Date.now();
-    if (ended !== undefined && ended <= now) return now - ended < this.busyMs;
-    await this.store.setNote(entry, { ...note, ended: now });
+    if (ended !== undefined && ended <= asked) return asked - ended < this.busyMs;
+    await this.store.setNote(entry, { ...note, ended: asked });
     return true;
   }
 

@@ -209,6 +209,25 @@ describe('Outbox', () => {
     },
   );
 
+  it('sends once what the server saves while its list is on its way', async () => {
+    await device.start();
+    vi.useFakeTimers();
+    server.isBusy = true;
+    await save(landing('Albatros'));
+    await vi.advanceTimersByTimeAsync(299_000);
+    device.connection.answer = async (request) => {
+      const answer = server.answer(request);
+      server.saveLate?.();
+      server.saveLate = undefined;
+      await new Promise((resolve) => setTimeout(resolve, 2000));
+      return answer;
+    };
+    void outbox().sendAll();
+    await vi.advanceTimersByTimeAsync(100_000);
+    expect(server.content).toEqual(['Albatros one']);
+    expect(await waiting()).toEqual([]);
+  });
+
   it('brings what an earlier version has sent without an answer to the server once', async () => {
     await device.start();
     device.goOffline();

@@ -42,6 +42,8 @@ describe('SendingJournal', () => {
     restart();
   });
 
+  afterEach(() => vi.useRealTimers());
+
   it('sends once when it is called twice, and lets others wait for the end', async () => {
     let answer = () => undefined as void;
     const sendings = [
@@ -82,6 +84,18 @@ describe('SendingJournal', () => {
     await expect(journal.send('TripVO:-1', 'Brest', find, lost)).rejects.toBe(NO_ANSWER);
     restart(60_000);
     await expect(send('Brest')).rejects.toMatchObject({ code: NO_ANSWER.code });
+    // What is saved while the list is on its way is not in it.
+    const findSlowly = async () => {
+      vi.setSystemTime(Date.now() + 61_000);
+      return [];
+    };
+    const sending = TestBed.inject(SendingJournal).send(
+      'TripVO:-1',
+      'Brest',
+      findSlowly,
+      async () => 0,
+    );
+    await expect(sending).rejects.toMatchObject({ code: NO_ANSWER.code });
     trips.push('Brest');
     expect(await send('Brest')).toBe(1);
     expect(trips).toHaveLength(2);

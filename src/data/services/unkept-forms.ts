@@ -41,13 +41,15 @@ export class UnkeptForms {
   async send(courier: Courier, record: object, form: object = {}): Promise<Saved> {
     const prepared = toPlain((await courier.prepare?.(record)) ?? record);
     const last = this.tries.get(form);
+    // What the server saves while its list is on its way is not in it.
+    const isBusy = !!last && this.isBusy(last);
     const left = last && (last.answer ?? (await this.findLeft(courier, prepared, last)));
     if (left && courier.isSame(prepared, left)) {
       const owner = this.transport.owner();
       return this.close(form, await sendRest(courier, prepared, left as Saved, owner));
     }
     const isNew = numberOf(record) === undefined;
-    if (last && isNew && !left && this.isBusy(last)) throw NOTHING_SAVED_YET;
+    if (isBusy && isNew && !left) throw NOTHING_SAVED_YET;
     const open = last ?? { sent: [], before: isNew ? await courier.findAlike!(prepared) : [] };
     Object.assign(open, { sent: [...open.sent, prepared], ended: undefined });
     this.tries.set(form, open);
