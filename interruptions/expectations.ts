@@ -87,9 +87,14 @@ export class Expectations {
     this.touchBelow(letter);
   }
 
-  /** After its deletion, in a page or on the server's list: what is typed there waits until the server says that it is gone. */
-  findAgain(letter: string): void {
+  /**
+   * After its deletion, in a page or on the server's list: what is typed there, or beneath it, waits until the server says
+   * that it is gone.
+   */
+  findAgain(letter?: string): void {
+    if (!letter) return;
     this.deletedHere.delete(letter);
+    this.findAgain(this.made.get(letter)?.parent);
   }
 
   deleteHere(letter: string, id: number): void {
@@ -97,8 +102,10 @@ export class Expectations {
     if (id < 0) this.trashedHere.add(letter);
   }
 
+  /** What gives way with its title is a whole record: the server's stays as it is, complete or open. */
   giveUp(words: string[]): void {
     words.forEach((word) => this.givenUp.add(word));
+    for (const [letter, { title }] of this.made) if (words.includes(title)) this.checked(letter);
   }
 
   /**
