@@ -241,6 +241,26 @@ describe('VesselService', () => {
     await sending;
   });
 
+  it('deletes a vessel of the device with what trips choose of it, wherever the application is killed', async () => {
+    const found = new Set<string>();
+    for (let writes = 0, isDeleted = false; !isDeleted; writes++) {
+      const storage = new FakeStorage();
+      await open(storage);
+      await goOffline();
+      const vessel = await vessels.save(newVessel('Gone'));
+      await entities.persist();
+      storage.writesLeft = writes;
+      void vessels.deleteAll([vessel]).then(() => (isDeleted = true));
+      await vi.waitFor(() => expect(isDeleted || storage.writesLeft < 0).toBe(true));
+
+      await open(new FakeStorage(storage.content));
+      const types = ['VesselVO', 'VesselSnapshotVO', 'Trash#VesselVO'];
+      const lists = await Promise.all(types.map((type) => entities.loadAll(type)));
+      found.add(lists.map(({ data }) => data.length).join());
+    }
+    expect([...found]).toEqual(['1,1,0', '0,0,1']);
+  }, 60_000);
+
   it('refuses to delete a vessel that a trip of the device names', async () => {
     await goOffline();
     const vessel = await vessels.save(newVessel('Mor'));

@@ -16,7 +16,7 @@ import { EntityListOptions, EntitySaveOptions } from '@core/services/base-entity
 import { EntitiesStorage, StoreChange } from '@core/storage/entities-storage';
 import { contentHash } from '@data/services/content-hash';
 import { OutboxMessages } from '@data/services/outbox-messages';
-import { DeleteOptions, RootDataSynchroService } from '@data/services/root-data-synchro.service';
+import { RootDataSynchroService } from '@data/services/root-data-synchro.service';
 import { SendingJournal } from '@data/services/sending-journal';
 import { numberKey } from '@data/services/named-records';
 import { VesselSnapshot } from '@referential/model/vessel-snapshot';
@@ -166,7 +166,7 @@ export class VesselService extends RootDataSynchroService<Vessel, VesselFilter> 
   }
 
   /** Refuses a vessel that recorded data names: it could never be sent. */
-  override async deleteAllLocally(vessels: Vessel[], options?: DeleteOptions): Promise<unknown> {
+  override async deleteAllLocally(vessels: Vessel[]): Promise<unknown> {
     const local = vessels.filter(EntityUtils.isLocal);
     const named = await this.namedVessels();
     const used = local.find(({ id }) => named.has(id!));
@@ -179,9 +179,20 @@ export class VesselService extends RootDataSynchroService<Vessel, VesselFilter> 
     }
     const ids = local.map(({ id }) => id!);
     for (const id of ids) await this.settled(id);
-    const deleted = await super.deleteAllLocally(local, options);
-    await this.entities.deleteMany(ids, { entityName: VesselSnapshot.TYPENAME });
-    return deleted;
+    return this.entities.saveTogether(async () => {
+      const load = (id: number) => this.entities.load<PlainObject>(id, this.typeName);
+      const stored = (await Promise.all(ids.map(load))).filter(isNotNil);
+      const trashed = { id: undefined, updateDate: new Date().toISOString() };
+      return [
+        {
+          entityName: EntitiesStorage.TRASH_PREFIX + this.typeName,
+          save: stored.map((record) => ({ ...record, ...trashed })),
+        },
+        { entityName: this.typeName, delete: ids },
+        // Left alone, trips could choose it still.
+        { entityName: VesselSnapshot.TYPENAME, delete: ids },
+      ];
+    });
   }
 
   /** Who saves a vessel vouches for it. */
