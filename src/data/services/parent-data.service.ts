@@ -16,7 +16,11 @@ import {
   EntitySaveOptions,
 } from '@core/services/base-entity.service';
 import { EntitiesStorage, StoreChange } from '@core/storage/entities-storage';
-import { FOLLOWS_BY_ITSELF, FOLLOWS_WITH_SPACE } from '@data/model/data-error-codes';
+import {
+  FOLLOWS_BY_ITSELF,
+  FOLLOWS_WITH_SPACE,
+  NO_LONGER_ON_DEVICE,
+} from '@data/model/data-error-codes';
 import { DataRootEntityUtils } from '@data/model/data-root-entity-utils';
 import { RootDataEntity } from '@data/model/root-data-entity';
 import { RootFilter } from '@data/model/root-filter';
@@ -229,6 +233,19 @@ export abstract class ParentDataService<
     if (saved) await this.refetchLists();
     return saved;
   }
+
+  /** A record that arrives while its page is about to save it here is saved as one of the server. */
+  override async save(entity: T, options?: ParentSaveOptions): Promise<T> {
+    try {
+      return await this.saveWhereItIs(entity, options);
+    } catch (error) {
+      const hasArrived = error === NO_LONGER_ON_DEVICE && (await this.findArrived(entity, options));
+      if (!hasArrived) throw error;
+      return this.saveWhereItIs(entity, options);
+    }
+  }
+
+  protected abstract saveWhereItIs(entity: T, options?: ParentSaveOptions): Promise<T>;
 
   /** An open page has the numbers from before its record was sent. */
   protected async findArrived(

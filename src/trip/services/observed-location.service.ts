@@ -110,7 +110,7 @@ export class ObservedLocationService
   // ---- Saving
 
   /** Another date or place moves the landings on the server, too: that can't wait on the device. */
-  override async save(
+  protected async saveWhereItIs(
     record: ObservedLocation,
     options?: ObservedLocationSaveOptions,
   ): Promise<ObservedLocation> {

@@ -547,6 +547,16 @@ describe.each([null, 'identity'])('TripService, answers: %s', (shortAnswers) => 
     }, 5000);
   }, 60_000);
 
+  it('saves a trip that arrives just then', async () => {
+    await setOffline(true);
+    const trip = await trips.save(newTrip('2026-10-18'));
+    await setOffline(false);
+    await trips.synchronize(trip.clone());
+    vi.spyOn(TestBed.inject(Outbox), 'load').mockResolvedValueOnce(undefined);
+    await trips.save(Object.assign(trip, { comments: 'corrected' }));
+    expect((await onServer('2026-10-18')).map(({ comments }) => comments)).toEqual(['corrected']);
+  }, 60_000);
+
   it('lists a trip once whose answer was lost, as soon as the server shows it', async () => {
     const day = '2026-09-11';
     await peer.set({ lostAnswers: ['saveTrip'] });

@@ -130,7 +130,7 @@ export class TripService
    * A trip of the device stays there, and a new one goes there without network. A change of a trip of the server waits
    * on the device until the server has it.
    */
-  override async save(trip: Trip, options?: TripSaveOptions): Promise<Trip> {
+  protected async saveWhereItIs(trip: Trip, options?: TripSaveOptions): Promise<Trip> {
     const { observedLocationId: visitId } = trip;
     // The page may be open since before its observed location was sent.
     if (isNotNil(visitId)) {
