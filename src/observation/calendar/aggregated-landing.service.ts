@@ -6,6 +6,7 @@ import { EntitySource, EntityUtils, PlainObject } from '@core/model';
 import { NetworkService } from '@core/network/network.service';
 import { requireOnline } from '@core/network/require-online';
 import { tripError } from '@trip/model/trip-error-codes';
+import { VesselService } from '@vessel/services/vessel.service';
 import { AggregatedLandingMutations, AggregatedLandingQueries } from './aggregated-landing.queries';
 import { toCalendarRecord } from './calendar-changes';
 import { AggregatedLanding } from './model/aggregated-landing';
@@ -26,6 +27,7 @@ const SAVE_ERROR = tripError(
 @Injectable({ providedIn: 'root' })
 export class AggregatedLandingService extends BaseGraphqlService {
   private readonly network = inject(NetworkService);
+  private readonly vessels = inject(VesselService);
 
   /** All vessels, whatever the page. */
   watchAll(
@@ -43,6 +45,11 @@ export class AggregatedLandingService extends BaseGraphqlService {
     if (isNil(filter?.observedLocationId)) throw LOAD_ERROR;
     await requireOnline(this.network);
     return this.loadAll(filter);
+  }
+
+  /** Some may have been made on the device. */
+  async sendVessels(rows: AggregatedLanding[]): Promise<void> {
+    for (const row of rows) await this.vessels.sendVesselOf(row);
   }
 
   /** The server deletes whatever lies in the calendar of this filter and is not sent. */

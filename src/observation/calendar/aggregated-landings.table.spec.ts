@@ -13,6 +13,7 @@ import { LocalSettingsService } from '@core/settings/local-settings.service';
 import { VesselSnapshot } from '@referential/model/vessel-snapshot';
 import { ProgramRefService } from '@referential/services/program-ref.service';
 import { ObservedLocation } from '@trip/model/observed-location';
+import { VesselService } from '@vessel/services/vessel.service';
 import { AggregatedLandingsTable } from './aggregated-landings.table';
 import { VesselActivity } from './model/vessel-activity';
 
@@ -39,6 +40,7 @@ describe('The calendar of a port', () => {
   const query = vi.fn();
   const mutate = vi.fn(async (_request: { variables: Record<string, unknown> }) => ({}));
   const onDidDismiss = vi.fn();
+  const sendVesselOf = vi.fn(async (_row: { vesselSnapshot?: VesselSnapshot | null }) => undefined);
   const sent = () => mutate.mock.lastCall![0].variables['aggregatedLandings'];
 
   async function open() {
@@ -57,6 +59,7 @@ describe('The calendar of a port', () => {
         { provide: NetworkService, useValue: network },
         { provide: ProgramRefService, useValue: { loadProgramPmfms: async () => [] } },
         { provide: ToastController, useValue: {} },
+        { provide: VesselService, useValue: { sendVesselOf } },
         { provide: LocalSettingsService, useValue: { getPageSettings: () => undefined } },
       ],
     });
@@ -220,6 +223,17 @@ describe('The calendar of a port', () => {
     await vi.waitFor(() => expect(shown(table)).toEqual([]));
     table.cancel();
     await vi.waitFor(() => expect(shown(table)).toEqual([1, 9]));
+  });
+
+  it('sends a vessel that was made on the device before what it did', async () => {
+    const table = await open();
+    await table.addAggregatedRow(VesselSnapshot.fromObject({ id: -1 })!);
+    sendVesselOf.mockImplementation(async ({ vesselSnapshot }) => {
+      if (vesselSnapshot!.id === -1) vesselSnapshot!.id = 8;
+      return undefined;
+    });
+    await table.save();
+    expect(sent()).toMatchObject([{ vesselSnapshot: { id: 1 } }, { vesselSnapshot: { id: 8 } }]);
   });
 
   it.each([

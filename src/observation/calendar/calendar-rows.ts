@@ -47,6 +47,7 @@ export class CalendarRows implements TableDataService<AggregatedLanding, Aggrega
   async saveAll(rows: AggregatedLanding[]): Promise<AggregatedLanding[]> {
     const filter = this.shown;
     const latest = byVessel(await this.service.loadLatest(filter));
+    await this.service.sendVessels(rows);
     this.findArrived(byVessel(rows), latest);
     const vessels = new Map(latest);
     const contested: AggregatedLanding[] = [];

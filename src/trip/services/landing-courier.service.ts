@@ -12,7 +12,6 @@ import { contentHash } from '@data/services/content-hash';
 import { Courier } from '@data/services/outbox-couriers';
 import { Program } from '@referential/model/program';
 import { ProgramProperties } from '@referential/model/program-options';
-import { VesselSnapshot } from '@referential/model/vessel-snapshot';
 import { ProgramRefService } from '@referential/services/program-ref.service';
 import { equalDates } from '@trip/model/record-equality';
 import { Landing } from '@trip/model/landing';
@@ -85,7 +84,7 @@ export class LandingCourier implements Courier<LandingRecord> {
 
   async prepare(record: LandingRecord): Promise<LandingRecord> {
     const landing = toLanding(record);
-    await this.sendVessel(landing);
+    await this.vessels.sendVesselOf(landing);
     const parent = await this.readParent(landing.observedLocationId);
     if (!(await this.hasOwnDate(landing, parent))) await this.follow(landing, parent);
     if (record.before) await this.renewUpdateDate(landing, toLanding(record.before), parent);
@@ -115,13 +114,6 @@ export class LandingCourier implements Courier<LandingRecord> {
   nameOf(record: LandingRecord): string {
     const { vesselSnapshot } = record as LandingSource;
     return [vesselSnapshot?.exteriorMarking, vesselSnapshot?.name].filter(Boolean).join(' - ');
-  }
-
-  /** The server has to know the vessel first. */
-  async sendVessel(landing: Landing): Promise<void> {
-    const id = landing.vesselSnapshot?.id;
-    if (isNil(id) || id >= 0) return;
-    landing.vesselSnapshot = VesselSnapshot.fromVessel(await this.vessels.synchronizeById(id));
   }
 
   async read(id: number): Promise<Landing | undefined> {

@@ -59,6 +59,7 @@ import { Sample } from '@trip/model/sample';
 import { takeIds } from '@trip/model/take-ids';
 import { Trip } from '@trip/model/trip';
 import { tripError } from '@trip/model/trip-error-codes';
+import { VesselService } from '@vessel/services/vessel.service';
 import { LandingCourier, LandingRecord } from './landing-courier.service';
 import { TripOfLanding } from './trip-of-landing.service';
 import { LandingMutations, LandingQueries, LandingSubscriptions } from './landing.queries';
@@ -119,6 +120,7 @@ export class LandingService extends BaseRootDataService<Landing, LandingFilter> 
   private readonly outbox = inject(Outbox);
   private readonly courier = inject(LandingCourier);
   private readonly trash = inject(DeviceTrash);
+  private readonly vessels = inject(VesselService);
   private readonly trips = inject(TripOfLanding);
 
   constructor() {
@@ -606,7 +608,7 @@ export class LandingService extends BaseRootDataService<Landing, LandingFilter> 
     for (const landing of landings) {
       this.fillDefaultProperties(landing, options);
       this.resetQualityProperties(landing);
-      await this.courier.sendVessel(landing);
+      await this.vessels.sendVesselOf(landing);
     }
     const saved = await this.outbox.saveAll(
       Landing.TYPENAME,

@@ -31,6 +31,7 @@ import { Trip } from '@trip/model/trip';
 import { tripError } from '@trip/model/trip-error-codes';
 import { ObservedLocationValidatorService } from '@trip/validators/observed-location-validator.service';
 import { VESSEL_FEATURE_NAME } from '@vessel/model/vessel';
+import { VesselService } from '@vessel/services/vessel.service';
 import { followParent, LandingCourier, toLanding } from './landing-courier.service';
 import { LandingService } from './landing.service';
 import { MovedVisits } from './moved-visits';
@@ -84,6 +85,7 @@ export class ObservedLocationService
   private readonly landings = inject(LandingService);
   private readonly landingCourier = inject(LandingCourier);
   private readonly tripSender = inject(TripSender);
+  private readonly vessels = inject(VesselService);
   private readonly validator = inject(ObservedLocationValidatorService);
   private importFilter?: ObservedLocationOfflineFilter;
   private readonly moved = inject(MovedVisits);
@@ -439,7 +441,7 @@ export class ObservedLocationService
     // The application may have been closed while they followed it.
     await this.updateChildrenDate(record);
     const { data } = await this.landings.loadAllByObservedLocation({ observedLocationId: id });
-    for (const landing of data) await this.landingCourier.sendVessel(landing);
+    for (const landing of data) await this.vessels.sendVesselOf(landing);
     return true;
   }
 

@@ -28,7 +28,6 @@ import {
   ParentSaveOptions,
 } from '@data/services/parent-data.service';
 import { Program } from '@referential/model/program';
-import { VesselSnapshot } from '@referential/model/vessel-snapshot';
 import {
   collectCatch,
   hasUnsentSales,
@@ -538,14 +537,9 @@ export class TripService
     return true;
   }
 
-  /** The server has to know the vessel first. */
   private async sendVessels(trip: Trip): Promise<void> {
-    for (const holder of [trip, trip.sale]) {
-      const id = holder?.vesselSnapshot?.id;
-      if (!holder || isNil(id) || id >= 0) continue;
-      const vessel = await this.vessels.synchronizeById(id);
-      holder.vesselSnapshot = VesselSnapshot.fromVessel(vessel);
-    }
+    await this.vessels.sendVesselOf(trip);
+    if (trip.sale) await this.vessels.sendVesselOf(trip.sale);
   }
 
   private async fillGearIds(trip: Trip): Promise<void> {

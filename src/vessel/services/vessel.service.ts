@@ -144,6 +144,13 @@ export class VesselService extends RootDataSynchroService<Vessel, VesselFilter> 
     return sent;
   }
 
+  /** The server has to know a vessel before anything that names it. */
+  async sendVesselOf(record: { vesselSnapshot?: VesselSnapshot | null }): Promise<void> {
+    const id = record.vesselSnapshot?.id;
+    if (isNil(id) || id >= 0) return;
+    record.vesselSnapshot = VesselSnapshot.fromVessel(await this.synchronizeById(id));
+  }
+
   /** Sends a vessel of the device, and names it by its new number in all that the device holds. */
   override async synchronize(vessel: Vessel): Promise<Vessel> {
     const { id } = vessel;
