@@ -261,6 +261,20 @@ describe('VesselService', () => {
     expect([...found]).toEqual(['1,1,0', '0,0,1']);
   }, 60_000);
 
+  it('corrects a vessel of the device also where a trip or a waiting landing names it', async () => {
+    await goOffline();
+    const vessel = await vessels.save(newVessel('Fazi'));
+    const vesselSnapshot = { id: vessel.id, exteriorMarking: 'GV Fazi' };
+    const trip = { id: -1, vesselSnapshot, gears: [{ rankOrder: 1 }] };
+    await entities.save(trip, { entityName: 'TripVO' });
+    await entities.save({ id: 1, record: { id: -2, vesselSnapshot } }, { entityName: 'Waiting' });
+    vessel.features!.exteriorMarking = 'GV 7';
+    await vessels.save(vessel);
+    const corrected = { vesselSnapshot: { id: vessel.id, exteriorMarking: 'GV 7' } };
+    expect(await entities.load(-1, 'TripVO')).toMatchObject({ ...trip, ...corrected });
+    expect(await entities.load(1, 'Waiting')).toMatchObject({ record: { id: -2, ...corrected } });
+  });
+
   it('refuses to delete a vessel that a trip of the device names', async () => {
     await goOffline();
     const vessel = await vessels.save(newVessel('Mor'));

@@ -44,16 +44,20 @@ interface SentVessel extends VesselIdentity {
 }
 
 interface NamesVessel {
-  id: number;
   vesselSnapshot?: { id?: number } | null;
-  sale?: { vesselSnapshot?: { id?: number } | null } | null;
+  sale?: NamesVessel | null;
+  landing?: NamesVessel | null;
   /** Of an observed location in the trash. */
   landings?: NamesVessel[] | null;
+  /** Of what is on its way. */
+  record?: NamesVessel | null;
 }
 
 const PERIODS = new Set(['features', 'registration']);
 /** Stores of the device whose records name a vessel. */
 const NAMING_STORES = ['TripVO', 'LandingVO'];
+/** What is on its way to the server. */
+const WAITING = 'Waiting';
 /** What lies there can be restored. */
 const TRASHES = [...NAMING_STORES, 'ObservedLocationVO'].map(
   (name) => EntitiesStorage.TRASH_PREFIX + name,
@@ -245,21 +249,25 @@ export class VesselService extends RootDataSynchroService<Vessel, VesselFilter> 
     LISTS.forEach((fieldName) => cache.evict({ id: 'ROOT_QUERY', fieldName }));
   }
 
-  /** Beside it a snapshot, which trips and landings can choose. */
+  /** Beside it a snapshot, which trips and landings can choose. Those that have chosen it show what was corrected. */
   private async saveOnDevice(vessel: Vessel): Promise<Vessel> {
+    const isKnown = isNotNil(vessel.id);
     if (isNotNil(vessel.id)) {
       await this.settled(vessel.id);
       await this.requireStored(vessel.id);
     }
     this.fillDefaultProperties(vessel);
     await this.fillOfflineDefaultProperties(vessel);
-    const snapshot = VesselSnapshot.fromVessel(vessel)!;
-    await this.entities.saveTogether([
+    const snapshot = VesselSnapshot.fromVessel(vessel)!.asObject(MINIFY_LOCAL_OPTIONS);
+    await this.entities.saveTogether(async () => [
       {
         entityName: this.typeName,
         save: [this.asObject(vessel, SAVE_LOCALLY_AS_OBJECT_OPTIONS)],
       },
-      { entityName: VesselSnapshot.TYPENAME, save: [snapshot.asObject(MINIFY_LOCAL_OPTIONS)] },
+      { entityName: VesselSnapshot.TYPENAME, save: [{ ...snapshot }] },
+      ...(isKnown
+        ? await this.findAllRenamed([...NAMING_STORES, WAITING], vessel.id!, snapshot)
+        : []),
     ]);
     return vessel;
   }
@@ -348,10 +356,16 @@ export class VesselService extends RootDataSynchroService<Vessel, VesselFilter> 
       ...(await this.numbers.add(numbers)),
       { entityName: this.typeName, delete: [id] },
       { entityName: VesselSnapshot.TYPENAME, save: [{ ...vesselSnapshot }], delete: [id] },
-      ...(await Promise.all(
-        NAMING_STORES.map((store) => this.findRenamed(store, id, vesselSnapshot)),
-      )),
+      ...(await this.findAllRenamed(NAMING_STORES, id, vesselSnapshot)),
     ]);
+  }
+
+  private findAllRenamed(
+    stores: string[],
+    id: number,
+    vesselSnapshot: PlainObject,
+  ): Promise<StoreChange[]> {
+    return Promise.all(stores.map((store) => this.findRenamed(store, id, vesselSnapshot)));
   }
 
   /** Records are read whole: they are written back. */
@@ -361,26 +375,17 @@ export class VesselService extends RootDataSynchroService<Vessel, VesselFilter> 
     vesselSnapshot: PlainObject,
   ): Promise<StoreChange> {
     const { data } = await this.entities.loadAll<NamesVessel>(entityName, {}, { fullLoad: true });
-    const naming = data.filter((record) => vesselIdsOf(record).includes(id));
-    const save = naming.map((record) => {
-      const { sale } = record;
-      return {
-        ...record,
-        ...(record.vesselSnapshot?.id === id && { vesselSnapshot }),
-        ...(sale?.vesselSnapshot?.id === id && { sale: { ...sale, vesselSnapshot } }),
-      };
-    });
+    const save = data
+      .filter((record) => vesselIdsOf(recordOf(record)).includes(id))
+      .map((record) => withVessel(record, id, vesselSnapshot));
     return { entityName, save };
   }
 
   private async namedVessels(): Promise<Set<number>> {
     const named = new Set<number>();
-    for (const entityName of [...NAMING_STORES, ...TRASHES, 'Waiting']) {
-      const { data } = await this.entities.loadAll<object>(entityName, {}, { fullLoad: true });
-      for (const record of data) {
-        const held = entityName === 'Waiting' ? (record as { record: object }).record : record;
-        vesselIdsOf(held as NamesVessel).forEach((id) => named.add(id));
-      }
+    for (const entityName of [...NAMING_STORES, ...TRASHES, WAITING]) {
+      const { data } = await this.entities.loadAll<NamesVessel>(entityName, {}, { fullLoad: true });
+      data.flatMap((record) => vesselIdsOf(recordOf(record))).forEach((id) => named.add(id));
     }
     return named;
   }
@@ -409,6 +414,20 @@ function formKeyOf(vessel: Vessel): string {
 function vesselIdsOf({ vesselSnapshot, sale, landings }: NamesVessel): number[] {
   const own = [vesselSnapshot?.id, sale?.vesselSnapshot?.id].filter(isNotNil);
   return [...own, ...(landings ?? []).flatMap(vesselIdsOf)];
+}
+
+function recordOf(stored: NamesVessel): NamesVessel {
+  return stored.record ?? stored;
+}
+
+/** With the vessel as it is now, also in the parts of the record. */
+function withVessel(record: NamesVessel, id: number, vesselSnapshot: PlainObject): NamesVessel {
+  const changed = { ...record };
+  if (record.vesselSnapshot?.id === id) changed.vesselSnapshot = vesselSnapshot;
+  for (const part of ['sale', 'landing', 'record'] as const) {
+    if (record[part]) changed[part] = withVessel(record[part], id, vesselSnapshot);
+  }
+  return changed;
 }
 
 /** As a new one. */
