@@ -62,28 +62,39 @@ it('writes after an answer what that has brought, however much was read before',
   expect(Math.max(inLongRun, inNextRun)).toBeLessThan(10 * first);
 });
 
+function open(storage: FakeStorage) {
+  const cache = new ObservableCache({});
+  const readings = new EarlierReadings(cache);
+  const url = () => 'http://node';
+  const parts = new CachePersistence(cache, readings, storage, url, () => true);
+  const read = async (count: number) => {
+    for (let i = 0; i < count; i++) {
+      const id = i % 10;
+      const data = { data: { __typename: 'OperationVO', id, comments: `haul ${i}` } };
+      cache.writeQuery({ query: OPERATION, variables: { id }, data });
+      await parts.write();
+    }
+  };
+  return { cache, readings, parts, read };
+}
+
+it('leaves nothing when the application is closed right after a logout', async () => {
+  const storage = new FakeStorage();
+  const { cache, parts, read } = open(storage);
+  parts.follow();
+  await read(5);
+  storage.writesLeft = 1;
+  await cache.reset();
+  await vi.waitFor(() => expect(storage.writesLeft).toBeLessThan(1));
+  await vi.waitFor(() => expect([...storage.content.keys()]).toEqual([]));
+});
+
 it('joins what was written in many parts, and leaves each record once', async () => {
   const storage = new FakeStorage();
-  const open = () => {
-    const cache = new ObservableCache({});
-    const readings = new EarlierReadings(cache);
-    const url = () => 'http://node';
-    return {
-      cache,
-      readings,
-      parts: new CachePersistence(cache, readings, storage, url, () => true),
-    };
-  };
-  const { cache, parts } = open();
-  for (let i = 0; i <= 200; i++) {
-    const id = i % 10;
-    const data = { data: { __typename: 'OperationVO', id, comments: `haul ${i}` } };
-    cache.writeQuery({ query: OPERATION, variables: { id }, data });
-    await parts.write();
-  }
+  await open(storage).read(201);
   expect(JSON.stringify([...storage.content]).match(/haul/g)).toHaveLength(10);
 
-  const next = open();
+  const next = open(storage);
   await next.parts.restore();
   next.readings.recall();
   expect(next.cache.readQuery({ query: OPERATION, variables: { id: 9 } })).toMatchObject({

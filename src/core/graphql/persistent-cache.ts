@@ -121,12 +121,13 @@ export class CachePersistence {
       .sort((a, b) => numberOf(a) - numberOf(b));
   }
 
-  /** At once: the data of someone who has logged out must not come back. */
+  /** In one write: who logs out of a shared phone and closes the application must leave nothing to the next user. */
   private async remove(): Promise<void> {
     this.removals++;
     this.parts = 0;
     try {
-      for (const key of await this.findParts()) await this.storage.remove(key);
+      const keys = await this.findParts();
+      if (keys.length) await this.storage.setAll(new Map(keys.map((key) => [key, undefined])));
     } catch (error) {
       console.error('[graphql] Unable to remove the persisted cache: ', error);
     }

@@ -9,6 +9,7 @@ import { AppError } from '@core/functions';
 import { ShowToastOptions, ToastResult, Toasts } from '@core/messages/toasts';
 import { LocalSettings } from '@core/settings/local-settings';
 import { LocalSettingsService } from '@core/settings/local-settings.service';
+import { FakeStorage } from '@core/storage/fake-storage';
 import { ResponseCache } from '@core/storage/response-cache';
 import { StorageService } from '@core/storage/storage.service';
 
@@ -88,12 +89,7 @@ export class FakeConnection {
       },
       {
         provide: StorageService,
-        useValue: {
-          get: async (key: string) => stored.get(key) ?? null,
-          set: async (key: string, value: unknown) => void stored.set(key, value),
-          remove: async (key: string) => void stored.delete(key),
-          keys: async () => [...stored.keys()],
-        },
+        useValue: new FakeStorage(stored),
       },
       {
         provide: ResponseCache,
