@@ -181,21 +181,36 @@ describe('The page of an operation', () => {
     await vi.waitFor(() => expect(control.value).toBe(true));
   });
 
-  it('has a completed trip completed again once it has another operation', async () => {
-    const page = await open(undefined);
-    vi.spyOn(TestBed.inject(Router), 'navigate').mockResolvedValue(true);
-    const trip = Object.assign(page.trip!, { synchronizationStatus: 'READY_TO_SYNC' });
-    vi.spyOn(page.opeForm, 'invalid', 'get').mockReturnValue(false);
-    const saveWith = async (comments: string) => {
-      page.form.patchValue({ comments });
-      page.markAsDirty();
-      expect(await page.save()).toBe(true);
-    };
-    save.mockImplementationOnce(async (operation) => Object.assign(operation, { id: 7 }));
-    await saveWith('Added');
-    await saveWith('Corrected');
-    expect(trips.save.mock.calls).toEqual([[trip]]);
-  });
+  it.each([
+    { change: 'is new', id: undefined, end: {}, reopened: 1 },
+    { change: 'has lost its end', id: 5, end: {}, reopened: 1 },
+    { change: 'is whole', id: 5, end: { latitude: 47, longitude: -4 }, reopened: 0 },
+  ])(
+    'has a completed trip completed again, once, when an operation $change',
+    async ({ id, end, reopened }) => {
+      const endDateTime = '2026-05-04T10:00:00Z';
+      const operation = {
+        id,
+        tripId: 3,
+        endDateTime,
+        endPosition: { ...end, dateTime: endDateTime },
+      };
+      const page = await open(id ? Operation.fromObject(operation as never) : undefined);
+      vi.spyOn(TestBed.inject(Router), 'navigate').mockResolvedValue(true);
+      Object.assign(page.trip!, { synchronizationStatus: 'READY_TO_SYNC' });
+      trips.save.mockImplementation(async (trip) =>
+        Object.assign(trip.clone(), { id: 3, synchronizationStatus: 'DIRTY' }),
+      );
+      vi.spyOn(page.opeForm, 'invalid', 'get').mockReturnValue(false);
+      save.mockImplementationOnce(async (saved) => Object.assign(saved, { id: saved.id ?? 7 }));
+      for (const comments of ['first', 'second']) {
+        page.form.patchValue({ comments });
+        page.markAsDirty();
+        expect(await page.save()).toBe(true);
+      }
+      expect(trips.save).toHaveBeenCalledTimes(reopened);
+    },
+  );
 
   it('offers a gear that a colleague adds to the trip, and shows it when he has chosen it here', async () => {
     const gear = { id: 2, rankOrder: 1, gear: { id: 10, label: 'OTB' } };

@@ -43,6 +43,7 @@ import { joinTaggedSamples } from '@trip/sample/tagged-samples';
 import { TaggedSamplesComponent } from '@trip/sample/tagged-samples.component';
 import { OperationSaveOptions, OperationService } from '@trip/services/operation.service';
 import { TripService } from '@trip/services/trip.service';
+import { CompleteOperations } from '@trip/validators/complete-operations';
 import { answersOf, CatchAnswer, CatchMode, catchModeOf, putBack, questionsOf } from './catch-mode';
 import { defaultTaxonGroupsOf } from './default-taxon-groups';
 import { OperationForm } from './operation.form';
@@ -98,6 +99,7 @@ export class OperationPage extends AppEntityEditor<Operation> implements OnInit 
   protected override readonly validatedMessage = 'TRIP.ERROR.VALIDATED';
   private readonly operations = inject(OperationService);
   private readonly trips = inject(TripService);
+  private readonly completeOperations = inject(CompleteOperations);
   private readonly history = inject(BrowserHistory);
   private readonly programRefService = inject(ProgramRefService);
   private readTrip?: Promise<Trip | undefined>;
@@ -166,7 +168,7 @@ export class OperationPage extends AppEntityEditor<Operation> implements OnInit 
     const saving = this.programKnown().then(async () => {
       const saveOptions = { ...this.saveOptions, ...options } as DataServiceOptions;
       const isSaved = await super.save(event, saveOptions);
-      if (isSaved && isNew) await this.reopenTrip();
+      if (isSaved) await this.reopenTrip(isNew);
       return isSaved;
     });
     return this.awaitBeforeLeave(saving);
@@ -365,15 +367,24 @@ export class OperationPage extends AppEntityEditor<Operation> implements OnInit 
     this.opeForm.trip = Object.assign(trip, { gears, departureDateTime, returnDateTime });
   }
 
-  /** A completed trip with a new operation has to be completed again, as after any other change. */
-  private async reopenTrip(): Promise<void> {
+  /** A completed trip has to be completed again once an operation is new, or lacks something since it was corrected. */
+  private async reopenTrip(isNew: boolean): Promise<void> {
     if (!DataRootEntityUtils.isComplete(this.trip)) return;
     try {
+      if (!isNew && !(await this.lacksSomething())) return;
       const trip = await this.trips.load(this.trip!.id!);
-      if (trip) await this.trips.save(trip);
+      if (!trip) return;
+      const { controlDate, synchronizationStatus } = await this.trips.save(trip);
+      Object.assign(this.trip!, { controlDate, synchronizationStatus });
     } catch (error) {
       this.setError(error);
     }
+  }
+
+  private async lacksSomething(): Promise<boolean> {
+    const { value: program } = this.$program;
+    const errors = program && (await this.completeOperations.findErrors([this.data!], program));
+    return !!errors && Object.keys(errors).length > 0;
   }
 
   /** In the field, changes are saved without asking. */
