@@ -49,7 +49,7 @@ export interface MeasurementsTableOptions<T> extends EntitiesTableDataSourceConf
   mapPmfms?: MapPmfms;
   /** Nothing is measured before the strategy is known. */
   requiredStrategy?: boolean;
-  /** Rows show the defaults of what was not measured, by default when they have a form. */
+  /** New rows begin with the defaults, unless they have no form. */
   withDefaults?: boolean;
 }
 

@@ -32,7 +32,7 @@ export class MeasurementsDataService<
   private readonly storedValues = new Map<number, MeasurementValues | null | undefined>();
 
   /**
-   * @param withDefaults rows show the defaults of what was not measured, as they have a form
+   * @param withDefaults new rows begin with the defaults, as they have a form
    * @param isAsked whether a quantity is asked of a record
    */
   constructor(
@@ -88,14 +88,18 @@ export class MeasurementsDataService<
     );
   }
 
-  /** Gives a record the values that its row shows. What is not asked of it has no default. */
-  normalizeToRow(record: T): void {
+  /**
+   * Gives a record the values that its row shows. What is not asked of it has no default, nor what nobody has measured on
+   * one that the service has: the save of another row would store it.
+   */
+  normalizeToRow(record: T, isNew = true): void {
     const stored = record.measurementValues;
     MeasurementValuesUtils.normalizeEntityToForm(record, this.pmfms, null, {
       onlyExistingPmfms: !this.withDefaults,
     });
+    const mayHaveDefaults = isNew || !this.withDefaults;
     for (const pmfm of this.pmfms) {
-      if (isNotNil(stored?.[pmfm.id!]) || this.isAsked(pmfm, record)) continue;
+      if (isNotNil(stored?.[pmfm.id!]) || (mayHaveDefaults && this.isAsked(pmfm, record))) continue;
       record.measurementValues![pmfm.id!] = null;
     }
   }
@@ -103,7 +107,7 @@ export class MeasurementsDataService<
   private toRow(record: T): T {
     if (isNotNil(record.id)) this.storedValues.set(record.id, record.measurementValues);
     const row = deepCopy(record);
-    this.normalizeToRow(row);
+    this.normalizeToRow(row, false);
     this.records.set(row, record);
     return row;
   }

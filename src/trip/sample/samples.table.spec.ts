@@ -105,6 +105,28 @@ describe('The table of samples', () => {
     expect(table.value![2].sampleDate!.isSame(NOON)).toBe(true);
   });
 
+  it('gives samples that were stored without a measure no default of it', async () => {
+    const grade = DenormalizedPmfmStrategy.fromObject({ id: 5, type: 'double', defaultValue: 25 });
+    const fish = [1, 2].map((rankOrder) =>
+      Sample.fromObject({
+        id: rankOrder,
+        rankOrder,
+        label: `SURVIVAL_TEST#${rankOrder}`,
+        sampleDate: NOON,
+        taxonName: SOLE,
+      }),
+    );
+    await open({ pmfms: [grade] }, fish);
+    table.clickRow(undefined, rows()[0]);
+    await fixture.whenStable();
+    rows()[0].validator!.patchValue({ comments: 'seen' });
+    rows()[0].validator!.markAsDirty();
+    await table.save();
+    expect(table.value!.map(({ measurementValues }) => measurementValues)).toEqual([{}, {}]);
+    const row = await table.addRowToTable();
+    expect(row.currentData.measurementValues).toEqual({ 5: 25 });
+  });
+
   it('demands what is limited to one species of no other, and keeps what is stored of it', async () => {
     const limits = { isMandatory: true, referenceTaxonIds: [SOLE.id] };
     const pmfm = { id: 5, type: 'double', ...limits };
