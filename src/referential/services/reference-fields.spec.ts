@@ -4,6 +4,7 @@ import { BehaviorSubject } from 'rxjs';
 import { GraphqlService } from '@core/graphql/graphql.service';
 import { Person, StatusIds } from '@core/model';
 import { NetworkService } from '@core/network/network.service';
+import { LocalSettingsService } from '@core/settings/local-settings.service';
 import { EntitiesStorage } from '@core/storage/entities-storage';
 import { VesselSnapshot } from '@referential/model/vessel-snapshot';
 import { MetierRefService } from './metier-ref.service';
@@ -121,6 +122,10 @@ describe('Reference data of the fields of data forms', () => {
       `,
     });
     const { id, name } = trip.data.vesselSnapshot;
+    vi.spyOn(TestBed.inject(LocalSettingsService), 'hasOfflineFeature').mockReturnValue(false);
+    // As it stays on the device that has made and sent it.
+    const sent = { id: 7777, name: 'Morning Star', vesselStatusId: StatusIds.TEMPORARY };
+    await TestBed.inject(EntitiesStorage).save(sent, { entityName: VesselSnapshot.TYPENAME });
     await goOffline();
     const { data, total } = await service.suggest(name.slice(0, 5), { statusIds: [1, 2] });
     const [found] = data;

@@ -6,6 +6,7 @@ import { EntitySource, EntityUtils, isInUse, StatusIds } from '@core/model';
 import { NetworkService } from '@core/network/network.service';
 import { ListDataService } from '@core/services/data-service';
 import { modelOrPlain, modelsOrPlain } from '@core/services/model-or-plain';
+import { LocalSettingsService } from '@core/settings/local-settings.service';
 import { EntitiesStorage } from '@core/storage/entities-storage';
 import { referentialError } from '@core/services/referential-error-codes';
 import { VesselSnapshot } from '@referential/model/vessel-snapshot';
@@ -29,6 +30,7 @@ export class VesselSnapshotService
 {
   private readonly network = inject(NetworkService);
   private readonly entities = inject(EntitiesStorage);
+  private readonly settings = inject(LocalSettingsService);
 
   async loadAll(
     ...args: ListArguments<VesselSnapshotFilter, ReferentialReadOptions>
@@ -109,10 +111,12 @@ export class VesselSnapshotService
     filter?: Test,
   ): Promise<LoadResult<Source>> {
     const { data: stored } = await this.entities.loadAll<Source>(VesselSnapshot.TYPENAME);
-    if (stored.some(({ id }) => id! >= 0)) {
+    // Of the server's, those that were made here stay without import, too.
+    if (this.settings.hasOfflineFeature() && stored.some(({ id }) => id! >= 0)) {
       return this.entities.loadAll<Source>(VesselSnapshot.TYPENAME, { ...page, filter });
     }
-    const found = [...stored, ...this.vesselsReadBefore()].filter(filter ?? (() => true));
+    const known = new Map([...this.vesselsReadBefore(), ...stored].map((each) => [each.id, each]));
+    const found = [...known.values()].filter(filter ?? (() => true));
     const end = page.offset + page.size;
     const sorted = EntityUtils.sortFirst(found, end, page.sortBy, page.sortDirection);
     return { data: sorted.slice(page.offset, end), total: found.length };
