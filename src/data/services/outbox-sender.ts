@@ -65,7 +65,7 @@ export class OutboxSender {
     if (!noted) return this.send(courier, entryId);
     // A change is protected by its date.
     if (noted.record.id < 0 && !this.store.isNoted(noted)) return this.store.takeBack(entry);
-    return this.deliver(courier, noted);
+    return this.deliver(courier, noted, !!note);
   }
 
   /** The server has it, with all that left with it. */
@@ -123,7 +123,12 @@ export class OutboxSender {
     return (await courier.prepare?.(change)) ?? change;
   }
 
-  private async deliver(courier: Courier, entry: Waiting): Promise<Saved | undefined> {
+  /** @param isSentAgain an earlier try may have arrived */
+  private async deliver(
+    courier: Courier,
+    entry: Waiting,
+    isSentAgain: boolean,
+  ): Promise<Saved | undefined> {
     const { saves, ofDevice } = entry;
     const left = ofDevice ? { ...entry, ...this.store.user() } : entry;
     let answer: Saved;
@@ -131,7 +136,9 @@ export class OutboxSender {
       answer = await sendWhole(courier, withServerDate(entry), left.owner);
     } catch (error) {
       const isOutOfDate = refusalOf(error as AppError) === 'changed';
-      if (isOutOfDate && (await this.catchUp(courier, entry))) return this.send(courier, entry.id!);
+      if (isOutOfDate && (await this.catchUp(courier, entry, isSentAgain))) {
+        return this.send(courier, entry.id!);
+      }
       answer = await this.findDespite(error as AppError, courier, left);
     }
     await this.settle(courier, left, answer, { isSent: (latest) => latest.saves === saves });
@@ -141,14 +148,14 @@ export class OutboxSender {
 
   /**
    * False when others have changed what was changed here, too. Whoever completes or validates a record, or takes that back,
-   * gives it no more than a later date.
+   * gives it no more than a later date. Once the change may have arrived, others may have undone it.
    */
-  private async catchUp(courier: Courier, entry: Waiting): Promise<boolean> {
+  private async catchUp(courier: Courier, entry: Waiting, isSentAgain: boolean): Promise<boolean> {
     const { base, record } = entry;
     const stored = base && (await reading(courier.readStored(record.id)));
     if (!stored || dateOf(stored) === dateOf(withServerDate(entry))) return false;
     const isUnchangedHere = courier.isSame(record, base);
-    if (!isUnchangedHere && !courier.isSame(base, stored)) return false;
+    if (!isUnchangedHere && (isSentAgain || !courier.isSame(base, stored))) return false;
     const change = isUnchangedHere ? (toPlain(stored) as Saved) : undefined;
     await this.store.replace(entry, stored as Saved, courier, change);
     return true;

@@ -626,6 +626,23 @@ describe.each([null, 'identity'])('TripService, answers: %s', (shortAnswers) => 
     );
   }, 60_000);
 
+  it('leaves a trip as it is whose change a desk has taken back before this device had the answer', async () => {
+    const { id } = await trips.save(newTrip('2026-10-17', { comments: 'before' }));
+    const trip = (await trips.load(id!))!;
+    await setOffline(true);
+    await trips.save(Object.assign(trip, { comments: 'at sea' }));
+    await peer.set({ lostAnswers: ['saveTrip'] });
+    await setOffline(false);
+    await TestBed.inject(Outbox).sendAll();
+    const stored = (await trips.load(id!, { withWaiting: false }))!;
+    expect(stored.comments).toBe('at sea');
+    const owner = TestBed.inject(GraphqlTransport).owner();
+    const before = { ...trips.asObject(stored), comments: 'before' };
+    await TestBed.inject(TripSender).send(before, {}, owner);
+    await TestBed.inject(Outbox).sendAll();
+    expect((await trips.load(id!, { withWaiting: false }))!.comments).toBe('before');
+  }, 60_000);
+
   it('opens an operation at sea to which a desk has added a position since, when only its list was read', async () => {
     const trip = await trips.save(newTrip('2026-10-13'));
     const positionAt = (hour: number) => {
