@@ -286,13 +286,14 @@ export class ProgramRefService extends BaseReferentialService<Program, ProgramRe
         filter: ({ id }) => !inUse.has(id),
       });
       const outOfUse = before.data.map((each) => ({ ...each, statusId: StatusIds.DISABLE }));
-      await this.entities.saveAll([...data, ...outOfUse], { entityName: STORE, reset: true });
       const levelIds = locationLevelsOf(data);
       if (levelIds.length) {
         const maxProgression = (options?.maxProgression ?? 100) * 0.1;
         const places = { entityName: 'Location', levelIds, maxProgression };
         await this.referentialRefs.executeImportEntity(progression, places);
       }
+      // Last: cut off before, a prepared device would have programs without their places.
+      await this.entities.saveAll([...data, ...outOfUse], { entityName: STORE, reset: true });
     } catch (error) {
       console.error(`${this._logPrefix} Error during programs importation`, error);
       throw error;

@@ -290,31 +290,56 @@ describe('Preparing a device for the sea', () => {
     expect(await distances()).toEqual(online);
   }, 60_000);
 
-  it('brings the places of the levels that a program has chosen for its visits', async () => {
-    await start('admin@example.org');
+  const newPlace = async (label: string) => {
     const save = (entityName: string, levelId?: number) => {
-      const names = { label: 'QUAY', name: 'Quay', statusId: StatusIds.ENABLE };
-      const source = { ...names, entityName, levelId } as EntitySource<Referential>;
-      return TestBed.inject(ReferentialService).save(ReferentialUtils.fromObject(source));
+      const source = { label, name: label, statusId: StatusIds.ENABLE, entityName, levelId };
+      const record = ReferentialUtils.fromObject(source as EntitySource<Referential>);
+      return TestBed.inject(ReferentialService).save(record);
     };
     const { id: levelId } = await save('LocationLevel');
     await save('Location', levelId);
+    return levelId!;
+  };
+  const levelsOption = ProgramProperties.OBSERVED_LOCATION_LOCATION_LEVEL_IDS;
+  async function letVisitsBeginAt(...levelIds: number[]): Promise<void> {
     const programs = TestBed.inject(ProgramService);
     const { data } = await programs.loadAll(0, 1, 'id', 'asc', { label: 'PORT-VISITS' });
     const program = (await programs.load(data[0].id!))!;
-    const { key } = ProgramProperties.OBSERVED_LOCATION_LOCATION_LEVEL_IDS;
-    program.properties[key] = `${LocationLevelIds.PORT},${levelId}`;
+    program.properties[levelsOption.key] = levelIds.join();
     await programs.save(program);
+  }
+  const placesAt = async (levelIds: number[]) => {
+    const filter = { entityName: 'Location', levelIds };
+    return (await TestBed.inject(ReferentialRefService).suggest('*', filter)).data;
+  };
+
+  it('brings the places of the levels that a program has chosen for its visits', async () => {
+    await start('admin@example.org');
+    const levelId = await newPlace('QUAY');
+    await letVisitsBeginAt(LocationLevelIds.PORT, levelId);
     await prepareObservations();
-    // The next preparation ends in the middle: the device is as ready as before.
-    isLost = (_request, body) => body.includes('query Persons');
-    await expect(prepareObservations()).rejects.toBeDefined();
     await sail();
-    const places = (levelIds: number[]) =>
-      TestBed.inject(ReferentialRefService).suggest('*', { entityName: 'Location', levelIds });
-    expect((await places([levelId!])).data).toMatchObject([{ label: 'QUAY' }]);
-    expect((await places([LocationLevelIds.PORT])).data.length).toBeGreaterThan(1);
+    expect(await placesAt([levelId])).toMatchObject([{ label: 'QUAY' }]);
+    expect((await placesAt([LocationLevelIds.PORT])).length).toBeGreaterThan(1);
   }, 60_000);
+
+  it.each(['query Persons', 'place of the new level'])(
+    'leaves a place for visits when the next preparation ends at: %s',
+    async (end) => {
+      await start('admin@example.org');
+      await letVisitsBeginAt(await newPlace(`BEFORE ${end}`));
+      await prepareObservations();
+      const levelId = await newPlace(`NEXT ${end}`);
+      await letVisitsBeginAt(levelId);
+      const lost = end.startsWith('query') ? end : `"levelIds":[${levelId}]`;
+      isLost = (_request, body) => body.includes(lost);
+      await expect(prepareObservations()).rejects.toBeDefined();
+      await sail();
+      const program = await TestBed.inject(ProgramRefService).loadByLabel('PORT-VISITS');
+      expect(await placesAt(program!.getPropertyAsNumbers(levelsOption)!)).toHaveLength(1);
+    },
+    60_000,
+  );
 
   it('brings no vessels observed in one program into the lists of another', async () => {
     const filter = { programLabel: 'AUCTION', startDate: '2025-01-01' };
