@@ -617,6 +617,18 @@ describe('AppTable', () => {
     expect(table.totalRowCount).toBe(0);
   });
 
+  it('leaves the way back from a page that could not be read', async () => {
+    const { table, service, element, turnTo } = await show();
+    service.total = 60;
+    await turnTo(1);
+    service.failure = new Error('timeout');
+    await turnTo(2);
+    expect(table.error).toBe('ERROR.LOAD_DATA_ERROR');
+    expect(table.dataSource!.rows).toHaveLength(0);
+    const paginator = element.querySelector<HTMLElement>('mat-paginator')!;
+    expect(paginator.style.visibility).not.toBe('hidden');
+  });
+
   it('tells about a failed load until the next one', async () => {
     const { table, service, element, click } = await show((t) => {
       t.service.failure = new Error('timeout');

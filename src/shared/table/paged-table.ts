@@ -494,7 +494,9 @@ export abstract class PagedTable<T extends Entity, F = unknown>
   private countRows(result: LoadResult<T> | null): void {
     const loaded = result?.data?.length ?? 0;
     this.visibleRowCount = loaded;
-    this.totalRowCount = result?.data ? (result.total ?? this.pageOffset + loaded) : 0;
+    if (result?.data) this.totalRowCount = result.total ?? this.pageOffset + loaded;
+    // The paginator leads back from a page that can't be read.
+    else if (!this.pageIndex) this.totalRowCount = 0;
     // Rows that the user has added stay beside those of the service.
     this.updateRowCount();
     // What is published during a save already counts the rows that it adds.
