@@ -25,6 +25,7 @@ import { Alerts } from '@core/messages/alerts';
 import { MeasurementsValidatorService } from '@data/validators/measurements-validator.service';
 import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
 import { getPmfmName } from '@referential/model/pmfm-name';
+import { PmfmValueUtils } from '@referential/model/pmfm-value-utils';
 import { AppTable } from '@shared/table/app-table';
 import { deepCopy } from '@shared/table/deep-copy';
 import {
@@ -210,6 +211,7 @@ export abstract class BaseMeasurementsTable<T extends MeasuredEntity, F = unknow
     super.ngOnInit();
     this.follow(this.onRefresh, () => this.onReload());
     if (this.isAsked) this.followEditedRow();
+    this.follow(this.onStartEditingRow, (row) => this.fillMandatory(row));
     // A row that can't be saved keeps other columns out until it is closed.
     const rowClosed$ = merge(this.onConfirmEditCreateRow, this.onCancelOrDeleteRow);
     this.registerSubscription(
@@ -393,6 +395,15 @@ export abstract class BaseMeasurementsTable<T extends MeasuredEntity, F = unknow
     const record: T = validator.getRawValue();
     const { pmfms } = this.measurementsDataService;
     openMeasures(measures, pmfms, (pmfm) => this.isAsked!(pmfm, record), options);
+  }
+
+  /** What has become mandatory since the record was stored begins with its default: the row could not be closed without. */
+  private fillMandatory({ validator }: TableElement<T>): void {
+    for (const pmfm of this.measurementsDataService.pmfms) {
+      const control = validator?.get(['measurementValues', String(pmfm.id)]);
+      if (!pmfm.required || !control?.enabled || isNotNil(control.value)) continue;
+      control.setValue(PmfmValueUtils.fromModelValue(null, pmfm), { emitEvent: false });
+    }
   }
 
   private onReload(): void {

@@ -105,27 +105,33 @@ describe('The table of samples', () => {
     expect(table.value![2].sampleDate!.isSame(NOON)).toBe(true);
   });
 
-  it('gives samples that were stored without a measure no default of it', async () => {
-    const grade = DenormalizedPmfmStrategy.fromObject({ id: 5, type: 'double', defaultValue: 25 });
-    const fish = [1, 2].map((rankOrder) =>
-      Sample.fromObject({
-        id: rankOrder,
-        rankOrder,
-        label: `SURVIVAL_TEST#${rankOrder}`,
-        sampleDate: NOON,
-        taxonName: SOLE,
-      }),
-    );
-    await open({ pmfms: [grade] }, fish);
-    table.clickRow(undefined, rows()[0]);
-    await fixture.whenStable();
-    rows()[0].validator!.patchValue({ comments: 'seen' });
-    rows()[0].validator!.markAsDirty();
-    await table.save();
-    expect(table.value!.map(({ measurementValues }) => measurementValues)).toEqual([{}, {}]);
-    const row = await table.addRowToTable();
-    expect(row.currentData.measurementValues).toEqual({ 5: 25 });
-  });
+  it.each([
+    { isMandatory: false, corrected: {} },
+    { isMandatory: true, corrected: { 5: '25' } },
+  ])(
+    'gives samples that were stored without a measure no default of it, unless one is corrected that needs it: $isMandatory',
+    async ({ isMandatory, corrected }) => {
+      const grade = { id: 5, type: 'double', defaultValue: 25, isMandatory };
+      const fish = [1, 2].map((id) => ({ id, rankOrder: id, sampleDate: NOON, taxonName: SOLE }));
+      await open(
+        { pmfms: [DenormalizedPmfmStrategy.fromObject(grade as never)] },
+        fish.map((source) =>
+          Sample.fromObject({ ...source, label: `SURVIVAL_TEST#${source.id}` } as never),
+        ),
+      );
+      table.clickRow(undefined, rows()[0]);
+      await fixture.whenStable();
+      rows()[0].validator!.patchValue({ comments: 'seen' });
+      rows()[0].validator!.markAsDirty();
+      await table.save();
+      expect(table.value!.map(({ measurementValues }) => measurementValues)).toEqual([
+        corrected,
+        {},
+      ]);
+      const row = await table.addRowToTable();
+      expect(row.currentData.measurementValues).toEqual({ 5: 25 });
+    },
+  );
 
   it('demands what is limited to one species of no other, and keeps what is stored of it', async () => {
     const limits = { isMandatory: true, referenceTaxonIds: [SOLE.id] };
