@@ -6,6 +6,7 @@ import { EntitySource, EntityUtils, PlainObject } from '@core/model';
 import { NetworkService } from '@core/network/network.service';
 import { requireOnline } from '@core/network/require-online';
 import { tripError } from '@trip/model/trip-error-codes';
+import { LandingCourier } from '@trip/services/landing-courier.service';
 import { VesselService } from '@vessel/services/vessel.service';
 import { AggregatedLandingMutations, AggregatedLandingQueries } from './aggregated-landing.queries';
 import { toCalendarRecord } from './calendar-changes';
@@ -28,6 +29,7 @@ const SAVE_ERROR = tripError(
 export class AggregatedLandingService extends BaseGraphqlService {
   private readonly network = inject(NetworkService);
   private readonly vessels = inject(VesselService);
+  private readonly landings = inject(LandingCourier);
 
   /** All vessels, whatever the page. */
   watchAll(
@@ -40,11 +42,12 @@ export class AggregatedLandingService extends BaseGraphqlService {
     );
   }
 
-  /** As others have left it, for a save. */
-  async loadLatest(filter: AggregatedLandingFilter | undefined): Promise<AggregatedLanding[]> {
+  /** The landings of a calendar move with their visit: there are none at the place where that was before. */
+  async followVisit(filter: AggregatedLandingFilter | undefined): Promise<AggregatedLandingFilter> {
     if (isNil(filter?.observedLocationId)) throw LOAD_ERROR;
     await requireOnline(this.network);
-    return this.loadAll(filter);
+    const visit = await this.landings.readParent(filter.observedLocationId);
+    return { ...filter, locationId: visit?.location?.id ?? filter.locationId };
   }
 
   /** Some may have been made on the device. */
@@ -73,9 +76,7 @@ export class AggregatedLandingService extends BaseGraphqlService {
     throw tripError('SAVE_AGGREGATED_LANDINGS_ERROR', 'AGGREGATED_LANDING.ERROR.CANNOT_DELETE');
   }
 
-  private async loadAll(
-    filter: AggregatedLandingFilter | null | undefined,
-  ): Promise<AggregatedLanding[]> {
+  async loadAll(filter: AggregatedLandingFilter | null | undefined): Promise<AggregatedLanding[]> {
     const { aggregatedLandings } = await this.graphql.query<{
       aggregatedLandings?: AggregatedLandingSource[] | null;
     }>({

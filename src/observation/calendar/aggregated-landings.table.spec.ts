@@ -13,6 +13,7 @@ import { LocalSettingsService } from '@core/settings/local-settings.service';
 import { VesselSnapshot } from '@referential/model/vessel-snapshot';
 import { ProgramRefService } from '@referential/services/program-ref.service';
 import { ObservedLocation } from '@trip/model/observed-location';
+import { LandingCourier } from '@trip/services/landing-courier.service';
 import { VesselService } from '@vessel/services/vessel.service';
 import { AggregatedLandingsTable } from './aggregated-landings.table';
 import { VesselActivity } from './model/vessel-activity';
@@ -40,6 +41,7 @@ describe('The calendar of a port', () => {
   const query = vi.fn();
   const mutate = vi.fn(async (_request: { variables: Record<string, unknown> }) => ({}));
   const onDidDismiss = vi.fn();
+  const readParent = vi.fn();
   const sendVesselOf = vi.fn(async (_row: { vesselSnapshot?: VesselSnapshot | null }) => undefined);
   const sent = () => mutate.mock.lastCall![0].variables['aggregatedLandings'];
 
@@ -60,6 +62,7 @@ describe('The calendar of a port', () => {
         { provide: ProgramRefService, useValue: { loadProgramPmfms: async () => [] } },
         { provide: ToastController, useValue: {} },
         { provide: VesselService, useValue: { sendVesselOf } },
+        { provide: LandingCourier, useValue: { readParent } },
         { provide: LocalSettingsService, useValue: { getPageSettings: () => undefined } },
       ],
     });
@@ -223,6 +226,17 @@ describe('The calendar of a port', () => {
     await vi.waitFor(() => expect(shown(table)).toEqual([]));
     table.cancel();
     await vi.waitFor(() => expect(shown(table)).toEqual([1, 9]));
+  });
+
+  it('is compared and saved where its visit is by now', async () => {
+    const table = await open();
+    await type(table, 'mine');
+    readParent.mockResolvedValueOnce({ location: { id: 15 } });
+    query.mockClear();
+    await table.save();
+    const variables = { filter: { observedLocationId: 4, locationId: 15 } };
+    expect(query.mock.calls[0][0]).toMatchObject({ variables });
+    expect(mutate.mock.lastCall![0]).toMatchObject({ variables });
   });
 
   it('sends a vessel that was made on the device before what it did', async () => {

@@ -45,8 +45,8 @@ export class CalendarRows implements TableDataService<AggregatedLanding, Aggrega
 
   /** What others have changed since the rows were read stays. Nothing is saved while one activity is contested. */
   async saveAll(rows: AggregatedLanding[]): Promise<AggregatedLanding[]> {
-    const filter = this.shown;
-    const latest = byVessel(await this.service.loadLatest(filter));
+    const filter = await this.service.followVisit(this.shown);
+    const latest = byVessel(await this.service.loadAll(filter));
     await this.service.sendVessels(rows);
     this.findArrived(byVessel(rows), latest);
     const vessels = new Map(latest);
