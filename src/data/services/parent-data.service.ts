@@ -100,23 +100,30 @@ export abstract class ParentDataService<
     ...[offset, size, sortBy, sortDirection, filter, options]: ListArguments<F, ParentListOptions>
   ): Observable<LoadResult<T>> {
     const trash = !!options?.trash;
-    const local$ = this.entities.watchAll<T>(this.typeName, {
-      offset: offset || 0,
-      size: size || 20,
-      sortBy: sortBy || this.dateColumn,
-      sortDirection: sortDirection || 'asc',
-      trash,
-      filter: this.filterFnFactory(filter),
-    });
+    const [start, pageSize] = [offset || 0, size || 20];
+    const end = pageSize < 0 ? undefined : start + pageSize;
     const waiting$ = this.network.offline && !trash ? this.watchWaiting(filter) : of([]);
-    return combineLatest([local$, waiting$]).pipe(
-      map(([{ data, total }, waiting]) => ({
-        data: [
-          ...(offset ? [] : waiting),
-          ...data.map((source) => this.convert(source as EntitySource<T>, options)!),
-        ],
-        total: (total ?? data.length) + waiting.length,
-      })),
+    return waiting$.pipe(
+      switchMap((waiting) => {
+        const first = waiting.slice(start, end);
+        const query = {
+          offset: Math.max(0, start - waiting.length),
+          size: pageSize < 0 ? pageSize : pageSize - first.length,
+          sortBy: sortBy || this.dateColumn,
+          sortDirection: sortDirection || 'asc',
+          trash,
+          filter: this.filterFnFactory(filter),
+        };
+        return this.entities.watchAll<T>(this.typeName, query).pipe(
+          map(({ data, total }) => ({
+            data: [
+              ...first,
+              ...data.map((source) => this.convert(source as EntitySource<T>, options)!),
+            ],
+            total: (total ?? data.length) + waiting.length,
+          })),
+        );
+      }),
     );
   }
 

@@ -172,6 +172,11 @@ describe.each([null, 'identity'])('TripService, answers: %s', (shortAnswers) => 
     expect(data.map((each) => each.id)).toEqual([id]);
     const hauls = await firstValueFrom(operations.watchAllByTrip({ tripId: id }));
     expect(hauls.data.map(({ comments }) => comments)).toEqual(['mine']);
+    const { id: newId } = await trips.save(newTrip('2026-10-18'));
+    for (const [offset, expected] of [id, newId].entries()) {
+      const page = await firstValueFrom(trips.watchAll(offset, 1, null, null, {}));
+      expect([page.data.map((each) => each.id), page.total]).toEqual([[expected], 2]);
+    }
   }, 60_000);
 
   describe('that got no answer when it was sent', () => {
