@@ -328,11 +328,16 @@ export class Outbox {
     return this.moveToTrash(type, id, { gaveWay });
   }
 
-  /** A list of the server may show what got no answer here: until that is found there, it stands in the list twice. */
+  /**
+   * A list of the server may show what got no answer here: until that is found there, it stands in the list twice. What was
+   * validated may be open again: nobody has told this device.
+   */
   async lookForUnanswered(type: string): Promise<void> {
     const entries = await firstValueFrom(this.watch(type));
-    const mayBeThere = entries.some(({ note, sent, alike }) => note && !sent && !alike);
-    if (mayBeThere) await this.sendAll();
+    const mayBeOpen = ({ error }: Waiting) => !!error && refusalOf(error) === 'validated';
+    const isToSend = (entry: Waiting) => !entry.sent && !entry.alike;
+    if (entries.some((entry) => isToSend(entry) && (entry.note || mayBeOpen(entry))))
+      await this.sendAll();
   }
 
   /** Others have deleted what had arrived before a whole list was asked for, and is not in it. */

@@ -631,6 +631,32 @@ describe.each([null, 'identity'])('TripService, answers: %s', (shortAnswers) => 
     );
   }, 60_000);
 
+  it('takes the operation that has waited for it once a list shows it, opened again elsewhere', async () => {
+    await start([], 'supervisor@example.org');
+    const trip = await trips.save(newTrip('2026-10-19'));
+    const validated = await trips.validate(await trips.terminate(trip));
+    await expect(operations.save(newOperation(trip, 1))).rejects.toMatchObject({ code: 520 });
+    await setOffline(true);
+    const { id } = await operations.save(newOperation(trip, 1));
+    await setOffline(false);
+    const outbox = TestBed.inject(Outbox);
+    await outbox.sendAll();
+    const mutation = gql`
+      mutation Unvalidate($data: TripVOInput!) {
+        unvalidateTrip(trip: $data) {
+          id
+        }
+      }
+    `;
+    const variables = { data: trips.asObject(validated) };
+    await TestBed.inject(GraphqlService).mutate({ mutation, variables });
+    const watching = operations.watchAllByTrip({ tripId: trip.id }).subscribe();
+    await vi.waitFor(async () =>
+      expect((await outbox.load('OperationVO', id!))!.sent).toBeDefined(),
+    );
+    watching.unsubscribe();
+  }, 60_000);
+
   it('leaves a trip as it is whose change a desk has taken back before this device had the answer', async () => {
     const { id } = await trips.save(newTrip('2026-10-17', { comments: 'before' }));
     const trip = (await trips.load(id!))!;
