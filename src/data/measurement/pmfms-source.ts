@@ -119,8 +119,13 @@ export class PmfmsSource {
   give(list: PmfmList | Observable<PmfmList | null | undefined> | null | undefined): void {
     if (isNil(list)) return;
     const given = list instanceof Observable ? list : of(list);
+    // What is asked for is the same: the program has changed.
+    const isRenewed = this.isGiven;
     this.isGiven = true;
-    this.request(defer(() => firstValueFrom(given.pipe(filter(isNotNil)))));
+    this.request(
+      defer(() => firstValueFrom(given.pipe(filter(isNotNil)))),
+      isRenewed,
+    );
   }
 
   /** Asks the program again, as a page does that is loaded again. */
@@ -180,10 +185,10 @@ export class PmfmsSource {
     ).pipe(switchMap(async (pmfms) => (pmfms ?? []).map((pmfm) => this.toOwn(pmfm))));
   }
 
-  private request(list: Observable<PmfmList>): void {
+  private request(list: Observable<PmfmList>, isRenewed?: boolean): void {
     this.error = undefined;
     if (this.$pmfms.value !== null) this.$pmfms.next(null);
-    this.requests.next(this.mapped(list));
+    this.requests.next(this.mapped(list, isRenewed));
   }
 
   private mapped(list: Observable<PmfmList>, isRenewed = false): Observable<PmfmList> {

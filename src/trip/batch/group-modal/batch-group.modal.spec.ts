@@ -375,6 +375,22 @@ describe('The modal of a species', () => {
     expect(result()?.children[0].measurementValues[MEASURED]).toBe('12');
   });
 
+  it('keeps what is stored of a measure that a newer program has given up', async () => {
+    const children = [part(LANDING, 1, { measurementValues: { [REASON]: '8' } })];
+    await open({ value: group({ children }) });
+    const pmfms = PMFMS.filter(({ id }) => id !== REASON);
+    vi.spyOn(TestBed.inject(ProgramRefService), 'loadProgramPmfms').mockResolvedValue(pmfms);
+    TestBed.inject(RenewedPrograms).next('SEA');
+    await sleep(0);
+    await settle();
+    type(parts()[0].form, 'weight.value', 12);
+    await modal.close();
+    expect(result().children[0].measurementValues).toMatchObject({
+      [REASON]: '8',
+      [MEASURED]: '12',
+    });
+  });
+
   it('gives nothing when it is confirmed without a change', async () => {
     await open({ value: group({ children: [part(LANDING, 1, {})] }) });
     await modal.close();
