@@ -480,7 +480,7 @@ export class OutboxStore {
 
   /**
    * The user has seen a newer state of the server, which this record replaces.
-   * @param change what it is by now
+   * @param change leaves in place of what waits, unless that was saved again meanwhile
    */
   replace(entry: Waiting, seen: Saved, courier: Courier, change?: Saved): Promise<void> {
     return this.changeLatest(entry, (latest) =>
