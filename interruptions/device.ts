@@ -32,6 +32,8 @@ export class BrowserOfUser {
   private held: Route[] = [];
   /** Messages with which the server is busy still. */
   private pending: Promise<unknown>[] = [];
+  /** Those of them that complete a record. */
+  private completing: Promise<unknown>[] = [];
 
   constructor(
     private readonly url: string,
@@ -107,6 +109,11 @@ export class BrowserOfUser {
   /** The server has done all that it was sent. */
   async settled(): Promise<void> {
     while (this.pending.length) await this.pending.pop();
+  }
+
+  /** The server has completed all that it was told to, also by a device that has ended since. */
+  async completed(): Promise<void> {
+    while (this.completing.length) await this.completing.pop();
   }
 
   async closePages(): Promise<void> {
@@ -210,6 +217,8 @@ export class BrowserOfUser {
     const busy = new Promise((resolve) => setTimeout(resolve, isBusy ? cut.busyMs : 0));
     const arrival = fate === 'gets lost' ? undefined : busy.then(forward);
     if (isBusy) this.pending.push(arrival!);
+    if (isBusy && /"query":"mutation (Control|Terminate)/i.test(request.postData() ?? ''))
+      this.completing.push(arrival!);
     const answer = fate === 'arrives late' ? undefined : await arrival;
     if (answer && fate !== 'arrives') {
       await route.fulfill({ ...answer, contentType: 'application/json' }).catch(ignore);

@@ -77,6 +77,12 @@ export class Expectations {
     if (!this.isComplete.get(letter)) this.isComplete.delete(letter);
   }
 
+  /** The device has ended during a save: if that has arrived, what was complete is open again. */
+  unanswered(letter: string): void {
+    if (this.isComplete.get(letter)) this.isComplete.delete(letter);
+    this.touchBelow(letter);
+  }
+
   /** Whether it is complete in the end depends on who was first. */
   checked(letter: string): void {
     this.isComplete.delete(letter);

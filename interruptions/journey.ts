@@ -51,6 +51,8 @@ export class Journey {
     if (step.does === 'gives way') return void (this.givesWay = true);
     if (step.does === 'connects') return this.connect();
     if (step.does === 'disconnects') return this.setOffline(true);
+    // A server that compares no dates would complete the record with what is changed before.
+    if (step.does === 'changes') await this.browser.completed();
     if (step.who === 'desk') return this.takeAtDesk(step);
     if (step.does === 'makes') return this.make(step);
     if (step.does === 'opens') return this.open(step);
@@ -131,7 +133,10 @@ export class Journey {
         return true;
       } catch (error) {
         this.log(`   ${String(error).slice(0, 300)}`);
-        if (!this.browser.isOpen(tab)) return false;
+        if (!this.browser.isOpen(tab)) {
+          this.told.unanswered(of!);
+          return false;
+        }
       }
     }
     return false;
