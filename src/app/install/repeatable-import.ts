@@ -13,7 +13,8 @@ export function repeatable<T>(code: () => Promise<T>): () => Promise<T> {
   return () =>
     attempt().catch((error: Partial<Error>) => {
       const address = GIVEN_UP.exec(error.message ?? '')?.[1];
-      if (address) attempt = () => import(`${address.split('?')[0]}?again=${Date.now()}`);
+      if (address)
+        attempt = () => import(/* @vite-ignore */ `${address.split('?')[0]}?again=${Date.now()}`);
       throw error;
     });
 }
