@@ -11,6 +11,14 @@ describe('Outbox', () => {
   let server: LandingServer;
 
   const outbox = () => TestBed.inject(Outbox);
+  /** It was open already when the first one is closed, and takes over the offline data. */
+  const goOnInSecondTab = async (locks: FakeLocks) => {
+    const first = TestBed.inject(EntitiesStorage);
+    await device.start('jane', locks);
+    expect(await outbox().canKeep()).toBe(false);
+    await first.stop();
+    await vi.waitFor(async () => expect(await outbox().canKeep()).toBe(true));
+  };
   const save = (record: Landing) => outbox().save(TYPE, record);
   const landing = (vessel: string, comments = 'one'): Landing => ({
     observedLocationId: 12,
@@ -537,11 +545,7 @@ describe('Outbox', () => {
     await device.start('jane', locks);
     const opened = await save(landing('Albatros'));
     await save({ ...opened, comments: 'typed in the first tab' });
-    const first = TestBed.inject(EntitiesStorage);
-    await device.start('jane', locks);
-    expect(await outbox().canKeep()).toBe(false);
-    await first.stop();
-    await vi.waitFor(async () => expect(await outbox().canKeep()).toBe(true));
+    await goOnInSecondTab(locks);
     await expect(save({ ...opened, vessel: 'Belle' })).rejects.toMatchObject({ code: 521 });
     expect(server.content).toEqual(['Albatros typed in the first tab']);
     // Opened anew, it can be changed as often as anywhere.
@@ -556,11 +560,7 @@ describe('Outbox', () => {
     const opened = await save(landing('Albatros'));
     device.goOffline();
     await save({ ...opened, comments: 'typed in the first tab' });
-    const first = TestBed.inject(EntitiesStorage);
-    await device.start('jane', locks);
-    expect(await outbox().canKeep()).toBe(false);
-    await first.stop();
-    await vi.waitFor(async () => expect(await outbox().canKeep()).toBe(true));
+    await goOnInSecondTab(locks);
     const saveOld = () => save({ ...opened, vessel: 'Belle' });
     await expect(saveOld()).rejects.toMatchObject({ code: 521 });
     // Opened anew, it can be changed as often as anywhere.
