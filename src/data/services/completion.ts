@@ -3,6 +3,7 @@ import { AppError, isNotNil } from '@core/functions';
 import { PlainObject } from '@core/model';
 import { NetworkService } from '@core/network/network.service';
 import { CHANGED_SINCE_SENT } from '@data/model/data-error-codes';
+import { Couriers } from './couriers';
 import { Courier } from './outbox-couriers';
 import { OutboxMessages } from './outbox-messages';
 import { OutboxStore } from './outbox-store';
@@ -16,26 +17,44 @@ import { hasFailed, isGone, isLoggedOut, isUnanswered, refusalOf } from './refus
 @Injectable({ providedIn: 'root' })
 export class Completion {
   private readonly store = inject(OutboxStore);
+  private readonly couriers = inject(Couriers);
   private readonly messages = inject(OutboxMessages);
   private readonly network = inject(NetworkService);
   private readonly underWay = new Map<number, Promise<void>>();
+  private round?: Promise<boolean>;
+
+  /** All that has arrived by itself. False as long as the server has not answered for each of them. */
+  completeAll(): Promise<boolean> {
+    this.round ??= this.tryCompletingAll().finally(() => (this.round = undefined));
+    return this.round;
+  }
 
   /** Never fails: the next connection tries again. */
-  complete(courier: Courier, entryId: number): Promise<void> {
+  complete({ id, type }: Waiting): Promise<void> {
     const completing =
-      this.underWay.get(entryId) ??
-      this.tryCompleting(courier, entryId)
+      this.underWay.get(id!) ??
+      this.tryCompleting(type, id!)
         .catch((error) => console.warn('[outbox] What has arrived is completed later', error))
-        .finally(() => this.underWay.delete(entryId));
-    this.underWay.set(entryId, completing);
+        .finally(() => this.underWay.delete(id!));
+    this.underWay.set(id!, completing);
     return completing;
   }
 
-  private async tryCompleting(courier: Courier, entryId: number): Promise<void> {
+  private async tryCompletingAll(): Promise<boolean> {
+    for (const entry of await this.findToComplete()) await this.complete(entry);
+    return !(await this.findToComplete()).length;
+  }
+
+  private findToComplete(): Promise<Waiting[]> {
+    return this.store.findMine(({ sent, toComplete }) => !!sent && !!toComplete);
+  }
+
+  private async tryCompleting(type: string, entryId: number): Promise<void> {
+    const courier = await this.couriers.require(type);
     const entry = await this.store.load(entryId);
     if (!entry?.sent || !entry.toComplete || (await this.isFollowed(courier, entry))) return;
     await this.completeAsSent(courier, entry);
-    await this.store.takeAsCompleted(entry);
+    await this.store.change(entry, (latest) => ({ ...latest, toComplete: undefined }));
   }
 
   private async completeAsSent(courier: Courier, entry: Waiting): Promise<void> {

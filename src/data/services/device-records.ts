@@ -1,37 +1,17 @@
 import { inject, Injectable } from '@angular/core';
-import { isNil } from '@core/functions';
 import { PlainObject } from '@core/model';
-import { EntitiesStorage, StoreChange } from '@core/storage/entities-storage';
+import { EntitiesStorage } from '@core/storage/entities-storage';
+import { Arrival, arrivedEntries, Departure, isAsItLeft, isUnchanged } from './arrivals';
 import { Courier } from './outbox-couriers';
-import { ownerOf, Saved, toChange, toConflict, toPlain, Waiting } from './outbox-waiting';
 import { numberKey, Numbers } from './named-records';
+import { ownerOf, Saved, toPlain, Waiting } from './outbox-waiting';
 
 type WithChildren = Saved & PlainObject;
 
-/** What is on the device of a record and its children once the server has them. */
-interface Departure {
-  /** What is known of each, and what was typed since it left: that is a change now. */
-  entries: Waiting[];
-  numbers: Numbers;
+/** The server has a record of the device, and these beneath it. */
+export interface ArrivalWithChildren extends Arrival {
+  storedChildren?: Saved[];
 }
-
-interface Arrival {
-  sent: Saved;
-  storedChildren: Saved[];
-  /** As the device has the record now. */
-  current: WithChildren;
-  /** By others: its user has said that it is the one of the server. */
-  isCorrected: boolean;
-}
-
-interface Match {
-  stored: Saved;
-  /** By others: it is there, but not as it was sent. */
-  isCorrected: boolean;
-}
-
-/** What was saved or completed anew without another text is unchanged. */
-const STATES = new Set(['synchronizationStatus', 'updateDate']);
 
 /** Records that were made here lie in the stores of their types, with others beneath them, until the server has them. */
 @Injectable({ providedIn: 'root' })
@@ -51,22 +31,23 @@ export class DeviceRecords {
   /** The record leaves its store, with all that was sent with it. */
   async findDeparture(
     courier: Courier,
-    entry: Waiting,
-    sent: Saved,
-    storedChildren: Saved[],
-    isCorrected: boolean,
-  ): Promise<Departure & { current: object; others: StoreChange[] }> {
-    const { id } = entry.record;
-    const current = (await this.read(courier, id)) ?? (entry.record as WithChildren);
+    left: Waiting,
+    latest: Waiting | undefined,
+    arrival: ArrivalWithChildren,
+  ): Promise<Departure> {
+    const { id } = left.record;
+    const current = (await this.read(courier, id)) ?? (left.record as WithChildren);
     const { children, findNaming } = courier.ofDevice!;
-    const departure = departureOf(courier, entry, {
-      ...{ sent, storedChildren, current, isCorrected },
-    });
+    const { entries, numbers } = departureOfAll(courier, left, current, arrival);
+    const [parent, ...others] = entries;
+    const isAsAsked = !arrival.isCorrected && (!latest || isUnchanged(latest.record, current));
+    // Its user may have sent it while it was looked for.
+    const toComplete = (latest ?? left).toComplete && (isAsAsked || 'changed');
     const leaving = childrenOf(courier, current).map((child) => child.id);
-    const naming = await findNaming?.(id, departure.numbers);
+    const naming = await findNaming?.(id, numbers);
     return {
-      ...departure,
-      current,
+      entries: [{ ...parent, toComplete }, ...others],
+      numbers,
       others: [
         { entityName: courier.type, delete: [id] },
         { entityName: children.type, delete: leaving },
@@ -74,11 +55,6 @@ export class DeviceRecords {
       ],
     };
   }
-}
-
-/** Whether its user has typed nothing in between. */
-export function isUnchanged(before: object, after: object): boolean {
-  return essenceOf(before) === essenceOf(after);
 }
 
 /** What others have changed of the record or beneath it stays there when it is deleted here. */
@@ -95,25 +71,30 @@ export function isAllAsSent(
   );
 }
 
-function departureOf(courier: Courier, entry: Waiting, arrival: Arrival): Departure {
-  const { sent, current, isCorrected } = arrival;
+function departureOfAll(
+  courier: Courier,
+  entry: Waiting,
+  current: Saved,
+  arrival: ArrivalWithChildren,
+): { entries: Waiting[]; numbers: Numbers } {
+  const { sent, isCorrected, storedChildren = [] } = arrival;
   const { children, childCourier } = courier.ofDevice!;
   const left = childrenBelow(courier, entry.record, sent);
   const latest = childrenBelow(courier, current, sent);
-  const matches = matchAll(courier, left, arrival.storedChildren);
-  const before = [...matches.values()].map(({ stored }) => stored.id);
-  const numbers = [...matches].map(([id, { stored }]) => {
+  const matches = matchAll(courier, left, storedChildren);
+  const before = [...matches.values()].map((match) => match.sent.id);
+  const numbers = [...matches].map(([id, match]) => {
     const isDeleted = !latest.some((child) => child.id === id);
-    return [numberKey(children.type, id), isDeleted ? 0 : stored.id];
+    return [numberKey(children.type, id), isDeleted ? 0 : match.sent.id];
   });
   const toEntry = (record: Saved): Waiting => {
-    return { ...ownerOf(entry), type: children.type, parentId: sent.id, record };
+    return { ...ownerOf(entry), type: children.type, parentId: sent.id, record, saves: 1 };
   };
   const isAdded = ({ id }: Saved) => !left.some((child) => child.id === id);
   return {
     numbers: { [numberKey(entry.type, entry.record.id)]: sent.id, ...Object.fromEntries(numbers) },
     entries: [
-      ...entriesOfParent(courier, entry, arrival),
+      ...entriesOfParent(courier, entry, current, arrival),
       ...left.flatMap((child) => {
         const now = latest.find(({ id }) => id === child.id);
         const note = { before, sent: [child], ended: 0 };
@@ -122,23 +103,27 @@ function departureOf(courier: Courier, entry: Waiting, arrival: Arrival): Depart
         if (!match && !isCorrected && now && isUnchanged(child, now)) return [];
         return entriesOfChild(childCourier, { ...toEntry(child), note }, now, match);
       }),
-      ...latest.filter(isAdded).map((record) => ({ ...toEntry(record), saves: 1 })),
+      ...latest.filter(isAdded).map(toEntry),
     ],
   };
 }
 
-function entriesOfParent(courier: Courier, entry: Waiting, arrival: Arrival): Waiting[] {
-  const { sent, current, isCorrected } = arrival;
-  const { id, type, parentId, note, saves } = entry;
-  const root = { ...ownerOf(entry), type, parentId };
-  const left = withoutChildren(courier, entry.record);
-  const latest = withoutChildren(courier, current);
-  const settled: Waiting = { ...root, record: left, sent, isCorrected };
-  // Nobody knows which try others have corrected.
-  const tries = isCorrected ? note!.sent.map((each) => withoutChildren(courier, each)) : [left];
-  if (tries.every((each) => isUnchanged(each, latest))) return [{ ...settled, id }];
-  const typed = { ...root, id, record: latest, saves };
-  return [(isCorrected ? toConflict : toChange)(typed, sent, courier), settled];
+function entriesOfParent(
+  courier: Courier,
+  entry: Waiting,
+  current: Saved,
+  arrival: Arrival,
+): Waiting[] {
+  const { id, type, parentId, saves, note } = entry;
+  const toOwn = (record: Saved) => withoutChildren(courier, record);
+  const left: Waiting = {
+    ...ownerOf(entry),
+    ...{ id, type, parentId, saves, record: toOwn(entry.record) },
+    note: note && { ...note, sent: note.sent.map(toOwn) },
+  };
+  const latest = { ...left, record: toOwn(current) };
+  const typed = isAsItLeft(left, latest, arrival) ? undefined : latest;
+  return arrivedEntries(courier, left, typed, arrival);
 }
 
 /** What the server has of a child that left with its parent, and what was typed or deleted here since. */
@@ -146,29 +131,26 @@ function entriesOfChild(
   courier: Courier,
   left: Waiting,
   now: Saved | undefined,
-  match: Match | undefined,
+  arrival: Arrival | undefined,
 ): Waiting[] {
-  if (!match) return now ? [{ ...left, record: now, saves: 1 }] : [];
+  if (!arrival) return now ? [{ ...left, record: now }] : [];
   // Under the number that it has there: this device knows it for its own, and would not find it again.
-  if (!now) return [{ ...left, record: { ...left.record, id: match.stored.id }, deleted: true }];
-  const { stored, isCorrected } = match;
-  const known = { ...left, note: undefined, sent: stored, isCorrected };
-  if (isUnchanged(left.record, now)) return [known];
-  const typed = { ...left, record: now, saves: 1 };
-  return [known, (isCorrected ? toConflict : toChange)(typed, stored, courier)];
+  if (!now) return [{ ...left, record: { ...left.record, id: arrival.sent.id }, deleted: true }];
+  const typed = isUnchanged(left.record, now) ? undefined : { ...left, record: now };
+  return arrivedEntries(courier, left, typed, arrival);
 }
 
 /** Which record of the server each child is, by its number here. */
-function matchAll({ ofDevice }: Courier, children: Saved[], stored: Saved[]): Map<number, Match> {
+function matchAll({ ofDevice }: Courier, children: Saved[], stored: Saved[]): Map<number, Arrival> {
   const { childCourier, isLike = () => false } = ofDevice!;
-  const matches = new Map<number, Match>();
+  const matches = new Map<number, Arrival>();
   const free = new Set(stored);
   const match = (isCorrected: boolean, accepts: (child: Saved, other: Saved) => boolean) => {
     for (const child of children.filter(({ id }) => !matches.has(id))) {
       const found = [...free].find((other) => accepts(child, other));
       if (!found) continue;
       free.delete(found);
-      matches.set(child.id, { stored: found, isCorrected });
+      matches.set(child.id, { sent: found, isCorrected });
     }
   };
   match(false, (child, other) => childCourier.isSame(child, other));
@@ -188,14 +170,4 @@ function withoutChildren({ ofDevice }: Courier, record: object): Saved {
 
 function childrenOf({ ofDevice }: Courier, record: object | undefined): Saved[] {
   return ((record as WithChildren | undefined)?.[ofDevice!.children.listKey] ?? []) as Saved[];
-}
-
-function essenceOf(record: object): string {
-  return JSON.stringify(record, (name, value) => {
-    if (STATES.has(name) || isNil(value) || (Array.isArray(value) && !value.length)) {
-      return undefined;
-    }
-    if (typeof value !== 'object' || Array.isArray(value)) return value;
-    return Object.fromEntries(Object.entries(value).sort(([a], [b]) => a.localeCompare(b)));
-  });
 }

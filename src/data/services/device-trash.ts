@@ -35,10 +35,9 @@ export class DeviceTrash {
 
   /** Out of their store. */
   async move(type: string, ids: number[]): Promise<void> {
-    const updateDate = new Date().toISOString();
     await this.entities.moveManyToTrash<PlainObject>(ids, {
       entityName: type,
-      change: async (record) => ({ ...record, updateDate, trash: await this.noteOf(record) }),
+      change: async (record) => toTrash(record, await this.noteOf(record)),
     });
   }
 
@@ -94,6 +93,11 @@ export class DeviceTrash {
   private async findKeeper(): Promise<TrashKeeper | undefined> {
     return this.loadKeeper ? this.injector.get(await this.loadKeeper()) : undefined;
   }
+}
+
+/** As it lies there: without number, and with the date of the deletion. */
+export function toTrash(record: object, trash: TrashNote): PlainObject {
+  return { ...record, id: undefined, updateDate: new Date().toISOString(), trash };
 }
 
 function toTrashed(type: string, source: PlainObject): TrashedRecord {

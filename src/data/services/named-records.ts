@@ -78,7 +78,8 @@ export function rename<R extends object>(store: string, record: R, numbers: Numb
   );
 }
 
-function renameEntry(entry: Waiting, numbers: Numbers): Waiting {
+/** What waits names others in its record. */
+export function renameEntry(entry: Waiting, numbers: Numbers): Waiting {
   const { type, parentId } = entry;
   const record = rename(type, entry.record, numbers);
   if (record === entry.record) return entry;

@@ -1,16 +1,21 @@
 import { inject, Injectable } from '@angular/core';
-import { AppError, isNotNil } from '@core/functions';
+import { AppError, appError, isNotNil } from '@core/functions';
 import { GraphqlTransport } from '@core/graphql/graphql-transport';
 import { NetworkService } from '@core/network/network.service';
 import { OF_OTHERS } from '@data/model/data-error-codes';
+import { Arrival, isUnchanged } from './arrivals';
 import { Courier } from './outbox-couriers';
-import { DeviceRecords, isAllAsSent, isUnchanged } from './device-records';
+import { DeviceRecords, isAllAsSent } from './device-records';
 import { inTime } from './in-time';
-import { Arrival, OutboxStore } from './outbox-store';
+import { OutboxSteps } from './outbox-steps';
+import { OutboxStore } from './outbox-store';
 import { dateOf, Saved, SendingNote, toPlain, Waiting, withServerDate } from './outbox-waiting';
 import { hasFailed, isUnanswered, refusalOf, UNANSWERED } from './refusal';
 import { readUnread, savedState, sendRest, sendWhole } from './saved-state';
 import { BUSY_MS, SendingJournal } from './sending-journal';
+import { SentNumbers } from './sent-numbers';
+
+const LOOKS_ALIKE = appError('UNKNOWN_ERROR', 'NETWORK.ERROR.LOOKS_ALIKE');
 
 interface Findings {
   /** What was sent: this is the answer that got lost. */
@@ -30,6 +35,8 @@ interface Findings {
 @Injectable({ providedIn: 'root' })
 export class OutboxSender {
   private readonly store = inject(OutboxStore);
+  private readonly steps = inject(OutboxSteps);
+  private readonly numbers = inject(SentNumbers);
   private readonly records = inject(DeviceRecords);
   private readonly transport = inject(GraphqlTransport);
   private readonly network = inject(NetworkService);
@@ -38,25 +45,22 @@ export class OutboxSender {
 
   /** Gives the record as the server has it, or nothing when it goes on waiting. Fails when it is refused or unanswered. */
   async send(courier: Courier, entryId: number): Promise<Saved | undefined> {
-    // What was typed since is of who has sent it, also when the answer comes after a logout.
-    const user = this.store.user();
     const entry = await this.store.load(entryId);
     if (!entry || entry.sent || this.network.offline) return entry?.sent;
+    // What was typed since is theirs, too, also when the answer comes after a logout.
+    const sender = this.store.senderOf(entry);
     if (entry.ofDevice && !courier.ofDevice!.canUserWrite(entry.record)) throw OF_OTHERS;
     const note = entry.note ?? (await this.takeOverNote(entry));
     if (note) {
       const { answer, sent, isBusy, alike } = await reading(this.look(courier, entry, note));
       if (entry.deleted) return this.deleteThere(courier, entry, answer, isBusy);
       if (answer) {
-        const whole = await sendRest(courier, sent!, answer, user.owner);
-        const left = entry.ofDevice ? { ...entry, ...user, record: sent! } : entry;
-        await this.settle(courier, left, whole, {
-          isSent: ({ record }) => courier.isSame(record, whole),
-        });
+        const whole = await sendRest(courier, sent!, answer, sender.owner);
+        await this.settle(courier, { ...entry, ...sender, record: sent! }, { sent: whole });
         // What was typed since is a change, which follows at once.
         return this.send(courier, entryId);
       }
-      if (alike.length) return this.store.askWhetherSame(entry, alike);
+      if (alike.length) return this.askWhetherSame(entry, alike);
       if (isBusy) return undefined;
     }
     if (entry.ofDevice && !(await inTime(this.mayLeave(courier, entry)))) return undefined;
@@ -64,32 +68,31 @@ export class OutboxSender {
     // It was changed or deleted meanwhile.
     if (!noted) return this.send(courier, entryId);
     // A change is protected by its date.
-    if (noted.record.id < 0 && !this.store.isNoted(noted)) return this.store.takeBack(entry);
-    return this.deliver(courier, noted, !!note);
+    if (noted.record.id < 0 && !this.store.isNoted(noted)) return this.steps.takeBack(entry);
+    return this.deliver(courier, { ...noted, ...sender }, !!note);
   }
 
   /** The server has it, with all that left with it. */
-  async settle(courier: Courier, entry: Waiting, answer: Saved, arrival: Arrival): Promise<void> {
-    if (!entry.ofDevice) return this.store.settle(entry, answer, courier, arrival);
-    const children = await reading(courier.ofDevice!.readChildren(answer.id));
-    return this.store.settleWithChildren(entry, answer, courier, children, arrival);
+  async settle(courier: Courier, left: Waiting, arrival: Arrival): Promise<void> {
+    const storedChildren = left.ofDevice
+      ? await reading(courier.ofDevice!.readChildren(arrival.sent.id))
+      : [];
+    await this.steps.settle(courier, left, { ...arrival, storedChildren });
   }
 
   /** Changes in one message. What that leaves open, for whatever reason, can be sent by itself. */
   async sendTogether(courier: Courier, entries: Waiting[]): Promise<void> {
     const noted: Waiting[] = [];
     for (const entry of entries) {
-      const current = await this.store.note(entry, entry.record, []);
+      const current = await this.steps.note(entry, entry.record, []);
       if (current) noted.push(current);
     }
     if (!noted.length) return;
     const records = noted.map(withServerDate);
     const answers = await courier.sendAll!(records, noted[0].owner);
     for (const [index, entry] of noted.entries()) {
-      const answer = await savedState(courier, entry.record, answers[index]);
-      await this.store.settle(entry, answer, courier, {
-        isSent: ({ saves }) => saves === entry.saves,
-      });
+      const sent = await savedState(courier, entry.record, answers[index]);
+      await this.settle(courier, entry, { sent });
     }
   }
 
@@ -110,7 +113,7 @@ export class OutboxSender {
       : await this.prepareChange(courier, entry);
     if (!prepared) return undefined;
     const before = record.id < 0 ? await courier.findAlike!(prepared) : [];
-    return this.store.note(entry, prepared, before);
+    return this.steps.note(entry, prepared, before);
   }
 
   private async prepareChange(courier: Courier, entry: Waiting): Promise<object> {
@@ -129,19 +132,17 @@ export class OutboxSender {
     entry: Waiting,
     isSentAgain: boolean,
   ): Promise<Saved | undefined> {
-    const { saves, ofDevice } = entry;
-    const left = ofDevice ? { ...entry, ...this.store.user() } : entry;
     let answer: Saved;
     try {
-      answer = await sendWhole(courier, withServerDate(entry), left.owner);
+      answer = await sendWhole(courier, withServerDate(entry), entry.owner);
     } catch (error) {
       const isOutOfDate = refusalOf(error as AppError) === 'changed';
       if (isOutOfDate && (await this.catchUp(courier, entry, isSentAgain))) {
         return this.send(courier, entry.id!);
       }
-      answer = await this.findDespite(error as AppError, courier, left);
+      answer = await this.findDespite(error as AppError, courier, entry);
     }
-    await this.settle(courier, left, answer, { isSent: (latest) => latest.saves === saves });
+    await this.settle(courier, entry, { sent: answer });
     const isDeleted = !!(await this.store.load(entry.id!))?.deleted;
     return isDeleted ? this.send(courier, entry.id!) : answer;
   }
@@ -157,7 +158,7 @@ export class OutboxSender {
     const isUnchangedHere = courier.isSame(record, base);
     if (!isUnchangedHere && (isSentAgain || !courier.isSame(base, stored))) return false;
     const change = isUnchangedHere ? (toPlain(stored) as Saved) : undefined;
-    await this.store.replace(entry, stored as Saved, courier, change);
+    await this.steps.replace(entry, stored as Saved, courier, change);
     return true;
   }
 
@@ -169,7 +170,7 @@ export class OutboxSender {
     const { answer, sent } = isOutOfDate ? await this.look(courier, entry, note) : {};
     if (answer) return sendRest(courier, sent!, answer, entry.owner);
     const ended = hasFailed(error) ? 0 : Date.now();
-    await this.store.setNote(entry, isOpen ? { ...note, ended } : undefined);
+    await this.setNote(entry, isOpen ? { ...note, ended } : undefined);
     throw error;
   }
 
@@ -191,7 +192,9 @@ export class OutboxSender {
     const sent = note.sent[found.lastIndexOf(answer)];
     if (!isNew) return { answer, sent, isBusy: false, alike: [] };
 
-    const others = await this.store.findNoted(type, entry.id!);
+    const others = await this.store.findAll(
+      (other) => other.type === type && !!other.note && other.id !== entry.id,
+    );
     const twinsOf = (other: object) =>
       others.filter(({ note: its }) => its!.sent.some((sent) => courier.isSame(sent, other)));
     const isBusy = await this.isBusy(entry, note, asked);
@@ -204,7 +207,7 @@ export class OutboxSender {
   }
 
   private async findNew(courier: Courier, type: string, note: SendingNote): Promise<number[]> {
-    const own = await this.store.findSentIds(type);
+    const own = await this.numbers.findSentIds(type);
     const lists = await Promise.all(note.sent.map((sent) => courier.findAlike!(sent)));
     return [...new Set(lists.flat())].filter((id) => !note.before.includes(id) && !own.has(id));
   }
@@ -213,23 +216,33 @@ export class OutboxSender {
   private async isBusy(entry: Waiting, note: SendingNote, asked: number): Promise<boolean> {
     const { ended } = note;
     if (ended !== undefined && ended <= asked) return asked - ended < this.busyMs;
-    await this.store.setNote(entry, { ...note, ended: asked });
+    await this.setNote(entry, { ...note, ended: asked });
     return true;
   }
 
   /** What others have changed stays there. */
   private async deleteThere(
     courier: Courier,
-    { id, owner, note, ofDevice }: Waiting,
+    entry: Waiting,
     answer: Saved | undefined,
     isBusy: boolean,
   ): Promise<undefined> {
+    const { owner, note, ofDevice } = entry;
     if (answer && ofDevice) {
       const children = await courier.ofDevice!.readChildren(answer.id);
       const isWhole = note!.sent.some((sent) => isAllAsSent(courier, sent, answer, children));
       if (isWhole) await courier.delete!(answer.id, this.transport.owner());
     } else if (answer) await courier.delete!(answer.id, owner);
-    if (answer || !isBusy) await this.store.remove(id!);
+    if (answer || !isBusy) await this.store.remove(entry);
+  }
+
+  private setNote(entry: Waiting, note: SendingNote | undefined): Promise<undefined> {
+    return this.store.change(entry, (latest) => ({ ...latest, note }));
+  }
+
+  /** Only the user can say whether the record is one of these. */
+  private askWhetherSame(entry: Waiting, alike: Saved[]): Promise<undefined> {
+    return this.store.change(entry, (latest) => ({ ...latest, alike, error: LOOKS_ALIKE }));
   }
 
   /** An earlier version has noted what identifies the record, not what it held: that has hardly changed since. */
@@ -238,7 +251,7 @@ export class OutboxSender {
     const former = await this.journal.findNote(key);
     if (!former) return undefined;
     const note = { before: former.known, sent: [entry.record] };
-    await this.store.setNote(entry, note);
+    await this.setNote(entry, note);
     await this.journal.forget(key);
     return note;
   }

@@ -149,24 +149,28 @@ export const NOTHING_OPEN = {
   failures: undefined,
   serverDate: undefined,
   base: undefined,
+  known: undefined,
 };
 
-/** What was typed on an older state becomes a change of this one. Open pages still have the date of before. */
-export function toChange(latest: Waiting, stored: Saved, courier: Courier): Waiting {
-  const { record, formerDates = [] } = latest;
+/**
+ * What was typed on an older state becomes a change of this one. Open pages still have the date of before.
+ * @param isCorrected by others, what was typed on: only its user can send it over that
+ */
+export function toChange(
+  typed: Waiting,
+  stored: Saved,
+  courier: Courier,
+  isCorrected = false,
+): Waiting {
+  const { record, formerDates = [] } = typed;
+  const change = toPlain(courier.takeNumbers(record, stored));
   return {
-    ...latest,
+    ...typed,
     ...NOTHING_OPEN,
-    record: toPlain(courier.takeNumbers(record, stored)) as Saved,
+    record: { ...change, ...(isCorrected ? { updateDate: UNKNOWN_DATE } : {}) } as Saved,
     known: stored,
     formerDates: [...formerDates, dateOf(record)],
   };
-}
-
-/** As `toChange`, where others have corrected what was typed on: only its user can send it over that. */
-export function toConflict(latest: Waiting, stored: Saved, courier: Courier): Waiting {
-  const change = toChange(latest, stored, courier);
-  return { ...change, record: { ...change.record, updateDate: UNKNOWN_DATE } as Saved };
 }
 
 /** Another tab has typed all this: an open page of this one that has a former date shows an older state. */

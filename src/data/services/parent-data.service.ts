@@ -25,9 +25,12 @@ import { DataRootEntityUtils } from '@data/model/data-root-entity-utils';
 import { RootDataEntity } from '@data/model/root-data-entity';
 import { RootFilter } from '@data/model/root-filter';
 import { SynchronizationStatusEnum } from '@data/model/synchronization-status';
-import { DeviceTrash } from './device-trash';
+import { DeviceSender } from './device-sender';
+import { DeviceTrash, toTrash } from './device-trash';
+import { FormTries } from './form-tries';
 import { Outbox } from './outbox';
 import { ChildRecords } from './outbox-couriers';
+import { OutboxTrash } from './outbox-trash';
 import { dateOf, isStoppedBefore, UNKNOWN_DATE, Waiting } from './outbox-waiting';
 import { refusalOf } from './refusal';
 import { DeleteOptions, RootDataSynchroService } from './root-data-synchro.service';
@@ -59,6 +62,9 @@ export abstract class ParentDataService<
   F extends RootFilter,
 > extends RootDataSynchroService<T, F> {
   protected readonly outbox = inject(Outbox);
+  private readonly outboxTrash = inject(OutboxTrash);
+  private readonly deviceSender = inject(DeviceSender);
+  private readonly forms = inject(FormTries);
   private readonly trashOfDevice = inject(DeviceTrash);
   abstract readonly children: ChildRecords;
   /** Sorts the lists for which no other column is chosen. */
@@ -148,7 +154,7 @@ export abstract class ParentDataService<
   }
 
   private async completeArrival(id: number): Promise<T | undefined> {
-    await this.outbox.completeArrival(this.typeName, id);
+    await this.deviceSender.completeArrival(this.typeName, id);
     return this.load(id);
   }
 
@@ -164,8 +170,7 @@ export abstract class ParentDataService<
     if (sentId !== id) return (await this.completeArrival(sentId))!;
     let saved: EntitySource<T> | undefined;
     try {
-      const options = { isComplete: true };
-      saved = await this.outbox.sendOfDevice<EntitySource<T>>(this.typeName, id, options);
+      saved = await this.deviceSender.sendComplete<EntitySource<T>>(this.typeName, id);
     } catch (error) {
       throw await this.sendingError(error as AppError, id);
     }
@@ -210,15 +215,9 @@ export abstract class ParentDataService<
     options?: ParentSaveOptions,
   ): Promise<EntitySource<T> | undefined> {
     await this.saveLocally(entity, { ...options, leavesByItself: true });
-    return this.outbox.withoutOthers(this.typeName, entity.id!, async () => {
-      try {
-        return await this.sendAtOnce(entity, options?.form);
-      } catch (error) {
-        await this.outbox.giveBack(this.typeName, entity.id!, options?.form);
-        await this.deleteAllLocally([entity], { trash: false });
-        Object.assign(entity, { id: undefined, synchronizationStatus: undefined });
-        throw error;
-      }
+    return this.sendAtOnce(entity, options?.form, async () => {
+      await this.deleteAllLocally([entity], { trash: false });
+      Object.assign(entity, { id: undefined, synchronizationStatus: undefined });
     });
   }
 
@@ -234,9 +233,14 @@ export abstract class ParentDataService<
     if (leavesByItself) entity.synchronizationStatus = SYNC;
   }
 
-  protected async sendAtOnce({ id }: T, form?: object): Promise<EntitySource<T> | undefined> {
-    const options = { isOfForm: true, form };
-    const saved = await this.outbox.sendOfDevice<EntitySource<T>>(this.typeName, id!, options);
+  /** @param takeBack removes a new one that its form has still, since it was refused */
+  protected async sendAtOnce(
+    { id }: T,
+    form?: object,
+    takeBack?: () => Promise<void>,
+  ): Promise<EntitySource<T> | undefined> {
+    const { deviceSender, typeName } = this;
+    const saved = await deviceSender.sendForForm<EntitySource<T>>(typeName, id!, form, takeBack);
     if (saved) await this.refetchLists();
     return saved;
   }
@@ -259,7 +263,7 @@ export abstract class ParentDataService<
     entity: T,
     { form }: ParentSaveOptions = {},
   ): Promise<EntitySource<T> | undefined> {
-    const id = entity.id ?? (await this.outbox.findArrived(this.typeName, form));
+    const id = entity.id ?? (await this.forms.findArrived(this.typeName, form));
     if (isNil(id) || id >= 0) return undefined;
     const entry = await this.outbox.load<EntitySource<T> & object>(this.typeName, id);
     // With its date, the page would overwrite what others have corrected.
@@ -374,18 +378,13 @@ export abstract class ParentDataService<
     const record = await this.entities.load<PlainObject>(id, typeName);
     if (!record) return [];
     const children = await this.loadChildrenLocally(id);
-    const trashed = {
-      ...record,
-      id: undefined,
-      updateDate: new Date().toISOString(),
-      [listKey]: children,
-      trash: await this.trashOfDevice.noteOf(record),
-    };
+    const whole = { ...record, [listKey]: children };
+    const trashed = toTrash(whole, await this.trashOfDevice.noteOf(record));
     return [
       { entityName: typeName, delete: [id] },
       { entityName: type, delete: children.map((child) => child['id'] as number) },
       { entityName: EntitiesStorage.TRASH_PREFIX + typeName, save: withTrash ? [trashed] : [] },
-      ...(await this.outbox.findDeletionOf(typeName, id)),
+      ...(await this.outboxTrash.findDeletion(typeName, id)),
     ];
   }
 
