@@ -51,6 +51,12 @@ function isInputElement(object: unknown): object is InputElement {
   );
 }
 
+/** A quick user types there already: a field that gets the focus by itself would take the rest of it. */
+export function isTypedIn(place: HTMLElement): boolean {
+  const { activeElement } = document;
+  return place.contains(activeElement) && !!activeElement?.matches('input, textarea');
+}
+
 /** Selects the whole text of the event's input, so that typing replaces it. */
 export function selectInputContent(event: Event): boolean {
   if (event.defaultPrevented) return false;

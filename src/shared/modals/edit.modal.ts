@@ -1,7 +1,16 @@
-import { Directive, inject, signal, Signal } from '@angular/core';
+import {
+  afterEveryRender,
+  ChangeDetectorRef,
+  Directive,
+  ElementRef,
+  inject,
+  signal,
+  Signal,
+} from '@angular/core';
 import { AlertController, ModalController } from '@ionic/angular';
 import { TranslateService } from '@ngx-translate/core';
 import { ChildForm } from '@core/form/child-form';
+import { isTypedIn } from '@core/functions';
 
 /** Base of modals around one form or table, whose state is theirs. */
 @Directive()
@@ -13,6 +22,18 @@ export abstract class EditModal {
   /** While it is checked and handed over. */
   readonly loading = signal(false);
   protected abstract readonly edited: Signal<ChildForm>;
+  private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+  private wasInvalid = false;
+
+  constructor() {
+    const changes = inject(ChangeDetectorRef);
+    // What a form asks for may change while it is drawn, and then the buttons have been drawn before it.
+    afterEveryRender(() => {
+      if (this.invalid === this.wasInvalid) return;
+      this.wasInvalid = this.invalid;
+      changes.markForCheck();
+    });
+  }
 
   get dirty(): boolean {
     return this.edited().dirty;
@@ -23,6 +44,14 @@ export abstract class EditModal {
   get invalid(): boolean {
     return this.edited().invalid;
   }
+
+  /** The modal has come to rest: the panel of a field would have opened in the wrong place. */
+  ionViewDidEnter(): void {
+    if (!isTypedIn(this.element)) this.focusFirstInput();
+  }
+
+  /** Where it is clear what the user begins with. */
+  protected focusFirstInput(): void {}
 
   /** Closes without a result. */
   async cancel(_event?: Event): Promise<void> {

@@ -1,9 +1,9 @@
-import { AfterViewInit, Component, inject, Input, OnInit, viewChild } from '@angular/core';
+import { Component, inject, Input, OnInit, viewChild } from '@angular/core';
 import { AbstractControl } from '@angular/forms';
 import { addIcons } from 'ionicons';
 import { search } from 'ionicons/icons';
 import { AppFormUtils } from '@core/form/app-form-utils';
-import { createPromiseEventEmitter, emitPromiseEvent, messageOf, sleep } from '@core/functions';
+import { createPromiseEventEmitter, emitPromiseEvent, messageOf } from '@core/functions';
 import { Alerts } from '@core/messages/alerts';
 import { AcquisitionLevelCodes } from '@core/model/model-constants';
 import { LocalSettingsService } from '@core/settings/local-settings.service';
@@ -12,8 +12,6 @@ import { SharedModule } from '@shared/shared.module';
 import { PhysicalGear } from '@trip/model/physical-gear';
 import { PhysicalGearForm } from './physical-gear.form';
 
-/** The modal has to come to rest, else the panel of the field opens in the wrong place. */
-const FOCUS_DELAY = 400;
 const USED_GEAR = 'TRIP.PHYSICAL_GEAR.ERROR.CANNOT_CHANGE_USED_GEAR';
 
 /** Adds or edits one gear of a trip. Its result is the `PhysicalGear`, or nothing when there is no change. */
@@ -22,7 +20,7 @@ const USED_GEAR = 'TRIP.PHYSICAL_GEAR.ERROR.CANNOT_CHANGE_USED_GEAR';
   templateUrl: './physical-gear.modal.html',
   imports: [PhysicalGearForm, SharedModule],
 })
-export class PhysicalGearModal extends EditModal implements OnInit, AfterViewInit {
+export class PhysicalGearModal extends EditModal implements OnInit {
   @Input() acquisitionLevel: string = AcquisitionLevelCodes.PHYSICAL_GEAR;
   /** Its label. */
   @Input() program?: string | null;
@@ -63,10 +61,8 @@ export class PhysicalGearModal extends EditModal implements OnInit, AfterViewIni
     this.onInit?.(this);
   }
 
-  async ngAfterViewInit(): Promise<void> {
-    if (!this.isNew || this.mobile || this.disabled) return;
-    await sleep(FOCUS_DELAY);
-    this.edited().focusFirstInput();
+  protected override focusFirstInput(): void {
+    if (this.isNew && !this.mobile && !this.disabled) this.edited().focusFirstInput();
   }
 
   async copyPreviousGear(_event?: Event): Promise<void> {

@@ -336,6 +336,44 @@ describe('The modal of a species', () => {
     ]);
   });
 
+  it('lets a species be confirmed as soon as it asks for nothing more', async () => {
+    const grade = { id: GRADE, type: 'integer', isMandatory: true, taxonGroupIds: [HAKE.id!] };
+    const pmfms = [...PMFMS, pmfm(grade)];
+    vi.spyOn(TestBed.inject(ProgramRefService), 'loadProgramPmfms').mockResolvedValue(pmfms);
+    await open({ value: group({}), showTaxonName: false });
+    const press = async (text: string) => {
+      const buttons = fixture.nativeElement.querySelectorAll('fieldset button');
+      [...buttons].find(({ textContent }) => textContent.trim().endsWith(text)).click();
+      await settle();
+    };
+    const canConfirm = () =>
+      !fixture.nativeElement.querySelector('app-modal-footer ion-button[color]').disabled;
+    expect(canConfirm()).toBe(true);
+    await press('.WITH_MEASURE');
+    expect(canConfirm()).toBe(false);
+    await press('.WITHOUT_MEASURE');
+    expect(canConfirm()).toBe(true);
+    type(modal.form.form, 'taxonGroup', HAKE);
+    await settle();
+    expect(canConfirm()).toBe(false);
+    type(modal.form.form, 'taxonGroup', COD);
+    await settle();
+    expect(canConfirm()).toBe(true);
+  });
+
+  it('takes the focus from nobody who began to type before the modal had come to rest', async () => {
+    await open({ isNew: true });
+    const [species, weight]: HTMLElement[] = ['mat-select', 'section input[inputmode]'].map(
+      (selector) => fixture.nativeElement.querySelector(selector),
+    );
+    weight.focus();
+    modal.ionViewDidEnter();
+    expect(document.activeElement).toBe(weight);
+    weight.blur();
+    modal.ionViewDidEnter();
+    expect(document.activeElement).toBe(species);
+  });
+
   it('removes a new species again that was added for its individuals, when the user gives it up', async () => {
     const onDelete = vi.fn(async () => true);
     const openSubBatchesModal = vi.fn(async (saved: BatchGroup) =>

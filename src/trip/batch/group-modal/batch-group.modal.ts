@@ -77,8 +77,7 @@ export class BatchGroupModal extends EditModal implements OnInit {
       .subscribe(() => this.computeTitle(this.form.value));
   }
 
-  /** The modal has come to rest: the panel of the field would have opened in the wrong place. */
-  ionViewDidEnter(): void {
+  protected override focusFirstInput(): void {
     if (this.isNew && this.enabled) this.form.focusFirstInput();
   }
 

@@ -12,7 +12,7 @@ import { MatMenuTrigger } from '@angular/material/menu';
 import { IonContent } from '@ionic/angular';
 import { isObservable, Observable, of } from 'rxjs';
 import { AudioProvider } from '@core/device/audio-provider';
-import { escapeHtmlParameters, sleep } from '@core/functions';
+import { escapeHtmlParameters, isTypedIn } from '@core/functions';
 import { Alerts } from '@core/messages/alerts';
 import { SetRecordOptions } from '@data/measurement/base-measurements.table';
 import { PmfmColumnComponent } from '@data/measurement/pmfm-column.component';
@@ -24,8 +24,6 @@ import { SubBatch } from '@trip/model/sub-batch';
 import { SubBatchForm } from './sub-batch.form';
 import { ResetFormOptions, SubBatchesTable } from './sub-batches.table';
 
-/** The modal has to come to rest, else the panel of the field opens in the wrong place. */
-const FOCUS_DELAY = 400;
 const HIGHLIGHT_DURATION = 1500;
 
 /** An individual that is back in the form. */
@@ -92,17 +90,20 @@ export class SubBatchesModal extends SubBatchesTable implements OnInit, AfterVie
     });
   }
 
-  override async ngAfterViewInit(): Promise<void> {
+  override ngAfterViewInit(): void {
     super.ngAfterViewInit();
-    const form = this.form!;
     if (this.disabled) return;
     this.resetForm(Object.assign(new SubBatch(), { parentGroup: this.parentGroup }));
-    this.follow(form.form.controls['parentGroup'].valueChanges, (parent) =>
+    this.follow(this.form!.form.controls['parentGroup'].valueChanges, (parent) =>
       this.onParentChange(parent),
     );
-    if (this.mobile) return;
-    await sleep(FOCUS_DELAY);
-    if (!form.dirty) form.focusFirstEmptyInput();
+  }
+
+  /** The modal has come to rest: the panel of a field would have opened in the wrong place. */
+  ionViewDidEnter(): void {
+    const form = this.form!;
+    if (this.mobile || this.disabled || form.dirty || isTypedIn(this.element)) return;
+    form.focusFirstEmptyInput();
   }
 
   override getRowValidator(): null {
