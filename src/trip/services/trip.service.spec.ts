@@ -907,6 +907,19 @@ describe.each([null, 'identity'])('TripService, answers: %s', (shortAnswers) => 
     expect(saved.operationGroups[0].products[3].saleProducts).toHaveLength(2);
   }, 60_000);
 
+  it('sends what was corrected in the sales of a packet again when the message was lost', async () => {
+    const { data } = await trips.loadAll(0, 1, 'id', 'asc', { vesselId: 20 });
+    const options = { isLandedTrip: true, fetchPolicy: 'network-only' } as const;
+    const trip = (await trips.load(data[0].id!, options))!;
+    trip.operationGroups[0].packets[0].saleProducts[0].weight = 19;
+    await peer.set({ portal: 511 });
+    await trips.save(trip, { withLanding: true, withOperationGroup: true });
+    await peer.set({ portal: null });
+    await TestBed.inject(Outbox).sendAll();
+    const [{ packets }] = (await trips.load(trip.id!, options))!.operationGroups;
+    expect(packets[0].saleProducts[0].weight).toBe(19);
+  }, 60_000);
+
   it.each([
     ['the packet', 0],
     ['its sales alone', 1],

@@ -56,7 +56,7 @@ import { VESSEL_FEATURE_NAME } from '@vessel/model/vessel';
 import { VesselService } from '@vessel/services/vessel.service';
 import { LandingOfTrip } from './landing-of-trip.service';
 import { OperationService } from './operation.service';
-import { hashOfTrip } from './trip-hash';
+import { isSameTrip } from './trip-hash';
 import { TripParts, withKeptParts, withoutUnnamedParts } from './trip-parts';
 import { TripSender } from './trip-sender.service';
 import { TripMutations, TripQueries, TripSubscriptions } from './trip.queries';
@@ -465,8 +465,9 @@ export class TripService
         // The server makes the landing of a new one.
         const isNew = (sent.id ?? -1) < 0;
         const parts = sent.parts ?? (isNew ? { withOperationGroup: true } : partsOf(toTrip(sent)));
-        const hashes = [sent, stored].map((record) => this.hashOf(toTrip(record), parts));
-        return hashes[0] === hashes[1];
+        const toMessage = (record: WaitingTrip) =>
+          withoutUnnamedParts(this.asObject(toTrip(record)), parts);
+        return isSameTrip(toMessage(sent), toMessage(stored));
       },
       readStored: async (id) => {
         const stored = await this.sender.read(id);
@@ -522,10 +523,6 @@ export class TripService
         return [vesselSnapshot?.exteriorMarking, vesselSnapshot?.name].filter(Boolean).join(' - ');
       },
     };
-  }
-
-  private hashOf(trip: Trip, parts: TripParts): string {
-    return hashOfTrip(withoutUnnamedParts(this.asObject(trip), parts));
   }
 
   /** The server has to know all that a trip of the device names. A second trip of one landing would double its catch. */
