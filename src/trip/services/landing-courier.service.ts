@@ -28,7 +28,7 @@ import { ObservedLocationQueries } from './observed-location.queries';
 type LandingSource = EntitySource<Landing>;
 export type LandingRecord = PlainObject & {
   id?: number;
-  /** As the server had it when it was changed without network. */
+  /** As the server had it when it was changed without network. Nothing once the change has left. */
   before?: PlainObject;
 };
 
@@ -88,7 +88,8 @@ export class LandingCourier implements Courier<LandingRecord> {
     const parent = await this.readParent(landing.observedLocationId);
     if (!(await this.hasOwnDate(landing, parent))) await this.follow(landing, parent);
     if (record.before) await this.renewUpdateDate(landing, toLanding(record.before), parent);
-    return { ...landing.asObject(SAVE_LOCALLY_AS_OBJECT_OPTIONS), before: record.before };
+    // Once it has left, the state of before may be there again because others have undone the change.
+    return landing.asObject(SAVE_LOCALLY_AS_OBJECT_OPTIONS);
   }
 
   async send(record: LandingRecord, owner: string): Promise<LandingRecord> {

@@ -645,6 +645,23 @@ describe.each([null, 'identity'])('Observed locations, answers: %s', (shortAnswe
     60_000,
   );
 
+  it('stay as a desk has taken them back before this device had the answer', async () => {
+    const record = await service.save(newRecord('2026-10-23'));
+    const { id } = await landings.save(newLanding(record, 6));
+    const changed = (await landings.load(id!))!;
+    await setOffline(true);
+    await landings.save(Object.assign(changed, { comments: 'at the quay' }));
+    await peer.set({ lostAnswers: ['saveLanding'] });
+    await setOffline(false);
+    await TestBed.inject(Outbox).sendAll();
+    const desk = TestBed.inject(LandingCourier);
+    const stored = (await desk.readStored(id!))!;
+    expect(stored['comments']).toBe('at the quay');
+    await desk.send({ ...stored, comments: undefined }, TestBed.inject(GraphqlTransport).owner());
+    await TestBed.inject(Outbox).sendAll();
+    expect((await landingsOf(record))[0].comments ?? undefined).toBeUndefined();
+  }, 60_000);
+
   it('arrive once with a vessel that was recorded with them, though the answer is lost', async () => {
     const record = await service.save(newRecord('2026-10-17'));
     await setOffline(true);
