@@ -10,7 +10,7 @@ import { BUSY_MS } from './sending-journal';
 
 const NOTHING_SAVED_YET = appError('UNKNOWN_NETWORK_ERROR', 'ERROR.NOTHING_SAVED_YET');
 
-/** What a form has sent, of which nobody knows whether the server has it. */
+/** What a form has sent, of which nobody knows whether the server has it. Nothing is open when all was refused. */
 interface OpenTries {
   sent: object[];
   /** The server's records that looked alike before: none of them is this one. */
@@ -34,13 +34,13 @@ export class UnkeptForms {
 
   /** Also when the offline data has come to this tab meanwhile: the device knows nothing of what was sent. */
   isOpen(form: object | undefined): boolean {
-    return !!form && this.tries.has(form);
+    return !!form && !!this.tries.get(form)?.sent.length;
   }
 
   /** @param form the same at each try to save one record */
   async send(courier: Courier, record: object, form: object = {}): Promise<Saved> {
     const prepared = toPlain((await courier.prepare?.(record)) ?? record);
-    const last = this.tries.get(form);
+    const last = this.isOpen(form) ? this.tries.get(form) : undefined;
     // What the server saves while its list is on its way is not in it.
     const isBusy = !!last && this.isBusy(last);
     const left = last && (last.answer ?? (await this.findLeft(courier, prepared, last)));
@@ -51,23 +51,31 @@ export class UnkeptForms {
     const isNew = numberOf(record) === undefined;
     if (isBusy && isNew && !left) throw NOTHING_SAVED_YET;
     const open = last ?? { sent: [], before: isNew ? await courier.findAlike!(prepared) : [] };
-    Object.assign(open, { sent: [...open.sent, prepared], ended: undefined });
     this.tries.set(form, open);
     const current = left ? courier.takeNumbers(prepared, left) : prepared;
-    const sending = this.deliver(courier, current, open).then(
-      (answer) => (open.answer = answer),
-      (error) => {
-        open.ended = isUnanswered(error) ? Date.now() : 0;
-        // What an earlier try has left there is still this record.
-        const isRefused = !isUnanswered(error) && !hasFailed(error);
-        if (isRefused) open.sent = open.sent.filter((each) => each !== prepared);
-        if (!open.sent.length) this.tries.delete(form);
-        if (!isUnanswered(error)) throw error;
-      },
-    );
-    const saved = await this.patience.waitFor(sending);
+    const saved = await this.patience.waitFor(this.tryOnce(courier, current, prepared, open));
     if (!saved) throw NOTHING_SAVED_YET;
     return this.close(form, saved);
+  }
+
+  /** Nothing without an answer. One that comes later is known at the next try. */
+  private async tryOnce(
+    courier: Courier,
+    record: object,
+    typed: object,
+    open: OpenTries,
+  ): Promise<object | undefined> {
+    Object.assign(open, { sent: [...open.sent, typed], ended: undefined });
+    try {
+      open.answer = await this.deliver(courier, record, open);
+      return open.answer;
+    } catch (error) {
+      open.ended = isUnanswered(error) ? Date.now() : 0;
+      if (isUnanswered(error)) return undefined;
+      // What an earlier try has left there is still this record.
+      if (!hasFailed(error as AppError)) open.sent = open.sent.filter((each) => each !== typed);
+      throw error;
+    }
   }
 
   private async deliver(courier: Courier, record: object, open: OpenTries): Promise<object> {
