@@ -121,6 +121,21 @@ describe('The outbox, when something fails', () => {
     expect((await entries())[0].failures).toBeUndefined();
   });
 
+  it('goes on with what was refused once, and has arrived without an answer since', async () => {
+    device.goOffline();
+    await save(landing);
+    answerSaves(() => ({ code: 400, message: 'Too late' }));
+    await device.reconnect();
+    await outbox().sendAll();
+    expect((await entries())[0].error).toBeDefined();
+    vi.useFakeTimers();
+    answerSaves(server.answer);
+    server.lostAnswers = 1;
+    await outbox().sendAll();
+    await vi.advanceTimersByTimeAsync(60_000);
+    expect(await entries()).toMatchObject([{ error: undefined, sent: { id: 301 } }]);
+  });
+
   it('deletes on the server at once what was deleted here while it was on its way', async () => {
     vi.useFakeTimers();
     let release = () => undefined as void;

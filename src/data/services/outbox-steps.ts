@@ -118,6 +118,9 @@ export class OutboxSteps {
       const earlier = (note?.sent ?? []).filter((sent) => !isSame(sent));
       return {
         ...latest,
+        // Nobody knows yet what becomes of it now.
+        error: undefined,
+        alike: undefined,
         record,
         serverDate: serverDate && dateOf(prepared),
         ofDevice: latest.ofDevice && 'left',
