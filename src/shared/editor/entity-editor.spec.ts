@@ -214,6 +214,15 @@ describe('AppEntityEditor', () => {
     );
   });
 
+  it('shows an empty form to nobody, and a record in the frame in which it is drawn', async () => {
+    const page = await open('/trips/5');
+    const hides = () => harness.routeNativeElement!.classList.contains('without-record');
+    page.unload();
+    expect(hides()).toBe(true);
+    void page.updateView(trip(5, 'Spring'));
+    expect(hides()).toBe(false);
+  });
+
   it('leads nobody back who types elsewhere when its record gets another number', async () => {
     const left = await open('/trips/5');
     await harness.navigateByUrl('/trips/new');

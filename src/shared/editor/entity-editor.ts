@@ -74,12 +74,14 @@ const DELETE_DELAY = 500;
 const TAB_DELAY = 300;
 /** Until then, a phone shows the record on the open tab. */
 const HIDDEN_TABS_DELAY = 1000;
+/** For the styles: such a page shows no empty form. */
+const WITHOUT_RECORD = 'without-record';
 
 /**
  * Base of pages that edit one entity: loads it by the route, shows, saves and deletes it. What others do with it, and where
  * it is found, stand in the classes below.
  */
-@Directive({ host: { '[class.without-record]': '!data' } })
+@Directive({ host: { class: WITHOUT_RECORD } })
 export abstract class AppEntityEditor<T extends Entity>
   extends FollowingEditor<T>
   implements OnInit, AfterViewInit
@@ -249,7 +251,7 @@ export abstract class AppEntityEditor<T extends Entity>
     this.removeChildForms();
     this.registerForms();
     this.ownDirty = false;
-    this.data = null;
+    this.takeData(null);
     this.saving = false;
   }
 
@@ -268,7 +270,7 @@ export abstract class AppEntityEditor<T extends Entity>
     };
 
     const wasLoading = this.loading;
-    this.data = data;
+    this.takeData(data);
     this.previousId = data?.id ?? null;
     if (data) this.showValue(data);
     if (options?.emitEvent === false || !data) return;
@@ -559,6 +561,12 @@ export abstract class AppEntityEditor<T extends Entity>
   private returnToTab(): void {
     if (this.tabBeforeFailure) this.updateTabIndex(this.tabBeforeFailure);
     this.tabBeforeFailure = 0;
+  }
+
+  /** Bound to the page, its class would change only with what is around it: the record was drawn, and hidden for a frame. */
+  private takeData(data: T | null): void {
+    this.data = data;
+    this.element.classList.toggle(WITHOUT_RECORD, !data);
   }
 
   /** Not awaited: a form may wait for what the rest of the view brings. */
