@@ -12,7 +12,7 @@ export interface Arrival {
 }
 
 /** What that changes on the device. */
-export interface Departure {
+export interface ArrivalChanges {
   entries: Waiting[];
   /** What the server calls those that were made here. */
   numbers?: Numbers;
@@ -23,12 +23,12 @@ export interface Departure {
 const STATES = new Set(['synchronizationStatus', 'updateDate']);
 
 /** @param latest as it waits by now */
-export function departureOf(
+export function changesOfArrival(
   courier: Courier,
   left: Waiting,
   latest: Waiting | undefined,
   arrival: Arrival,
-): Departure {
+): ArrivalChanges {
   const { type, record } = left;
   const { sent } = arrival;
   const isAllThere =

@@ -1,7 +1,7 @@
 import { inject, Injectable } from '@angular/core';
 import { PlainObject } from '@core/model';
 import { EntitiesStorage } from '@core/storage/entities-storage';
-import { Arrival, arrivedEntries, Departure, isAsItLeft, isUnchanged } from './arrivals';
+import { Arrival, arrivedEntries, ArrivalChanges, isAsItLeft, isUnchanged } from './arrivals';
 import { Courier } from './outbox-couriers';
 import { numberKey, Numbers } from './named-records';
 import { ownerOf, Saved, toPlain, Waiting } from './outbox-waiting';
@@ -29,16 +29,16 @@ export class DeviceRecords {
   }
 
   /** The record leaves its store, with all that was sent with it. */
-  async findDeparture(
+  async findArrivalChanges(
     courier: Courier,
     left: Waiting,
     latest: Waiting | undefined,
     arrival: ArrivalWithChildren,
-  ): Promise<Departure> {
+  ): Promise<ArrivalChanges> {
     const { id } = left.record;
     const current = (await this.read(courier, id)) ?? (left.record as WithChildren);
     const { children, findNaming } = courier.ofDevice!;
-    const { entries, numbers } = departureOfAll(courier, left, current, arrival);
+    const { entries, numbers } = changesWithChildren(courier, left, current, arrival);
     const [parent, ...others] = entries;
     const isAsAsked = !arrival.isCorrected && (!latest || isUnchanged(latest.record, current));
     // Its user may have sent it while it was looked for.
@@ -71,7 +71,7 @@ export function isAllAsSent(
   );
 }
 
-function departureOfAll(
+function changesWithChildren(
   courier: Courier,
   entry: Waiting,
   current: Saved,

@@ -2,7 +2,7 @@ import { inject, Injectable } from '@angular/core';
 import { AppError } from '@core/functions';
 import { EntitiesStorage, StoreChange } from '@core/storage/entities-storage';
 import { NO_LONGER_ON_DEVICE, OF_OTHERS } from '@data/model/data-error-codes';
-import { departureOf } from './arrivals';
+import { changesOfArrival } from './arrivals';
 import { ArrivalWithChildren, DeviceRecords } from './device-records';
 import { parentOf } from './named-records';
 import type { Courier } from './outbox-couriers';
@@ -141,10 +141,10 @@ export class OutboxSteps {
       const latest = await this.store.read(left.id!);
       // The next look finds it there.
       if (latest?.deleted) return [this.store.changeOf([withOpenNote(latest)])];
-      const departure = left.ofDevice
-        ? await this.records.findDeparture(courier, left, latest, arrival)
-        : departureOf(courier, left, latest, arrival);
-      return this.sent.findChanges(departure, left.owner);
+      const changes = left.ofDevice
+        ? await this.records.findArrivalChanges(courier, left, latest, arrival)
+        : changesOfArrival(courier, left, latest, arrival);
+      return this.sent.findChanges(changes, left.owner);
     });
   }
 

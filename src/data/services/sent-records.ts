@@ -3,7 +3,7 @@ import { isNotNil } from '@core/functions';
 import { PlainObject } from '@core/model';
 import { StoreChange } from '@core/storage/entities-storage';
 import { LOCAL_STORAGE_TYPE_POLICIES } from '@core/storage/entity-store-policy';
-import { Departure } from './arrivals';
+import { ArrivalChanges } from './arrivals';
 import { parentOf, renameEntry } from './named-records';
 import type { Courier } from './outbox-couriers';
 import { OutboxStore } from './outbox-store';
@@ -54,7 +54,7 @@ export class SentRecords {
 
   /** All that changes on the device, with whatever names the records. */
   async findChanges(
-    { entries, numbers = {}, others = [] }: Departure,
+    { entries, numbers = {}, others = [] }: ArrivalChanges,
     owner: string,
   ): Promise<StoreChange[]> {
     const { rows, oldest } = await this.findOlder();
