@@ -32,7 +32,7 @@ export function changesOfArrival(
   const { type, record } = left;
   const { sent } = arrival;
   const isAllThere =
-    !latest || courier.isSame(latest.record, sent) || isAsItLeft(left, latest, arrival);
+    !latest || isThere(courier, latest.record, sent) || isAsItLeft(left, latest, arrival);
   return {
     entries: arrivedEntries(courier, left, isAllThere ? undefined : latest, arrival),
     numbers: record.id < 0 ? { [numberKey(type, record.id)]: sent.id } : {},
@@ -54,6 +54,11 @@ export function arrivedEntries(
   const change = toChange(typed, sent, courier, isCorrected);
   // Open pages may still have the number of the device.
   return left.record.id < 0 ? [change, { ...known, id: undefined }] : [change];
+}
+
+/** Whether the server has all that was typed. What waits for its numbers can't be compared. */
+export function isThere(courier: Courier, typed: Saved, stored: Saved): boolean {
+  return courier.isSame(typed, stored) && !courier.waitsForNumbers?.(typed);
 }
 
 export function isAsItLeft(left: Waiting, latest: Waiting, { isCorrected }: Arrival): boolean {

@@ -2,7 +2,7 @@ import { inject, Injectable } from '@angular/core';
 import { AppError } from '@core/functions';
 import { EntitiesStorage, StoreChange } from '@core/storage/entities-storage';
 import { NO_LONGER_ON_DEVICE, OF_OTHERS } from '@data/model/data-error-codes';
-import { changesOfArrival } from './arrivals';
+import { changesOfArrival, isThere } from './arrivals';
 import { ArrivalWithChildren, DeviceRecords } from './device-records';
 import { parentOf } from './named-records';
 import type { Courier } from './outbox-couriers';
@@ -219,7 +219,7 @@ function toArrived(latest: Waiting, before: Waiting | undefined, courier: Courie
   const known = latest.known!;
   // The form still has the date of its first try.
   const formerDates = [...(before?.formerDates ?? []), ...(latest.formerDates ?? [])];
-  const isOpen = before && !before.sent && !courier.isSame(before.record, known);
+  const isOpen = before && !before.sent && !isThere(courier, before.record, known);
   if (isOpen) return toChange({ ...before, formerDates }, known, courier);
   return { ...latest, ...NOTHING_OPEN, record: known, sent: known, formerDates };
 }

@@ -951,6 +951,25 @@ describe.each([null, 'identity'])('TripService, answers: %s', (shortAnswers) => 
     60_000,
   );
 
+  it('keeps what was corrected in the sales of a new packet after its answer was lost', async () => {
+    const { data } = await trips.loadAll(0, 1, 'id', 'asc', { vesselId: 20 });
+    const trip = (await trips.load(data[0].id!, { isLandedTrip: true }))!;
+    const [packet] = Trip.fromObject(landed() as never).operationGroups[0].packets;
+    trip.operationGroups[0].packets.push(Object.assign(packet, { rankOrder: 10 }));
+    const options = { withLanding: true, withOperationGroup: true };
+    await peer.set({ lostAnswers: ['saveTrip'] });
+    await trips.save(trip, options);
+    await peer.set({ lostAnswers: [] });
+    await setOffline(true);
+    packet.saleProducts[0].weight = 23;
+    await trips.save(trip, options);
+    await setOffline(false);
+    await TestBed.inject(Outbox).sendAll();
+    const reading = { isLandedTrip: true, fetchPolicy: 'network-only' } as const;
+    const [{ packets }] = (await trips.load(trip.id!, reading))!.operationGroups;
+    expect(packets.at(-1)!.saleProducts).toMatchObject([{ weight: 23 }]);
+  }, 60_000);
+
   it('names what a trip lacks before it is completed', async () => {
     // A place of sale alone lacks nothing.
     const trip = newTrip('2026-10-06', { sale: { saleLocation: { id: 17 } } });
