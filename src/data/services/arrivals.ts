@@ -57,7 +57,7 @@ export function arrivedEntries(
 }
 
 /** Whether the server has all that was typed. What waits for its numbers can't be compared. */
-export function isThere(courier: Courier, typed: Saved, stored: Saved): boolean {
+export function isThere(courier: Courier, typed: object, stored: object): boolean {
   return courier.isSame(typed, stored) && !courier.waitsForNumbers?.(typed);
 }
 

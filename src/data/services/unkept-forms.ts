@@ -1,11 +1,12 @@
 import { inject, Injectable } from '@angular/core';
 import { AppError, appError, isNotNil } from '@core/functions';
 import { GraphqlTransport } from '@core/graphql/graphql-transport';
+import { isThere } from './arrivals';
 import { FormPatience } from './form-patience';
 import { Courier } from './outbox-couriers';
 import { numberOf, Saved, toPlain } from './outbox-waiting';
 import { hasFailed, isUnanswered, refusalOf } from './refusal';
-import { sendRest, sendWhole } from './saved-state';
+import { sendWhole } from './saved-state';
 import { BUSY_MS } from './sending-journal';
 
 const NOTHING_SAVED_YET = appError('UNKNOWN_NETWORK_ERROR', 'ERROR.NOTHING_SAVED_YET');
@@ -44,10 +45,7 @@ export class UnkeptForms {
     // What the server saves while its list is on its way is not in it.
     const isBusy = !!last && this.isBusy(last);
     const left = last && (last.answer ?? (await this.findLeft(courier, prepared, last)));
-    if (left && courier.isSame(prepared, left)) {
-      const owner = this.transport.owner();
-      return this.close(form, await sendRest(courier, prepared, left as Saved, owner));
-    }
+    if (left && isThere(courier, prepared, left)) return this.close(form, left);
     const isNew = numberOf(record) === undefined;
     if (isBusy && isNew && !left) throw NOTHING_SAVED_YET;
     const open = last ?? { sent: [], before: isNew ? await courier.findAlike!(prepared) : [] };
@@ -87,7 +85,7 @@ export class UnkeptForms {
       const isOutOfDate = refusalOf(error as AppError) === 'changed';
       const left = isOutOfDate && (await this.findLeft(courier, record, open));
       if (!left) throw error;
-      if (courier.isSame(record, left)) return sendRest(courier, record, left as Saved, owner);
+      if (isThere(courier, record, left)) return left;
       return sendWhole(courier, courier.takeNumbers(record, left), owner);
     }
   }

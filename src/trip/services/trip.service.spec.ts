@@ -920,23 +920,33 @@ describe.each([null, 'identity'])('TripService, answers: %s', (shortAnswers) => 
     expect(packets[0].saleProducts[0].weight).toBe(19);
   }, 60_000);
 
+  /** To a landed trip of the server. */
+  const addPacket = async (rankOrder: number) => {
+    const { data } = await trips.loadAll(0, 1, 'id', 'asc', { vesselId: 20 });
+    const trip = (await trips.load(data[0].id!, { isLandedTrip: true }))!;
+    const [packet] = Trip.fromObject(landed() as never).operationGroups[0].packets;
+    trip.operationGroups[0].packets.push(Object.assign(packet, { rankOrder }));
+    return { trip, packet };
+  };
+  /** @param lost the sales of a new packet follow in a second message */
+  const loseAnswer = (lost: number) => {
+    const sender = TestBed.inject(TripSender);
+    const send = sender.send.bind(sender);
+    let count = 0;
+    sender.send = async (...message) => {
+      await peer.set({ lostAnswers: count++ === lost ? ['saveTrip'] : [] });
+      return send(...message);
+    };
+  };
+
   it.each([
     ['the packet', 0],
     ['its sales alone', 1],
   ])(
     'has what was sold from a new packet when the answer to %s is lost',
     async (_, lost) => {
-      const { data } = await trips.loadAll(0, 1, 'id', 'asc', { vesselId: 20 });
-      const trip = (await trips.load(data[0].id!, { isLandedTrip: true }))!;
-      const [packet] = Trip.fromObject(landed() as never).operationGroups[0].packets;
-      trip.operationGroups[0].packets.push(Object.assign(packet, { rankOrder: 8 + lost }));
-      const sender = TestBed.inject(TripSender);
-      const send = sender.send.bind(sender);
-      let count = 0;
-      sender.send = async (...message) => {
-        await peer.set({ lostAnswers: count++ === lost ? ['saveTrip'] : [] });
-        return send(...message);
-      };
+      const { trip } = await addPacket(8 + lost);
+      loseAnswer(lost);
       await trips.save(trip, { withLanding: true, withOperationGroup: true });
       await peer.set({ lostAnswers: [] });
       const outbox = TestBed.inject(Outbox);
@@ -952,10 +962,7 @@ describe.each([null, 'identity'])('TripService, answers: %s', (shortAnswers) => 
   );
 
   it('keeps what was corrected in the sales of a new packet after its answer was lost', async () => {
-    const { data } = await trips.loadAll(0, 1, 'id', 'asc', { vesselId: 20 });
-    const trip = (await trips.load(data[0].id!, { isLandedTrip: true }))!;
-    const [packet] = Trip.fromObject(landed() as never).operationGroups[0].packets;
-    trip.operationGroups[0].packets.push(Object.assign(packet, { rankOrder: 10 }));
+    const { trip, packet } = await addPacket(10);
     const options = { withLanding: true, withOperationGroup: true };
     await peer.set({ lostAnswers: ['saveTrip'] });
     await trips.save(trip, options);
@@ -968,6 +975,19 @@ describe.each([null, 'identity'])('TripService, answers: %s', (shortAnswers) => 
     const reading = { isLandedTrip: true, fetchPolicy: 'network-only' } as const;
     const [{ packets }] = (await trips.load(trip.id!, reading))!.operationGroups;
     expect(packets.at(-1)!.saleProducts).toMatchObject([{ weight: 23 }]);
+  }, 60_000);
+
+  it('keeps in a second tab, too, what was corrected in such sales', async () => {
+    const { trip, packet } = await addPacket(11);
+    const options = { withLanding: true, withOperationGroup: true, form: {} };
+    vi.spyOn(TestBed.inject(OutboxStore), 'isAvailable').mockResolvedValue(false);
+    loseAnswer(1);
+    await expect(trips.save(trip, options)).rejects.toBeDefined();
+    packet.saleProducts[0].weight = 24;
+    await trips.save(trip, options);
+    const reading = { isLandedTrip: true, fetchPolicy: 'network-only' } as const;
+    const [{ packets }] = (await trips.load(trip.id!, reading))!.operationGroups;
+    expect(packets.at(-1)!.saleProducts).toMatchObject([{ weight: 24 }]);
   }, 60_000);
 
   it('names what a trip lacks before it is completed', async () => {
