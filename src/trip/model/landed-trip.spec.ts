@@ -1,7 +1,13 @@
 import { EntitySource, SAVE_LOCALLY_AS_OBJECT_OPTIONS } from '@core/model';
 import { PmfmIds } from '@core/model/model-constants';
 import { Measurement } from '@data/model/measurement';
-import { collectCatch, hasUnsentSales, joinMeasurements, spreadCatch } from './landed-trip';
+import {
+  collectCatch,
+  hasUnsentSales,
+  joinMeasurements,
+  labelSamples,
+  spreadCatch,
+} from './landed-trip';
 import { Trip } from './trip';
 
 let seed = 11;
@@ -88,6 +94,34 @@ it('hands each sample to one product, in which individuals were counted', () => 
   expect(group.samples.map(({ label, taxonGroup }) => [label, taxonGroup!.id])).toEqual([
     ['A', 3],
     ['B', 2],
+  ]);
+});
+
+it('leaves samples with the product of which they were taken, also beside another one of its species', () => {
+  const sole = (rankOrder: number, ...comments: string[]) => ({
+    rankOrder,
+    taxonGroup: { id: 1 },
+    individualCount: 9,
+    samples: comments.map((text, index) => ({ label: `SAMPLE#${index + 1}`, comments: text })),
+  });
+  let trip = Trip.fromObject({
+    operationGroups: [{ products: [sole(1, 'a'), sole(2), sole(3, 'b', 'c')] }],
+  } as unknown as EntitySource<Trip>);
+  for (const individualCount of [9, null, 9]) {
+    trip.operationGroups[0].products[0].individualCount = individualCount;
+    labelSamples(trip);
+    const received = JSON.stringify(collectCatch(trip).asObject({ minify: true }));
+    trip = Trip.fromObject(JSON.parse(received));
+    spreadCatch(trip);
+    const places = trip.operationGroups[0].products.map(({ samples }) =>
+      samples.map(({ comments }) => comments),
+    );
+    expect(places).toEqual([['a'], [], ['b', 'c']]);
+  }
+  expect(trip.operationGroups[0].products.flatMap(({ samples }) => samples)).toMatchObject([
+    { label: 'SAMPLE#1' },
+    { label: 'SAMPLE#3.1' },
+    { label: 'SAMPLE#3.2' },
   ]);
 });
 

@@ -22,11 +22,9 @@ export function spreadCatch(trip: Trip): void {
     const parent = parentOf(group);
     for (const holder of [...group.products, ...group.packets]) holder.parent = parent;
     group.samples = group.samples.filter((sample) => {
-      const alike = group.products.filter(({ taxonGroup }) =>
-        sameReference(taxonGroup, sample.taxonGroup),
-      );
-      // Only individuals that were counted can be sampled.
-      const product = alike.find(({ individualCount }) => individualCount) ?? alike[0];
+      const alike = productsLike(group.products, sample);
+      const isNamed = ({ rankOrder }: Product) => sample.label?.includes(`#${rankOrder}.`);
+      const product = alike.find(isNamed) ?? mostLikely(alike);
       product?.samples.push(sample);
       return !product;
     });
@@ -41,6 +39,22 @@ export function spreadCatch(trip: Trip): void {
     holder?.saleProducts.push(line);
     return !holder;
   });
+}
+
+/**
+ * The server knows no more than the species of a sample. Of several products of that, the label tells which was sampled,
+ * unless that is found without: SAMPLE#3.1 is the first one of the third product.
+ */
+export function labelSamples(trip: Trip): void {
+  for (const { products } of trip.operationGroups) {
+    for (const product of products) {
+      const isFound = product === mostLikely(productsLike(products, product));
+      const start = isFound ? '#' : `#${product.rankOrder}.`;
+      for (const sample of product.samples) {
+        sample.label = sample.label?.replace(/#(\d+\.)?(?=\d+$)/, start);
+      }
+    }
+  }
 }
 
 /** All lines as the server takes them. Those of a packet that it has not numbered yet have to wait for its next save. */
@@ -106,6 +120,15 @@ export function joinMeasurements(
     return values.filter(({ pmfmId }) => own.has(pmfmId));
   });
   return [...edited, ...stored.filter(({ pmfmId }) => !owned.has(pmfmId))];
+}
+
+function productsLike(products: Product[], { taxonGroup }: Product | Sample): Product[] {
+  return products.filter((product) => sameReference(product.taxonGroup, taxonGroup));
+}
+
+/** Only individuals that were counted can be sampled. */
+function mostLikely(alike: Product[]): Product | undefined {
+  return alike.find(({ individualCount }) => individualCount) ?? alike[0];
 }
 
 function findProduct(products: Product[], line: Product): Product | undefined {

@@ -31,6 +31,7 @@ import { Program } from '@referential/model/program';
 import {
   collectCatch,
   hasUnsentSales,
+  labelSamples,
   spreadCatch,
   startSale,
   takeSaleIds,
@@ -371,6 +372,7 @@ export class TripService
       this.fillRecorderDepartment([group, ...holders, ...lines], department);
     }
     startSale(trip);
+    labelSamples(trip);
     fillRankOrder(trip.gears);
     fillRankOrder(trip.measurements);
   }
