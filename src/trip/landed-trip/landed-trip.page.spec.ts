@@ -137,6 +137,17 @@ describe('The page of a landed trip', () => {
   });
 
   it.each([
+    ['began where the trip ended', '2026-05-03T18:00:00.000Z', '2026-05-04T18:00:00.000Z'],
+    ['had a date of its own', '2026-05-03T20:00:00.000Z', '2026-05-03T20:00:00.000Z'],
+  ])('corrects the date of a sale that %s', async (_, startDateTime, expected) => {
+    const page = await open({ ...TRIP, sale: { id: 8, startDateTime } } as never);
+    page.tripForm.form.controls['returnDateTime'].setValue('2026-05-04T18:00:00.000Z');
+    page.markAsDirty();
+    expect(await page.save()).toBe(true);
+    expect(service.save.mock.calls[0][0].sale!.startDateTime!.toISOString()).toBe(expected);
+  });
+
+  it.each([
     ['theirs', [], 44],
     ['another', [{ landing: undefined }], undefined],
   ])(

@@ -32,7 +32,7 @@ import { isSameValue } from '@shared/table/same-value';
 import { NEW_ROW_ID, TableElement } from '@shared/table/table-element';
 import { FishingArea } from '@trip/model/fishing-area';
 import { gearsOf } from '@trip/model/group-catch';
-import { joinMeasurements } from '@trip/model/landed-trip';
+import { joinMeasurements, saleOf } from '@trip/model/landed-trip';
 import { Landing } from '@trip/model/landing';
 import { ObservedLocation } from '@trip/model/observed-location';
 import { OperationGroup } from '@trip/model/operation-group';
@@ -300,8 +300,10 @@ export class LandedTripPage extends TripEditor implements OnInit {
   /** Only what was changed takes the place of what is stored. */
   protected override async getJsonValueToSave(): Promise<EntitySource<Trip>> {
     const { landedCatch, operationGroupTable } = this;
+    const trip = await super.getJsonValueToSave();
     const json = {
-      ...(await super.getJsonValueToSave()),
+      ...trip,
+      sale: saleOf(trip, this.data!),
       measurements: this.getMeasurements(),
       fishingArea: this.getFishingArea(),
     };

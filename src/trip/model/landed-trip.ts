@@ -2,7 +2,7 @@ import { equalsOrNil, isNil, isNotNil } from '@core/functions';
 import { EntitySource, EntityUtils } from '@core/model';
 import { SaleTypeIds } from '@core/model/model-constants';
 import { Measurement } from '@data/model/measurement';
-import { sameReference } from './record-equality';
+import { equalDates, sameReference } from './record-equality';
 import { parentOf } from './group-parent';
 import { Product } from './product';
 import { Sale } from './sale';
@@ -88,10 +88,19 @@ export function startSale(trip: Trip): void {
   );
   if (trip.sale || !hasLines) return;
   trip.sale = Sale.fromObject({
-    startDateTime: trip.returnDateTime ?? trip.departureDateTime,
+    startDateTime: endOf(trip),
     saleType: { id: SaleTypeIds.OTHER },
   } as EntitySource<Sale>);
   trip.sale.saleLocation = null;
+}
+
+/** One that began where its trip ended follows a corrected trip: no form shows the date of a landed catch's sale. */
+export function saleOf(
+  corrected: EntitySource<Trip>,
+  { sale, ...before }: Trip,
+): EntitySource<Sale> | null | undefined {
+  if (!sale || !equalDates(sale.startDateTime, endOf(before))) return sale;
+  return { ...sale, startDateTime: endOf(corrected) };
 }
 
 /** Gives the lines the numbers of their saved copies, and leaves them where they are. */
@@ -167,6 +176,8 @@ function lineOfProduct(line: Product, product: Product): Product {
   return Object.assign(sorted, { taxonGroup, rankOrder, batchId: undefined });
 }
 
+const endOf = ({ returnDateTime, departureDateTime }: Partial<EntitySource<Trip>>) =>
+  returnDateTime ?? departureDateTime;
 const productsOf = (trip: Trip) => trip.operationGroups.flatMap(({ products }) => products);
 const packetsOf = (trip: Trip) => trip.operationGroups.flatMap(({ packets }) => packets);
 
