@@ -17,15 +17,13 @@ type PacketPrice = keyof typeof PRICES;
 const PRICE_NAMES = Object.keys(PRICES) as PacketPrice[];
 
 /**
- * The share of each composition line in the packets, from 0 to 1: the mean over all packets that were weighed or have a
- * ratio, where an empty field is none of the species.
+ * The share of each composition line in the packets, from 0 to 1: the mean over all packets that were weighed or hold
+ * something, where an empty field is none of the species.
  */
 export function speciesShares(packet: Packet): number[] {
   const { composition } = packet;
   const opened = PACKET_INDEXES.filter(
-    (index) =>
-      packet[`sampledWeight${index}`] ||
-      composition.some((line) => isNotNilOrNaN(line[`ratio${index}`])),
+    (index) => packet[`sampledWeight${index}`] || composition.some((line) => line[`ratio${index}`]),
   );
   return composition.map((line) => {
     const sum = opened.reduce((all, index) => all + (line[`ratio${index}`] || 0), 0);

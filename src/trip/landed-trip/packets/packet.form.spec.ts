@@ -79,4 +79,15 @@ describe('The form of packets', () => {
     await open({ number: 20, weight: 199, sampledWeight1: 10, composition });
     expect(form.value.weight).toBe(199);
   });
+
+  it('weighs the species as before once a packet was not weighed after all', async () => {
+    await open({ number: 10 });
+    type({ sampledWeight1: 10, sampledWeight2: 10, sampledWeight3: 10 });
+    species(0)['taxonGroup'].setValue(HAKE);
+    species(0)['ratio1'].setValue(50);
+    species(0)['ratio2'].setValue(50);
+    form.value = Packet.fromObject(form.value as EntitySource<Packet>);
+    type({ sampledWeight3: null });
+    expect(species(0)['weight'].value).toBe(50);
+  });
 });
