@@ -117,6 +117,16 @@ it.each<[string, (id: number) => PlainObject, [name: string, mine: string, their
     ['Catch › Cod › Landed › Depth (m)', '10', '20'],
   ],
   [
+    'each of several baits',
+    (id) => ({
+      measurements: [
+        { pmfmId: 1, rankOrder: 1, numericalValue: 10 * id },
+        { pmfmId: 1, rankOrder: 2, numericalValue: 5 },
+      ],
+    }),
+    ['Depth (m)', '10', '20'],
+  ],
+  [
     'the operations of a trip',
     (id) => ({ operations: [{ rankOrder: 1, metier: COD, comments: `Haul ${id}` }] }),
     ['Operations › Cod › Comments', 'Haul 1', 'Haul 2'],

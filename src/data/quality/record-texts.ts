@@ -3,6 +3,7 @@ import { TranslateService } from '@ngx-translate/core';
 import { AccountService } from '@core/account/account.service';
 import { isNil, isNilOrBlank, isNotNil, roundTwoDecimals } from '@core/functions';
 import {
+  EntitySource,
   personsToString,
   PlainObject,
   referentialsToString,
@@ -194,10 +195,10 @@ export class RecordTexts {
 
   /** Without its program, nobody knows what was measured. */
   private measuredTexts(value: unknown, pmfms: Pmfms): [string, string][] {
-    const values: MeasurementValues = Array.isArray(value)
-      ? MeasurementUtils.toMeasurementValues(value.map((item) => Measurement.fromObject(item)))
-      : (value as MeasurementValues);
-    return Object.entries(values).flatMap(([id, stored]) => {
+    const values = Array.isArray(value)
+      ? inOrder(value).map((item) => MeasurementUtils.toMeasurementValues([item]))
+      : [value as MeasurementValues];
+    return values.flatMap(Object.entries).flatMap(([id, stored]) => {
       const pmfm = pmfms.get(Number(id));
       if (!pmfm || isNil(stored)) return [];
       const shown = MeasurementValuesUtils.normalizeValueToForm(stored, pmfm);
@@ -217,6 +218,13 @@ export class RecordTexts {
     const [sorted] = this.measuredTexts(row['measurementValues'] ?? {}, choices);
     return sorted?.[1] || `#${row['rankOrder'] ?? 1}`;
   }
+}
+
+/** A trip has several baits, which only their ranks tell apart. */
+function inOrder(measurements: EntitySource<Measurement>[]): Measurement[] {
+  return measurements
+    .map((item) => Measurement.fromObject(item))
+    .sort((a, b) => (a.rankOrder ?? 0) - (b.rankOrder ?? 0));
 }
 
 /** What has the same name gets a number. */
