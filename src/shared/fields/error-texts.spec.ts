@@ -3,6 +3,7 @@ import { FormControl, Validators } from '@angular/forms';
 import { provideTranslateService, TranslateService } from '@ngx-translate/core';
 import dayjs from 'dayjs';
 import en from '../../assets/i18n/en.json';
+import { ErrorTextPipe } from './error-text.pipe';
 import { allErrorTexts, firstErrorText } from './error-texts';
 
 it('says what is wrong, with the limits that the validators tell', () => {
@@ -22,6 +23,8 @@ it('says what is wrong, with the limits that the validators tell', () => {
     'Minimal value: 0',
     'Too late',
   ]);
+  const pipe = TestBed.runInInjectionContext(() => new ErrorTextPipe());
+  expect(pipe.transform({ maxDecimals: true })).toBe('Invalid number of decimals (2 max)');
   dayjs.locale('fr');
   expect(firstErrorText({ max: { max: 12.5 } }, translate)).toBe('Maximum value: 12,5');
   dayjs.locale('en');
