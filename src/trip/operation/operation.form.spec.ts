@@ -56,6 +56,23 @@ it('keeps the metier of an operation that is opened, and empties it for a gear t
   expect(field.value).toBeNull();
 });
 
+it('lets a save wait for the metiers of a gear just chosen, though the trip is read again meanwhile', async () => {
+  const form = createForm(METIERS);
+  const trip = Trip.fromObject({ id: 2, gears: GEARS } as never);
+  const metier = { id: 5, label: 'FISH' };
+  form.value = Operation.fromObject({ id: 3, metier, physicalGear: GEARS[0] } as never);
+  form.trip = trip;
+  form.enable();
+  await loaded();
+  form.form.controls['physicalGear'].setValue(GEARS[1]);
+  form.markAsDirty();
+  expect(form.pending).toBe(true);
+  form.trip = trip;
+  await loaded();
+  expect(form.pending).toBe(false);
+  expect(form.form.controls['metier'].value).toBeNull();
+});
+
 it('lets Tab go on from a typed gear to its metier', () => {
   const form = createForm(METIERS);
   const { physicalGear, metier } = form.form.controls;

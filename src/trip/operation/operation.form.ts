@@ -66,8 +66,9 @@ export class OperationForm extends AppForm<EntitySource<Operation>> implements O
   protected readonly awaitsMetiers = signal(false);
   private readonly gears = new BehaviorSubject<PhysicalGear[]>([]);
   private readonly metiers = new BehaviorSubject<MetierRef[]>([]);
-  /** A gear, and whether the user has just chosen it. */
-  private readonly gearChanges = new Subject<{ gear?: PhysicalGear | null; isChoice: boolean }>();
+  private readonly gearChanges = new Subject<PhysicalGear | null | undefined>();
+  /** By the user, and the metiers of the gear are not known yet. */
+  private isGearChosen = false;
   /** A form that is enabled reports its values anew: only another gear than this one was chosen. */
   private shownGearId?: number;
   private _usageMode: UsageMode = this.settings.isOnFieldMode() ? 'FIELD' : 'DESK';
@@ -133,6 +134,11 @@ export class OperationForm extends AppForm<EntitySource<Operation>> implements O
     return this.form.controls['endPosition'] as FormGroup;
   }
 
+  /** Saved before, the operation would keep the metier of its former gear. */
+  override get pending(): boolean {
+    return super.pending || (this.isGearChosen && this.awaitsMetiers());
+  }
+
   private get gearControl(): AbstractControl {
     return this.form.controls['physicalGear'];
   }
@@ -164,14 +170,11 @@ export class OperationForm extends AppForm<EntitySource<Operation>> implements O
     this.follow(
       this.gearChanges.pipe(
         tap(() => this.awaitsMetiers.set(true)),
-        switchMap(async ({ gear, isChoice }) => ({
-          metiers: await this.tryToLoadMetiers(gear),
-          isChoice,
-        })),
+        switchMap((gear) => this.tryToLoadMetiers(gear)),
       ),
-      ({ metiers, isChoice }) => {
+      (metiers) => {
         this.awaitsMetiers.set(false);
-        if (metiers) this.showMetiers(metiers, isChoice);
+        if (metiers) this.showMetiers(metiers);
       },
     );
   }
@@ -181,6 +184,7 @@ export class OperationForm extends AppForm<EntitySource<Operation>> implements O
     options?: FormUpdateOptions,
   ): void | Promise<void> {
     const result = super.setValue(operation, options);
+    this.isGearChosen = false;
     this.followGear();
     return result;
   }
@@ -193,7 +197,8 @@ export class OperationForm extends AppForm<EntitySource<Operation>> implements O
 
   onPhysicalGearChanged(gear: PhysicalGear | null): void {
     this.shownGearId = gear?.id;
-    this.gearChanges.next({ gear, isChoice: true });
+    this.isGearChosen = true;
+    this.gearChanges.next(gear);
   }
 
   async loadMetiers(gear?: PhysicalGear | null): Promise<MetierRef[] | undefined> {
@@ -265,7 +270,7 @@ export class OperationForm extends AppForm<EntitySource<Operation>> implements O
     const gear: PhysicalGear | null = this.gearControl.value;
     this.shownGearId = gear?.id;
     this.updateMetierState();
-    this.gearChanges.next({ gear, isChoice: false });
+    this.gearChanges.next(gear);
   }
 
   /** A gear that is typed is known only once its field is left: by then, Tab has to find the metier open. */
@@ -303,10 +308,11 @@ export class OperationForm extends AppForm<EntitySource<Operation>> implements O
    * A stored metier stays, whatever the list says. One chosen for another gear, or taken over from the last operation, stays
    * only if this gear has it, too.
    */
-  private showMetiers(metiers: MetierRef[], isChoice: boolean): void {
+  private showMetiers(metiers: MetierRef[]): void {
     const held: MetierRef | null = this.metierControl.value;
     const isProposal = isNil(this.form.controls['id'].value) && metiers.length > 0;
-    const mayStay = !isChoice && !isProposal;
+    const mayStay = !this.isGearChosen && !isProposal;
+    this.isGearChosen = false;
     const found =
       held &&
       (metiers.find(({ id }) => id === held.id) ??
