@@ -36,6 +36,9 @@ import { refusalOf } from './refusal';
 import { DeleteOptions, RootDataSynchroService } from './root-data-synchro.service';
 import { isWhole } from './whole-answer';
 
+/** Of the server, as it waits. */
+export type WaitingRecord = PlainObject & { id?: number };
+
 export interface ParentListOptions extends EntityListOptions {
   trash?: boolean;
 }
@@ -318,9 +321,18 @@ export abstract class ParentDataService<
     return reading.catch(() => undefined) as Promise<EntitySource<T> | undefined>;
   }
 
-  /** What is known of the server's record without network. */
-  protected async readBase(id: number, options?: ParentLoadOptions): Promise<PlainObject> {
-    const base = await this.load(id, { ...options, withWaiting: false });
+  /**
+   * The server's state that a record was typed on, as far as it is known without network. The client's cache comes last: read
+   * in part since, a record has a newer text there under its former date.
+   */
+  protected async readBase(
+    record: WaitingRecord,
+    options?: ParentLoadOptions,
+  ): Promise<PlainObject> {
+    const entry = await this.outbox.load<PlainObject>(this.typeName, record.id!);
+    const last = entry?.base ?? entry?.sent ?? entry?.known;
+    if (last && dateOf(last) === dateOf(record)) return last;
+    const base = await this.load(record.id!, { ...options, withWaiting: false });
     return this.asObject(base!, SAVE_LOCALLY_AS_OBJECT_OPTIONS);
   }
 

@@ -28,6 +28,7 @@ import { LandingOfTrip } from './landing-of-trip.service';
 import { LandingCourier } from './landing-courier.service';
 import { LandingMutations } from './landing.queries';
 import { LandingService } from './landing.service';
+import { ObservedLocationMutations } from './observed-location.queries';
 import { ObservedLocationService } from './observed-location.service';
 import { TripTrashKeeper } from './trash-keeper.service';
 import { TripService } from './trip.service';
@@ -684,6 +685,26 @@ describe.each([null, 'identity'])('Observed locations, answers: %s', (shortAnswe
       (await firstValueFrom(landings.watchAllByObservedLocation(filter))).data.length;
     expect(await listOf({ observedLocationId: 7000 })).toBe(0);
     expect(await listOf({ tripId: 7000 })).toBe(1);
+  }, 60_000);
+
+  it('go on waiting for a choice when more is typed without network over the correction of a desk', async () => {
+    const record = await service.save(newRecord('2026-10-24'));
+    const type = async (comments: string) => {
+      await setOffline(true);
+      await service.save(Object.assign(record, { comments }));
+      await setOffline(false);
+      await TestBed.inject(Outbox).sendAll();
+    };
+    // The next connection reads it anew.
+    await setOffline(true);
+    await setOffline(false);
+    const variables = { data: { ...service.asObject(record), comments: 'desk' }, options: {} };
+    const mutation = ObservedLocationMutations.save;
+    await TestBed.inject(GraphqlService).mutate({ mutation, variables });
+    await type('first');
+    await type('second');
+    const stored = await service.load(record.id!, { withWaiting: false });
+    expect(stored!.comments).toBe('desk');
   }, 60_000);
 
   it('wait with a comment typed without network, though their form has filled in an end', async () => {

@@ -18,7 +18,11 @@ import { contentHash } from '@data/services/content-hash';
 import { numberKey, Numbers, rename } from '@data/services/named-records';
 import { Courier } from '@data/services/outbox-couriers';
 import { identityOf, Saved } from '@data/services/outbox-waiting';
-import { ParentDataService, ParentSaveOptions } from '@data/services/parent-data.service';
+import {
+  ParentDataService,
+  ParentSaveOptions,
+  WaitingRecord,
+} from '@data/services/parent-data.service';
 import { SentNotice } from '@data/services/root-data-synchro.service';
 import { equalDates, sameReference } from '@trip/model/record-equality';
 import { Landing } from '@trip/model/landing';
@@ -50,8 +54,6 @@ export interface ObservedLocationImportOptions extends JobOptions {
   /** Which landings the device gets; kept for the next import. */
   filter?: ObservedLocationOfflineFilter;
 }
-
-type WaitingRecord = PlainObject & { id?: number };
 
 const NO_CHILDREN = new Set<string>();
 
@@ -381,7 +383,7 @@ export class ObservedLocationService
         const stored = await this.read(id);
         return stored && this.asObject(stored, SAVE_LOCALLY_AS_OBJECT_OPTIONS);
       },
-      readBase: ({ id }) => this.readBase(id!),
+      readBase: (source) => this.readBase(source),
       takeNumbers: (source, saved) => ({ ...source, ...identityOf(saved as Saved) }),
       send: (source, owner) => this.send(toRecord(source), owner),
       findAlike: (source) => this.findAlike(toRecord(source)),

@@ -75,6 +75,19 @@ describe.each([null, 'identity'])('TripService, answers: %s', (shortAnswers) => 
 
   const setOffline = (value: boolean) => TestBed.inject(NetworkService).setForceOffline(value);
 
+  /** This device reads no more of it than its number. */
+  const saveAtDesk = (trip: Trip, change: object) => {
+    const mutation = gql`
+      mutation SaveTrip($data: TripVOInput!) {
+        saveTrip(trip: $data) {
+          id
+        }
+      }
+    `;
+    const variables = { data: { ...trips.asObject(trip), ...change } };
+    return TestBed.inject(GraphqlService).mutate({ mutation, variables });
+  };
+
   const newTrip = (departure: string, others: object = {}) =>
     Trip.fromObject({
       program: { id: 1, label: 'SEA-OBS' },
@@ -596,15 +609,7 @@ describe.each([null, 'identity'])('TripService, answers: %s', (shortAnswers) => 
     async ({ desk, sea, expected }) => {
       const { id } = await trips.save(newTrip('2026-10-16'));
       const trip = (await trips.load(id!))!;
-      const mutation = gql`
-        mutation SaveTrip($data: TripVOInput!) {
-          saveTrip(trip: $data) {
-            id
-          }
-        }
-      `;
-      const variables = { data: { ...trips.asObject(trip), ...desk } };
-      await TestBed.inject(GraphqlService).mutate({ mutation, variables });
+      await saveAtDesk(trip, desk);
       await setOffline(true);
       await trips.save(Object.assign(trip, sea));
       await setOffline(false);
@@ -614,6 +619,21 @@ describe.each([null, 'identity'])('TripService, answers: %s', (shortAnswers) => 
     },
     60_000,
   );
+
+  it('leaves what a desk has corrected since its page was opened, though the device has read that', async () => {
+    const page = await trips.save(newTrip('2026-10-20'));
+    // The next connection reads it anew.
+    await setOffline(true);
+    await setOffline(false);
+    await saveAtDesk(page, { comments: 'desk' });
+    expect((await trips.load(page.id!))!.comments).toBe('desk');
+    await setOffline(true);
+    page.departureDateTime = page.departureDateTime!.add(1, 'hour');
+    await trips.save(page);
+    await setOffline(false);
+    await TestBed.inject(Outbox).sendAll();
+    expect((await trips.load(page.id!, { withWaiting: false }))!.comments).toBe('desk');
+  }, 60_000);
 
   it('is opened again by a supervisor whose own operation waits for that, which arrives then', async () => {
     await start([], 'supervisor@example.org');

@@ -26,6 +26,7 @@ import {
   ParentDataService,
   ParentLoadOptions,
   ParentSaveOptions,
+  WaitingRecord,
 } from '@data/services/parent-data.service';
 import { Program } from '@referential/model/program';
 import {
@@ -71,7 +72,7 @@ export interface TripSaveOptions extends ParentSaveOptions, TripParts {}
 
 type TripSource = EntitySource<Trip>;
 /** A changed trip of the server as it waits, with what its saves have named. */
-type WaitingTrip = PlainObject & { id?: number; parts?: TripParts };
+type WaitingTrip = WaitingRecord & { parts?: TripParts };
 
 /** Trips: of the server, of the device, and on their way from here to there. */
 @Injectable({ providedIn: 'root' })
@@ -477,10 +478,10 @@ export class TripService
         if (trip) spreadCatch(trip);
         return trip && this.asObject(trip, SAVE_LOCALLY_AS_OBJECT_OPTIONS);
       },
-      readBase: async ({ id, observedLocationId }) => {
-        const isLandedTrip = isNotNil(observedLocationId);
+      readBase: async (record) => {
+        const isLandedTrip = isNotNil(record['observedLocationId']);
         const parts = isLandedTrip ? ALL_PARTS : {};
-        return { ...(await this.readBase(id!, { isLandedTrip } as TripLoadOptions)), parts };
+        return { ...(await this.readBase(record, { isLandedTrip } as TripLoadOptions)), parts };
       },
       takeNumbers: (record, saved) => {
         const trip = toTrip(record);
