@@ -78,19 +78,19 @@ export class OutboxSteps {
   }
 
   /** Its user sends a record that lies in the store of its type. Nothing when it is there no more. */
-  ask(
+  async ask(
     courier: Courier,
     id: number,
     toComplete: boolean,
     note?: SendingNote,
   ): Promise<Waiting | undefined> {
     const { type } = courier;
+    const record = await this.records.read(courier, id);
+    if (!record) return undefined;
+    // What its user has asked for stays as it was.
+    if (!courier.ofDevice!.canUserWrite(record)) throw OF_OTHERS;
     return this.store.put(async () => {
       const before = await this.store.find(type, id);
-      const record = await this.records.read(courier, id);
-      if (!record) return undefined;
-      // What its user has asked for stays as it was.
-      if (!courier.ofDevice!.canUserWrite(record)) throw OF_OTHERS;
       return {
         id: before?.id,
         type,
