@@ -57,8 +57,9 @@ export class IndexedDbDriver implements StorageDriver {
     const database = await this.connect();
     const transaction = database.transaction(STORE_NAME, mode);
     const result = callback(transaction.objectStore(STORE_NAME));
-    // Nothing more is to come. Without this, a page that is being closed loses what it has just written.
-    if (mode === 'readwrite') transaction.commit();
+    // Nothing more is to come. Without this, a page that is being closed loses what it has just written. Safari also keeps
+    // a page that is left while it reads, and its transaction with it: the next page would wait for the store for good.
+    transaction.commit();
     return result;
   };
 

@@ -109,6 +109,18 @@ describe.each<[string, () => StorageDriver, unknown]>([
   });
 });
 
+it('The browser database is left without an open transaction, which Safari keeps with the page', async () => {
+  const driver = new IndexedDbDriver('left');
+  const begin = vi.spyOn(IDBDatabase.prototype, 'transaction');
+  const end = vi.spyOn(IDBTransaction.prototype, 'commit');
+  await driver.set('settings', {});
+  await driver.get('settings');
+  await driver.keys();
+  expect(begin).toHaveBeenCalledTimes(3);
+  expect(end).toHaveBeenCalledTimes(3);
+  vi.restoreAllMocks();
+});
+
 describe('A long value in the device database', () => {
   const locations = 'Île 🐟 '.repeat(400_000);
 
