@@ -126,6 +126,11 @@ export class EntitiesStorage {
     return this.failing;
   }
 
+  /** False while some of the offline data can't be read: what is missing here may be on the device. */
+  get isWhole(): boolean {
+    return this.stores.isWhole;
+  }
+
   ready(): Promise<void> {
     return this._started ? Promise.resolve() : this.start();
   }

@@ -47,6 +47,12 @@ export class EntityStores {
     return [...this.stores.values()].reduce((sum, { version }) => sum + version, 0);
   }
 
+  /** False while the device has a store that can't be read: what is not in memory may be there all the same. */
+  get isWhole(): boolean {
+    const hasSpare = [...this.stores].some(([name, store]) => store.name !== name);
+    return !hasSpare && !this.unreadable.size;
+  }
+
   /** Nothing when there is no such store yet. */
   find<T extends object>(name: string): EntityStore<T> | undefined {
     if (this.unreadable.has(name)) {

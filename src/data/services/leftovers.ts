@@ -19,6 +19,7 @@ export class Leftovers {
 
   /** No list shows these records. In the trash they can be read, should one never have left. */
   async clear(): Promise<void> {
+    if (!this.entities.isWhole) return;
     for (const type of CHILD_TYPES) {
       const { data } = await this.entities.loadAll<Saved>(type);
       const ids: number[] = [];

@@ -307,6 +307,18 @@ describe('The trash of the device', () => {
     expect(await storage.get('sendingJournal')).toEqual({ [keys[1]]: notes });
   }, 60_000);
 
+  it("takes in nothing while the trips of the device can't be read", async () => {
+    const storage = await start();
+    const trip = await TestBed.inject(TripService).saveLocally(newTrip());
+    await TestBed.inject(OperationService).save(newOperation(trip));
+    const get = storage.get.bind(storage);
+    storage.get = async <T>(key: string) =>
+      key === 'entities#TripVO' ? Promise.reject(new Error('damaged')) : get<T>(key);
+    await start(storage);
+    await TestBed.inject(Leftovers).clear();
+    expect(await trashed()).toEqual([]);
+  }, 60_000);
+
   it('gives an observed location back with its landings', async () => {
     const visits = TestBed.inject(ObservedLocationService);
     const landings = TestBed.inject(LandingService);
