@@ -237,13 +237,16 @@ describe('The trip of a landing', () => {
     expect(sent).toMatchObject({ observedLocationId: visit.id, controlDate: expect.anything() });
   }, 60_000);
 
-  it('can be recorded in a second tab, too', async () => {
+  it('can be recorded in a second tab, too, but only once', async () => {
     const providers = [{ provide: TAB_LOCKS, useValue: new FakeLocks() }];
     await start(providers);
     await start(providers);
-    const landing = await saveLanding(await saveVisit());
+    const visit = await saveVisit();
+    const landing = await saveLanding(visit);
     const found = TestBed.inject(LandingOfTrip).findTripId(landing.id!);
     await expect(found).resolves.toBeUndefined();
+    await saveTrip(visit, landing);
+    await expect(saveTrip(visit, landing)).rejects.toMatchObject({ ...LANDING_HAS_TRIP });
   }, 60_000);
 
   it('makes the landing once, wherever the application is killed', async () => {

@@ -22,6 +22,7 @@ import { DataRootEntityUtils } from '@data/model/data-root-entity-utils';
 import { fillRankOrder } from '@data/model/rank-order';
 import { DataQualityService } from '@data/quality/data-quality-service';
 import { Courier } from '@data/services/outbox-couriers';
+import { UnkeptForms } from '@data/services/unkept-forms';
 import {
   ParentDataService,
   ParentLoadOptions,
@@ -94,6 +95,7 @@ export class TripService
   private readonly landingOfTrip = inject(LandingOfTrip);
   private readonly validator = inject(TripValidatorService);
   private readonly sender = inject(TripSender);
+  private readonly unkept = inject(UnkeptForms);
   private readonly completeOperations = inject(CompleteOperations);
   private readonly completeSales = inject(CompleteSales);
 
@@ -148,6 +150,9 @@ export class TripService
     this.fillDefaultProperties(trip);
     return this.saveUnchecked(trip, async () => {
       const isKept = isNew && (await this.outbox.canKeep(options?.form));
+      // Left there by an earlier try of the form, the trip of the landing is this one.
+      const isFirstTry = isNew && !isKept && !this.unkept.isOpen(options?.form);
+      if (isFirstTry) await this.requireFreeLanding(trip);
       const saved = await (isKept ? this.create(trip, options) : this.change(trip, options));
       this.copyIdAndUpdateDate(saved, trip, options);
       return trip;
@@ -528,13 +533,18 @@ export class TripService
     };
   }
 
-  /** The server has to know all that a trip of the device names. A second trip of one landing would double its catch. */
+  /** The server has to know all that a trip of the device names. */
   private async prepare(id: number): Promise<boolean> {
     const trip = await this.loadLocally(id);
     if (trip) await this.sendVessels(trip);
     if (!(await this.namesSentParents(id))) return false;
-    if (trip && isNotNil(await this.landingOfTrip.findOther(trip))) throw LANDING_HAS_TRIP;
+    if (trip) await this.requireFreeLanding(trip);
     return true;
+  }
+
+  /** A second trip of one landing would double its catch. */
+  private async requireFreeLanding(trip: Trip): Promise<void> {
+    if (isNotNil(await this.landingOfTrip.findOther(trip))) throw LANDING_HAS_TRIP;
   }
 
   private async sendVessels(trip: Trip): Promise<void> {
