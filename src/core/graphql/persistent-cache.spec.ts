@@ -1,6 +1,7 @@
 import { provideHttpClient } from '@angular/common/http';
 import { TestBed } from '@angular/core/testing';
 import { gql } from '@apollo/client/core';
+import { sleep } from '@core/functions';
 import { FakeConnection } from '@core/network/connection-fixture';
 import { ConnectionSequence } from '@core/network/connection-sequence';
 import { NetworkService } from '@core/network/network.service';
@@ -100,4 +101,19 @@ it('joins what was written in many parts, and leaves each record once', async ()
   expect(next.cache.readQuery({ query: OPERATION, variables: { id: 9 } })).toMatchObject({
     data: { comments: 'haul 199' },
   });
+});
+
+it('gives what was read last, whichever tab has read it', async () => {
+  const storage = new FakeStorage();
+  const [busy, other] = [open(storage), open(storage)];
+  await busy.read(5);
+  await sleep(10);
+  const data = { data: { __typename: 'OperationVO', id: 4, comments: 'corrected since' } };
+  other.cache.writeQuery({ query: OPERATION, variables: { id: 4 }, data });
+  await other.parts.write();
+
+  const next = open(storage);
+  await next.parts.restore();
+  next.readings.recall();
+  expect(next.cache.readQuery({ query: OPERATION, variables: { id: 4 } })).toMatchObject(data);
 });

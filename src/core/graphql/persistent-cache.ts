@@ -5,7 +5,7 @@ import type { ObservableCache } from './observable-cache';
 
 /** Former versions have kept all under this key. */
 const STORAGE_KEY = 'graphqlCache';
-/** Followed by the number of the part, and a mark of its own: other tabs count, too. */
+/** Followed by the number of the part, and a mark of its own: other tabs write, too. */
 const PART_KEY = `${STORAGE_KEY}#`;
 /** With more of them, they are joined. */
 const MAX_PARTS = 200;
@@ -67,7 +67,9 @@ export class CachePersistence {
     const data = this.cache.takeChanges();
     if (!Object.keys(data).length) return;
     try {
-      await this.writePart(++this.lastNumber, data);
+      // By the time, what several tabs have read is in its order.
+      this.lastNumber = Math.max(this.lastNumber + 1, Date.now());
+      await this.writePart(this.lastNumber, data);
       if (++this.parts > MAX_PARTS) await this.join();
     } catch (error) {
       console.error('[graphql] Unable to write the persisted cache: ', error);
