@@ -160,3 +160,25 @@ test('who is typing saves also what a desk has completed meanwhile', async ({
   await expect(comments(desk)).toHaveValue('At sea');
   await desk.context().close();
 });
+
+test('shows what a desk has corrected while the computer was asleep', async ({
+  page,
+  browser,
+  peer,
+  control,
+  request,
+}) => {
+  const desk = await openDesk(browser, peer, '/trips/7?tab=0');
+  await login(page, peer.accounts[2], peer.password);
+  await page.goto('/trips/7?tab=0');
+  const listeners = async () => (await control.log('UpdateTrip')).length;
+  await expect.poll(listeners).toBe(2);
+  const sleeper = await page.context().newCDPSession(page);
+  await sleeper.send('Page.setWebLifecycleState', { state: 'frozen' });
+  await request.post(`${peer.url}/test/close-sockets`);
+  await comments(desk).fill('At the desk');
+  await saveAndWait(desk);
+  await sleeper.send('Page.setWebLifecycleState', { state: 'active' });
+  await expect(comments(page)).toHaveValue('At the desk');
+  await desk.context().close();
+});

@@ -58,6 +58,9 @@ export class GraphqlTransport {
     retryAttempts: Infinity,
     shouldRetry: () => true,
     retryWait: (retries) => this.waitToReopen(retries),
+    on: {
+      connected: (_socket, _answer, isAgain) => isAgain && this.sequence.tellOfMissedNews(),
+    },
   });
 
   readonly link = this.createLink();

@@ -51,6 +51,9 @@ export class ConnectionSequence {
   readonly onReadable: Observable<void> = merge(this.logins, this.chances);
   /** The user is authenticated again, after the first start: what was read before may be out of date. */
   readonly onReturn: Observable<void> = this.logins.pipe(filter(() => this.latest > 1));
+  private readonly gaps = new Subject<void>();
+  /** The server tells of changes again. It could not for a while, as when the computer was asleep, though nobody was offline. */
+  readonly onMissedNews: Observable<void> = this.gaps;
 
   join<S extends keyof ConnectionSteps>(step: S, action: ConnectionSteps[S]): void {
     this.steps[step] = action;
@@ -59,6 +62,10 @@ export class ConnectionSequence {
   /** Tells why a page can't be given what it needs, and asks again with the next chance. */
   retryWhenReadable<T>(onError: (error: unknown) => void): MonoTypeOperatorFunction<T> {
     return pipe(tap({ error: onError }), retry({ delay: () => this.onReadable }));
+  }
+
+  tellOfMissedNews(): void {
+    this.gaps.next();
   }
 
   /** For a chance that comes without a new connection. */

@@ -78,6 +78,7 @@ export abstract class FollowingEditor<T extends Entity> extends EditorWithAddres
       this.startListenRemoteChanges();
       void this.onReturn();
     });
+    this.follow(this.connection.onMissedNews, () => this.askForMissedNews());
   }
 
   markAsSaving(options?: FormUpdateOptions): void {
@@ -190,7 +191,7 @@ export abstract class FollowingEditor<T extends Entity> extends EditorWithAddres
 
   /** A server answers again: nobody has told what others did meanwhile. */
   protected async onReturn(): Promise<void> {
-    if (this.remoteChanges) await this.askForNews();
+    await this.askForMissedNews();
   }
 
   /** As the server has it by now, unless the user is changing it. When it can't be read, all that is shown stays. */
@@ -277,6 +278,12 @@ export abstract class FollowingEditor<T extends Entity> extends EditorWithAddres
     if (this.data !== data) return true;
     this.news ??= news;
     return this.dirty || this.isInUse;
+  }
+
+  private async askForMissedNews(): Promise<void> {
+    if (!this.remoteChanges) return;
+    await this.askForParent();
+    await this.askForNews();
   }
 
   /** For what the server has told while nobody listened. */
