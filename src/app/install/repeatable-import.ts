@@ -1,7 +1,8 @@
 /**
- * How Chromium names a file that it could not fetch. It asks for that address once: only loading the page anew would help.
+ * How Chromium and Firefox name a file that they could not fetch. They ask for that address once: only loading the page
+ * anew would help.
  */
-const GIVEN_UP = /^Failed to fetch dynamically imported module: (\S+)$/;
+const GIVEN_UP = /^(?:Failed to fetch|error loading) dynamically imported module: (\S+)$/;
 
 /**
  * `repeatable(() => import('…'))`, with nothing more in the function: gives a function that can be called again when it has
