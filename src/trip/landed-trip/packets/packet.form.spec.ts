@@ -78,6 +78,8 @@ describe('The form of packets', () => {
     TestBed.resetTestingModule();
     await open({ number: 20, weight: 199, sampledWeight1: 10, composition });
     expect(form.value.weight).toBe(199);
+    type({ sampledWeight1: null });
+    expect(form.value.weight).toBe(0);
   });
 
   it('weighs the species as before once a packet was not weighed after all', async () => {

@@ -35,7 +35,7 @@ export class PacketForm extends AppForm<Packet> implements OnInit {
   protected readonly selectInputContent = selectOnClick;
   private readonly programs = inject(ProgramRefService);
   private readonly helper: FormArrayHelper<PacketComposition>;
-  /** Without a weighed packet, nothing says better what they weigh. */
+  /** Of packets that were never weighed: nothing says better what they weigh. */
   private storedWeight?: number | null;
   private weighing = '';
 
@@ -84,7 +84,8 @@ export class PacketForm extends AppForm<Packet> implements OnInit {
     const composition = packet.composition.length ? packet.composition : [new PacketComposition()];
     this.helper.resize(composition.length);
     super.setValue(Object.assign(packet.clone(), { composition }));
-    this.storedWeight = packet.weight;
+    const isWeighed = PACKET_INDEXES.some((index) => packet[`sampledWeight${index}`]);
+    this.storedWeight = isWeighed ? null : packet.weight;
     // A stored weight stays until something is counted or weighed again.
     const isMissing = isNil(packet.weight) && !isNil(packet.number);
     this.weighing = isMissing ? '' : this.describeWeighing();
