@@ -108,6 +108,9 @@ describe('The table of efforts', () => {
     row.validator!.controls['metier'].setValue(light(OTHER_TRAWL));
     await vi.waitFor(() => expect(row.validator!.valid).toBe(true));
     expect(physicalGear.value).toBe(gear);
+
+    row.validator!.controls['metier'].setValue(light(OTHER_TRAWL));
+    expect(row.validator!.controls['metier'].value).toMatchObject(OTHER_TRAWL);
   });
 
   it('adds no effort behind the last one, though its only metier is taken when that field is left', async () => {

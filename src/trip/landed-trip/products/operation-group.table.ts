@@ -129,15 +129,19 @@ export class OperationGroupTable
   private followMetier({ validator }: Row): void {
     if (!validator) return;
     const { metier, physicalGear } = validator.controls;
-    let settledId = physicalGear.value ? metier.value?.id : undefined;
+    let settled: Metier | undefined = physicalGear.value ? metier.value : undefined;
     metier.setAsyncValidators(async (): Promise<ValidationErrors | null> => {
-      const { id } = metier.value;
-      if (id === settledId) return null;
+      const { id, taxonGroup } = metier.value;
+      if (id === settled?.id) {
+        // Chosen again, it comes from the list of the trip, which has its name alone.
+        if (settled?.taxonGroup && !taxonGroup) metier.setValue(settled);
+        return null;
+      }
       try {
         const loaded = await this.metiers.load(id);
         if (!loaded?.gear) throw new Error('ERROR.LOAD_DATA_ERROR');
         if (metier.value?.id !== id) return null;
-        settledId = id;
+        settled = loaded;
         this.takeGear(validator, loaded);
         return null;
       } catch (error) {
