@@ -11,6 +11,7 @@ import { AlertController, ModalController } from '@ionic/angular';
 import { TranslateService } from '@ngx-translate/core';
 import { ChildForm } from '@core/form/child-form';
 import { isTypedIn } from '@core/functions';
+import { Alerts } from '@core/messages/alerts';
 
 /** Base of modals around one form or table, whose state is theirs. */
 @Directive()
@@ -53,8 +54,10 @@ export abstract class EditModal {
   /** Where it is clear what the user begins with. */
   protected focusFirstInput(): void {}
 
-  /** Closes without a result. */
+  /** Closes without a result. On a phone, who means to confirm may well go back. */
   async cancel(_event?: Event): Promise<void> {
+    if (this.loading()) return;
+    if (this.dirty && !(await Alerts.askToDropChanges(this.alertCtrl, this.translate))) return;
     await this.modalCtrl.dismiss();
   }
 }

@@ -6,6 +6,7 @@ import { AccountService } from '@core/account/account.service';
 import { ConfigService } from '@core/config/config.service';
 import { CoreConfigOptions } from '@core/config/core-config-options';
 import { ENVIRONMENT } from '@core/config/environment';
+import { Alerts } from '@core/messages/alerts';
 import { StatusIds } from '@core/model';
 import { NetworkService } from '@core/network/network.service';
 import { PlatformService } from '@core/platform/platform.service';
@@ -93,6 +94,17 @@ describe('VesselModal', () => {
     expect(save).toHaveBeenCalledTimes(1);
     expect(dismiss).toHaveBeenCalledWith(expect.any(Vessel));
     expect(save.mock.calls[0][0]).toMatchObject({ statusId: 1, features: { name: 'Wave' } });
+  });
+
+  it('gives up what was typed only if the user agrees', async () => {
+    const ask = vi.spyOn(Alerts, 'askToDropChanges').mockResolvedValueOnce(false);
+    const { modal, form } = open({ defaultStatus: StatusIds.ENABLE });
+    form.markAsDirty();
+    await modal.cancel();
+    expect(dismiss).not.toHaveBeenCalled();
+    ask.mockResolvedValueOnce(true);
+    await modal.cancel();
+    expect(dismiss.mock.calls).toEqual([[]]);
   });
 
   it('keeps what was typed when the save fails, and says why', async () => {

@@ -1,9 +1,9 @@
-import { Component, DestroyRef, inject, Input, OnInit, signal, viewChild } from '@angular/core';
+import { Component, DestroyRef, inject, Input, OnInit, viewChild } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
-import { ModalController } from '@ionic/angular/modal-controller';
 import { DateValue, isNotNil } from '@core/functions';
 import { StatusIds } from '@core/model';
 import { NetworkService } from '@core/network/network.service';
+import { EditModal } from '@shared/modals/edit.modal';
 import { SharedModule } from '@shared/shared.module';
 import { NewVesselService } from './new-vessel.service';
 import { VesselForm } from './vessel.form';
@@ -14,9 +14,8 @@ import { VesselForm } from './vessel.form';
   templateUrl: './vessel.modal.html',
   imports: [SharedModule, VesselForm],
 })
-export class VesselModal implements OnInit {
+export class VesselModal extends EditModal implements OnInit {
   private readonly newVessels = inject(NewVesselService);
-  private readonly modalCtrl = inject(ModalController);
   private readonly destroyRef = inject(DestroyRef);
   private readonly network = inject(NetworkService);
 
@@ -24,14 +23,13 @@ export class VesselModal implements OnInit {
   @Input() canEditStatus = true;
   @Input() firstSeen?: DateValue | null;
 
-  readonly loading = signal(false);
-  private readonly form = viewChild.required(VesselForm);
+  protected readonly edited = viewChild.required(VesselForm);
 
   get disabled(): boolean {
-    return this.form().disabled;
+    return this.edited().disabled;
   }
   get enabled(): boolean {
-    return this.form().enabled;
+    return this.edited().enabled;
   }
 
   ngOnInit(): void {
@@ -41,7 +39,7 @@ export class VesselModal implements OnInit {
       this.defaultStatus = StatusIds.TEMPORARY;
       this.canEditStatus = false;
     }
-    if (isNotNil(this.defaultStatus)) this.form().defaultStatus = this.defaultStatus;
+    if (isNotNil(this.defaultStatus)) this.edited().defaultStatus = this.defaultStatus;
     else this.followDefaultStatus();
   }
 
@@ -49,28 +47,24 @@ export class VesselModal implements OnInit {
     if (this.loading()) return;
     this.loading.set(true);
     try {
-      const saved = await this.newVessels.save(this.form());
+      const saved = await this.newVessels.save(this.edited());
       if (saved) await this.modalCtrl.dismiss(saved);
     } finally {
       this.loading.set(false);
     }
   }
 
-  cancel(): void {
-    if (!this.loading()) void this.modalCtrl.dismiss();
-  }
-
   enable(): void {
-    this.form().enable();
+    this.edited().enable();
   }
 
   disable(): void {
-    this.form().disable();
+    this.edited().disable();
   }
 
   private followDefaultStatus(): void {
     this.newVessels.defaultStatus$
       .pipe(takeUntilDestroyed(this.destroyRef))
-      .subscribe((status) => (this.form().defaultStatus = status));
+      .subscribe((status) => (this.edited().defaultStatus = status));
   }
 }
