@@ -213,6 +213,14 @@ test('shows requests for help, old and new, and copies the trip of one', async (
   await expect(page.getByText('Your request for help has been sent')).toBeVisible();
   await admin.getByRole('button', { name: 'Refresh' }).click();
   await expect(row(admin, 'Cannot synchronize')).toBeVisible();
+
+  await admin.getByRole('button', { name: 'Next page' }).click();
+  await expect(row(admin, 'Cannot synchronize')).toHaveCount(0);
+  await admin.getByRole('button', { name: 'Next page' }).click();
+  await expect(row(admin, 'The gear is missing')).toBeVisible();
+  await admin.getByRole('row', { name: 'Date/Time' }).getByRole('checkbox').check();
+  await admin.getByRole('button', { name: 'Delete' }).click();
+  await expect(admin.locator('tr.mat-mdc-row')).toHaveCount(20);
   await admin.close();
 });
 

@@ -557,7 +557,8 @@ export abstract class PagedTable<T extends Entity, F = unknown>
     const lastIndex = Math.max(Math.ceil(this.totalRowCount / this.pageSize) - 1, 0);
     if (this.pageIndex <= lastIndex) return;
     this.showPage(lastIndex);
-    this.onRefresh.emit();
+    // The client fails when a list is left while it still gives its answer, and no load would ever follow.
+    queueMicrotask(() => this.onRefresh.emit());
   }
 
   private showPage(index: number): void {
