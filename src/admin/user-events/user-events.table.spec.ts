@@ -40,8 +40,8 @@ describe('UserEventsTable', () => {
         },
       ],
     });
-    const texts = { ERROR: { SAVE: 'Not saved.<br/><small>Call us</small>' } };
-    TestBed.inject(TranslateService).setTranslation('en', texts);
+    const ERROR = { SAVE: 'Not saved.<br/><small>Call us</small>', FORBIDDEN: 'Forbidden access' };
+    TestBed.inject(TranslateService).setTranslation('en', { ERROR });
     TestBed.inject(TranslateService).use('en');
     const fixture = TestBed.createComponent(UserEventsTable);
     fixture.componentRef.setInput('recipient', 'SYSTEM');
@@ -57,6 +57,7 @@ describe('UserEventsTable', () => {
     ['a text of the application', { error: { message: 'ERROR.SAVE' } }, 'Not saved.Call us', 1],
     ['what the user wrote', { message: 'Help <img src=x>' }, 'Help <img src=x>', 0],
     ['the name of a group of texts', { message: 'ERROR' }, 'ERROR', 0],
+    ['why', { error: { message: 'No', details: 'ERROR.FORBIDDEN' } }, 'NoForbidden access', 0],
   ])('shows %s', async (_, content, text, markup) => {
     const { element, message } = await show(content);
     expect(element.querySelector('td.mat-column-issuer')!.textContent?.trim()).toBe('Le Goff Anna');
@@ -64,9 +65,15 @@ describe('UserEventsTable', () => {
     expect(message.querySelectorAll('img, span small')).toHaveLength(markup);
   });
 
+  it.each([-3, 3])('copies only what the server does not have: %i', async (id) => {
+    actions.push({ __typename: 'GearVO', name: 'copy', title: 'Copy', executeAction: vi.fn() });
+    const { element } = await show({ context: JSON.stringify({ __typename: 'GearVO', id }) });
+    expect(!!element.querySelector('td button')).toBe(id < 0);
+  });
+
   it('runs an action that came later on the data, and shows its failure literally', async () => {
     vi.spyOn(console, 'error').mockReturnValue();
-    const { fixture, element } = await show({ context: '{"__typename":"GearVO","id":3}' });
+    const { fixture, element } = await show({ context: '{"__typename":"GearVO","id":-3}' });
     expect(element.querySelector('td button')).toBeNull();
     const executeAction = vi.fn().mockRejectedValue(new Error('No <b>room</b>'));
     actions.push({ __typename: 'GearVO', name: 'copy', title: 'Copy', executeAction });
@@ -78,7 +85,7 @@ describe('UserEventsTable', () => {
     await vi.waitFor(() => expect(button().disabled).toBe(false));
     button().click();
     await fixture.whenStable();
-    expect(executeAction.mock.calls[0][1]).toEqual({ __typename: 'GearVO', id: 3 });
+    expect(executeAction.mock.calls[0][1]).toEqual({ __typename: 'GearVO', id: -3 });
     expect(element.querySelector('[role=alert]')!.textContent).toContain('No <b>room</b>');
     expect(fixture.componentInstance.loading).toBe(false);
   });

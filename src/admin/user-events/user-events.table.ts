@@ -1,9 +1,9 @@
 import { booleanAttribute, Component, inject, Input, OnInit } from '@angular/core';
 import { errorToMarkup, getErrorText } from '@app/form-error.component';
 import { AccountService } from '@core/account/account.service';
-import { escapeHtml, isString } from '@core/functions';
+import { escapeHtml, isNotNil, isString } from '@core/functions';
 import { escapeMessageParams, MessageParams } from '@core/messages/message-params';
-import { personToString, PlainObject } from '@core/model';
+import { Entity, EntitySource, personToString, PlainObject } from '@core/model';
 import { UserEvent, UserEventTypes } from '@core/social/user-event';
 import {
   UserEventAction,
@@ -19,7 +19,7 @@ import { TABLE_IMPORTS } from '@shared/table/table.imports';
 
 /** What a request for help tells, and what can be done with the data that came with it. */
 export interface UserEventDetail {
-  /** Markup. */
+  /** Markup, as the description. */
   title?: string;
   description?: string;
   actions: UserEventAction[];
@@ -108,11 +108,15 @@ export class UserEventsTable extends AppTable<UserEvent, UserEventFilter> implem
     if (eventType !== UserEventTypes.DEBUG_DATA || !content) return { actions: [] };
     if (isString(content)) return { title: this.toMarkup(content), actions: [] };
     const error = (content['error'] ?? {}) as { message?: string; details?: string };
-    const type = (content['context'] as PlainObject | undefined)?.['__typename'];
+    const record = content['context'] as EntitySource<Entity> | undefined;
+    const type = record?.__typename;
+    // A copy of what the server has would be a second one, without all that lies beneath it.
+    const isOfServer = isNotNil(record?.id) && record.id >= 0;
     return {
       title: this.toMarkup(error.message || content['message']),
-      description: error.details,
-      actions: isString(type) ? this.userEventService.getActionsByTypename(type) : [],
+      description: this.toMarkup(error.details),
+      actions:
+        isString(type) && !isOfServer ? this.userEventService.getActionsByTypename(type) : [],
     };
   }
 

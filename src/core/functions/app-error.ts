@@ -14,8 +14,6 @@ export interface AppError {
   stack?: string;
   /** The record, when it was saved all the same, and only something that belongs to it was not. */
   saved?: unknown;
-  /** Data for an error report. */
-  context?: unknown;
 }
 
 export function appError(

@@ -55,6 +55,7 @@ describe('UserEventService', () => {
             get offline() {
               return offline;
             },
+            tryOnline: async () => false,
           },
         },
         { provide: TranslateService, useValue: { instant: (key: string) => TEXTS[key] ?? key } },
@@ -117,6 +118,17 @@ describe('UserEventService', () => {
     vi.spyOn(TestBed.inject(GraphqlService), 'mutate').mockRejectedValue(failure);
     await service.showToastErrorWithContext({ error: 'ERROR.SAVE' });
     expect(toasts.mock.lastCall![2]).toMatchObject({ type: 'error', message: failure.message });
+  });
+
+  it('says that nothing leaves when the network was lost before its user agreed', async () => {
+    vi.spyOn(console, 'error').mockReturnValue();
+    toasts.mockImplementationOnce(async () => {
+      offline = true;
+      return { role: 'send' };
+    });
+    await service.showToastErrorWithContext({ error: 'ERROR.SAVE' });
+    expect(sent).toEqual([]);
+    expect(toasts.mock.lastCall![2].message).toBe('ERROR.NETWORK_REQUIRED');
   });
 
   it.each([false, true])(

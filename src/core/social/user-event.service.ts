@@ -22,6 +22,7 @@ import { escapeMessageParams, MessageParams } from '@core/messages/message-param
 import { ShowToastOptions, ToastResult, Toasts } from '@core/messages/toasts';
 import { Entity, EntitySource, EntityUtils, PlainObject } from '@core/model';
 import { NetworkService } from '@core/network/network.service';
+import { requireOnline } from '@core/network/require-online';
 import { DataServiceOptions, TableDataService } from '@core/services/data-service';
 import { UserEvent, UserEventTypes } from './user-event';
 import {
@@ -225,11 +226,18 @@ export class UserEventService
         },
       ],
     });
-    if (result?.role !== 'send') return;
+    if (result?.role === 'send') await this.askForHelp(options);
+  }
+
+  /** Sends the administrators what the error happened to, and tells whether they have it. */
+  async askForHelp(options: ErrorWithContext): Promise<void> {
+    const text: string = this.translate.instant(textOf(options), options.messageParams);
     try {
+      // Else it would wait without a word, and be lost with the application.
+      await requireOnline(this.network);
       for (const context of [await contextOf(options.context)].flat()) {
         await this.sendDataForDebug({
-          message: withoutSmallPart(translated),
+          message: withoutSmallPart(text),
           error: toErrorRecord(options.error),
           context: toContextText(context),
         });

@@ -7,7 +7,7 @@ import { EntitySource, ReferentialRef } from '@core/model';
 import { ConnectionSequence } from '@core/network/connection-sequence';
 import { NetworkService } from '@core/network/network.service';
 import { LocalSettingsService } from '@core/settings/local-settings.service';
-import { UserEventService } from '@core/social/user-event.service';
+import { ErrorWithContext, UserEventService } from '@core/social/user-event.service';
 import { DataErrorCodes } from '@data/model/data-error-codes';
 import { RootDataEntity } from '@data/model/root-data-entity';
 import { ReferentialRefService } from '@referential/services/referential-ref.service';
@@ -26,7 +26,7 @@ describe('EntityQualityForm', () => {
     removePageHistory: vi.fn(async () => true),
     getPropertyAsObject: () => undefined,
   };
-  const userEvents = { showToastErrorWithContext: vi.fn(async () => undefined) };
+  const userEvents = { showToastErrorWithContext: vi.fn(async (_: ErrorWithContext) => undefined) };
   const accounts = { onLogin: EMPTY, isSupervisor: () => true };
   const loadFlags = vi.fn(async () => ({ data: [ReferentialRef.fromObject({ id: 1 })] }));
   const service = {
@@ -200,5 +200,13 @@ describe('EntityQualityForm', () => {
     expect(editor.setError).toHaveBeenCalledWith(error);
     expect(editor.enabled).toBe(true);
     expect(userEvents.showToastErrorWithContext).toHaveBeenCalledTimes(offers);
+  });
+
+  it('sends for help what has become of the record since the message came', async () => {
+    service.synchronize.mockRejectedValueOnce({ code: 500, message: 'Failed' });
+    await open(ready).card.synchronize();
+    service.load.mockResolvedValueOnce({ id: 12 });
+    const { context } = userEvents.showToastErrorWithContext.mock.lastCall![0];
+    expect(await (context as () => Promise<unknown>)()).toEqual({ id: 12 });
   });
 });

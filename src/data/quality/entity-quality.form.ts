@@ -18,7 +18,7 @@ import { FormUpdateOptions } from '@core/form/child-form';
 import { AppError, isNil } from '@core/functions';
 import { Alerts } from '@core/messages/alerts';
 import { ShowToastOptions, Toasts } from '@core/messages/toasts';
-import { DataEntity, ReferentialRef, SAVE_LOCALLY_AS_OBJECT_OPTIONS, StatusIds } from '@core/model';
+import { DataEntity, ReferentialRef, StatusIds } from '@core/model';
 import { ConnectionSequence } from '@core/network/connection-sequence';
 import { NetworkService } from '@core/network/network.service';
 import { goOnline } from '@core/network/require-online';
@@ -299,13 +299,14 @@ export class EntityQualityForm<T extends RootDataEntity> implements OnInit {
   }
 
   private async send(): Promise<T> {
-    const { data } = this.editor;
+    const data = this.editor.data!;
+    const service = this.synchroService!;
     try {
-      return (await this.synchroService!.synchronize(data!)) as T;
+      return (await service.synchronize(data)) as T;
     } catch (error) {
       if (isFollowing(error) || isBeyondHelp(error)) throw error;
-      const context = () =>
-        (error as { context?: unknown }).context ?? data!.asObject(SAVE_LOCALLY_AS_OBJECT_OPTIONS);
+      // After a failure of the server, it may arrive by itself before its user asks for help.
+      const context = () => service.load(data.id!, { withChildren: true, toEntity: false });
       void this.userEvents.showToastErrorWithContext({ error: error as AppError, context });
       throw error;
     }

@@ -18,6 +18,7 @@ describe('WaitingDialog', () => {
   const trash = { delete: vi.fn(), findParent: async () => undefined };
   const page = { delete: vi.fn(), reloadWithConfirmation: vi.fn() };
   const readStored = vi.fn();
+  const askForHelp = vi.fn();
   let offered: (string | undefined)[];
 
   /** Answers each question of the dialog in turn. */
@@ -43,7 +44,7 @@ describe('WaitingDialog', () => {
         { provide: DeviceTrash, useValue: trash },
         { provide: NetworkService, useValue: { offline: false } },
         { provide: Outbox, useValue: outbox },
-        { provide: UserEventService, useValue: {} },
+        { provide: UserEventService, useValue: { askForHelp } },
         { provide: RecordTexts, useValue: { compare: async () => [] } },
       ],
     });
@@ -71,6 +72,14 @@ describe('WaitingDialog', () => {
   ])('offers what can be done with a record that %s', async (_, entry, roles) => {
     await open(entry, []);
     expect(offered).toEqual([roles]);
+  });
+
+  it('sends a request for help without asking again', async () => {
+    const failures = { status: 502, count: 2 };
+    await open({ type: 'TripVO', record: { id: -1 }, failures }, ['help']);
+    expect(askForHelp).toHaveBeenCalledExactlyOnceWith(
+      expect.objectContaining({ messageParams: failures }),
+    );
   });
 
   it("says why it can't show what was changed elsewhere", async () => {

@@ -71,13 +71,13 @@ export class WaitingDialog {
       },
     });
     if (answer === 'retry') await this.sendAgain();
-    if (answer === 'help') this.askForHelp(entry);
+    if (answer === 'help') await this.askForHelp(entry);
     if (answer === 'delete') await this.delete(entry, page);
     if (answer === 'give-up') await this.giveWay(entry, page);
   }
 
-  private askForHelp({ type, record, failures }: Waiting): void {
-    void this.userEvents.showToastErrorWithContext({
+  private askForHelp({ type, record, failures }: Waiting): Promise<void> {
+    return this.userEvents.askForHelp({
       message: 'QUALITY.ERROR.STOPPED_BEFORE',
       messageParams: failures,
       context: { ...record, __typename: type },

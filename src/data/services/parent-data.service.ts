@@ -175,7 +175,7 @@ export abstract class ParentDataService<
     try {
       saved = await this.deviceSender.sendComplete<EntitySource<T>>(this.typeName, id);
     } catch (error) {
-      throw await this.sendingError(error as AppError, id);
+      throw this.sendingError(error as AppError);
     }
     if (!saved) throw await this.findDelay(id);
     const sent = new this.dataType();
@@ -344,17 +344,12 @@ export abstract class ParentDataService<
     return this.entities.isFull ? FOLLOWS_WITH_SPACE : FOLLOWS_BY_ITSELF;
   }
 
-  /** Carries the record with its children, which an administrator can bring back to the device. */
-  private async sendingError(error: AppError, id: number): Promise<AppError> {
+  private sendingError(error: AppError): AppError {
     return {
       ...error,
       ...this.sendingFailure,
       serverCode: error.serverCode ?? error.code,
       details: error.details ?? error.message,
-      // It may have arrived, and only what was typed since was refused.
-      context: await this.loadLocally(id, { withChildren: true, toEntity: false }).catch(
-        () => undefined,
-      ),
     };
   }
 
