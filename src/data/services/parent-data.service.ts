@@ -244,7 +244,7 @@ export abstract class ParentDataService<
   ): Promise<EntitySource<T> | undefined> {
     const { deviceSender, typeName } = this;
     const saved = await deviceSender.sendForForm<EntitySource<T>>(typeName, id!, form, takeBack);
-    if (saved) await this.refetchLists();
+    if (saved) void this.refetchLists();
     return saved;
   }
 

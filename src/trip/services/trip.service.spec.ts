@@ -588,6 +588,11 @@ describe.each([null, 'identity'])('TripService, answers: %s', (shortAnswers) => 
     watching.unsubscribe();
   }, 60_000);
 
+  it('lets the form of a new trip wait for no list', async () => {
+    Object.assign(trips, { refetchLists: () => new Promise(() => {}) });
+    expect((await trips.save(newTrip('2026-09-12'))).id).toBeGreaterThan(0);
+  }, 60_000);
+
   it('keeps a change of a trip of the server until the server has it, over a restart', async () => {
     const trip = await trips.save(newTrip('2026-10-03'));
     await setOffline(true);
