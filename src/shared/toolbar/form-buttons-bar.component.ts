@@ -8,49 +8,51 @@ import {
   Output,
 } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
-import { IonButton, IonIcon } from '@ionic/angular';
+import { IonButton, IonIcon, Platform } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import { addIcons } from 'ionicons';
 import { arrowForward, refresh } from 'ionicons/icons';
 import { Hotkeys, ShortcutOptions } from '@shared/hotkeys/hotkeys';
 
-/** The footer of an editor: close, reset, next and save, on buttons and on keys. */
+/** The footer of an editor: close, reset, next and save, on buttons and on keys. Phones have no room for it, only the keys. */
 @Component({
   selector: 'form-buttons-bar',
   imports: [IonButton, IonIcon, TranslatePipe],
   template: `
-    <div class="bar" [class]="classList">
-      <div class="content"><ng-content /></div>
-      @if (onBack.observed) {
-        <ion-button fill="clear" color="dark" (click)="onBack.emit($event)">
-          {{ 'COMMON.BTN_CLOSE' | translate }}
+    @if (!onPhone) {
+      <div class="bar" [class]="classList">
+        <div class="content"><ng-content /></div>
+        @if (onBack.observed) {
+          <ion-button fill="clear" color="dark" (click)="onBack.emit($event)">
+            {{ 'COMMON.BTN_CLOSE' | translate }}
+          </ion-button>
+        }
+        <ion-button
+          fill="clear"
+          color="dark"
+          [disabled]="disabledCancel"
+          (click)="onCancel.emit($event)"
+        >
+          <ion-icon slot="start" name="refresh" aria-hidden="true" />
+          {{ 'COMMON.BTN_RESET' | translate }}
         </ion-button>
-      }
-      <ion-button
-        fill="clear"
-        color="dark"
-        [disabled]="disabledCancel"
-        (click)="onCancel.emit($event)"
-      >
-        <ion-icon slot="start" name="refresh" aria-hidden="true" />
-        {{ 'COMMON.BTN_RESET' | translate }}
-      </ion-button>
-      @if (onNext.observed) {
-        <ion-button fill="solid" (click)="onNext.emit($event)">
-          {{ 'COMMON.BTN_NEXT' | translate }}
-          <ion-icon slot="end" name="arrow-forward" aria-hidden="true" />
+        @if (onNext.observed) {
+          <ion-button fill="solid" (click)="onNext.emit($event)">
+            {{ 'COMMON.BTN_NEXT' | translate }}
+            <ion-icon slot="end" name="arrow-forward" aria-hidden="true" />
+          </ion-button>
+        }
+        <ion-button
+          color="danger"
+          [fill]="disabled ? 'clear' : 'solid'"
+          [disabled]="disabled"
+          [title]="'COMMON.BTN_SAVE_WITH_SHORTCUT_HELP' | translate"
+          (click)="onSave.emit($event)"
+        >
+          <span [innerHTML]="'COMMON.BTN_SAVE_WITH_SHORTCUT' | translate"></span>
         </ion-button>
-      }
-      <ion-button
-        color="danger"
-        [fill]="disabled ? 'clear' : 'solid'"
-        [disabled]="disabled"
-        [title]="'COMMON.BTN_SAVE_WITH_SHORTCUT_HELP' | translate"
-        (click)="onSave.emit($event)"
-      >
-        <span [innerHTML]="'COMMON.BTN_SAVE_WITH_SHORTCUT' | translate"></span>
-      </ion-button>
-    </div>
+      </div>
+    }
   `,
   styles: `
     .bar {
@@ -76,6 +78,7 @@ export class FormButtonsBar {
   @Output() readonly onNext = new EventEmitter<Event>();
   @Output() readonly onBack = new EventEmitter<Event>();
 
+  protected readonly onPhone = inject(Platform).is('mobile');
   private readonly hotkeys = inject(Hotkeys);
   private readonly injector = inject(Injector);
 
