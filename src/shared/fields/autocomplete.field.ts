@@ -76,6 +76,11 @@ export class MatAutocompleteField extends SuggestingFieldBase<unknown> implement
     this.multiple() && isNil(this.current()) ? [] : this.current(),
   );
 
+  /** Before it is entered, a phone's list draws its value alone. Without any, it could not be opened. */
+  protected readonly drawsWholeList = computed(
+    () => this.isEntered() || (this.isEnabled() && !this.selectItems().length),
+  );
+
   private readonly isListed = signal(false);
   /** A phone's list gave way to the text input. */
   private readonly wantsSearch = signal(false);
