@@ -760,7 +760,7 @@ describe('AppTable', () => {
     const { table, rows, click, element } = await show((t) => (t.inlineEdition = false));
     const navigate = vi.spyOn(TestBed.inject(Router), 'navigate').mockResolvedValue(true);
     ['keydown', 'keyup'].forEach((type) =>
-      rows()[1].dispatchEvent(new KeyboardEvent(type, { key: 'Enter' })),
+      rows()[1].dispatchEvent(new KeyboardEvent(type, { key: 'Enter', bubbles: true })),
     );
     expect(navigate.mock.lastCall![0]).toEqual([2]);
     await new Promise((resolve) => setTimeout(resolve));

@@ -11,6 +11,7 @@ import {
 import { Entity } from '@core/model';
 import { AppTable } from './app-table';
 import { NEW_ROW_ID, TableElement } from './table-element';
+import { ActiveRow, TableRows } from './table-rows.directive';
 
 const FIELDS = 'input:not([disabled]):not([type=checkbox]), textarea, mat-select, select';
 
@@ -27,14 +28,9 @@ const FIELDS = 'input:not([disabled]):not([type=checkbox]), textarea, mat-select
     '[class.dirty]': 'row().validator?.dirty',
     '[class.selected]': 'table().selection.isSelected(row())',
     '[attr.tabindex]': 'row().editing ? null : 0',
-    '(click)': 'open($event)',
-    '(keydown.enter)': 'pressKey($event)',
-    '(keyup.enter)': 'openByKey($event)',
-    '(keydown.arrowDown)': 'moveFocus($event, true)',
-    '(keydown.arrowUp)': 'moveFocus($event, false)',
   },
 })
-export class TableRowDirective<T extends Entity, F> implements OnInit, DoCheck {
+export class TableRowDirective<T extends Entity, F> implements ActiveRow, OnInit, DoCheck {
   readonly row = input.required<TableElement<T>>({ alias: 'appTableRow' });
   readonly table = input.required<AppTable<T, F>>();
 
@@ -44,6 +40,10 @@ export class TableRowDirective<T extends Entity, F> implements OnInit, DoCheck {
   private readonly injector = inject(Injector);
 
   private editing = false;
+
+  constructor() {
+    inject(TableRows).add(this.element, this);
+  }
 
   ngOnInit(): void {
     if (this.row() === this.table().leftRow) this.comeBack();
@@ -64,23 +64,23 @@ export class TableRowDirective<T extends Entity, F> implements OnInit, DoCheck {
     return editing && !!validator?.invalid && (id !== NEW_ROW_ID || validator.dirty);
   }
 
-  protected open(event: Event): void {
+  open(event: Event): void {
     const wasEditing = this.row().editing;
     const cell = (event.target as Element).closest('td');
     this.table().clickRow(event, this.row());
     if (!wasEditing && this.row().editing) this.focusField(cell);
   }
 
-  protected pressKey(event: Event): void {
+  pressKey(event: Event): void {
     this.isPressed = event.target === this.element;
   }
 
-  protected openByKey(event: Event): void {
+  openByKey(event: Event): void {
     if (event.target === this.element && this.isPressed) this.open(event);
     this.isPressed = false;
   }
 
-  protected moveFocus(event: Event, down: boolean): void {
+  moveFocus(event: Event, down: boolean): void {
     if (event.target !== this.element) return;
     const sibling = down ? this.element.nextElementSibling : this.element.previousElementSibling;
     if (!(sibling instanceof HTMLElement)) return;

@@ -15,6 +15,7 @@ import type { AppTable } from './app-table';
 import type { TableColumnDirective } from './table-column.directive';
 import { TableFrame } from './table-frame';
 import { TableRowDirective } from './table-row.directive';
+import { TableRows } from './table-rows.directive';
 
 /**
  * The rows of an `AppTable`, in the columns that stand inside. Scrolls them under a header that stays, and shows that
@@ -25,7 +26,7 @@ import { TableRowDirective } from './table-row.directive';
   templateUrl: './table-view.component.html',
   styleUrl: './table.scss',
   encapsulation: ViewEncapsulation.None,
-  imports: [SharedModule, TableRowDirective],
+  imports: [SharedModule, TableRowDirective, TableRows],
   // Shows the state of its table, and so is checked with it.
   // eslint-disable-next-line @angular-eslint/prefer-on-push-component-change-detection
   changeDetection: ChangeDetectionStrategy.Eager,
