@@ -7,11 +7,9 @@ import {
   inject,
   Input,
   OnInit,
-  signal,
   viewChild,
 } from '@angular/core';
 import { takeUntilDestroyed, toSignal } from '@angular/core/rxjs-interop';
-import { ModalController } from '@ionic/angular/modal-controller';
 import { Dayjs } from 'dayjs';
 import { addIcons } from 'ionicons';
 import { add, search, time } from 'ionicons/icons';
@@ -22,6 +20,7 @@ import { NetworkService } from '@core/network/network.service';
 import { PlatformService } from '@core/platform/platform.service';
 import { VesselSnapshot } from '@referential/model/vessel-snapshot';
 import { TabLabelComponent } from '@shared/editor/tab-label.component';
+import { EditModal } from '@shared/modals/edit.modal';
 import { SharedModule } from '@shared/shared.module';
 import { LandingFilter } from '@trip/model/landing-filter';
 import { NewVesselService } from '@vessel/form/new-vessel.service';
@@ -46,7 +45,7 @@ const TABS = { landings: 0, vessels: 1, newVessel: 2 };
     VesselsTable,
   ],
 })
-export class SelectVesselModal implements OnInit, AfterViewInit {
+export class SelectVesselModal extends EditModal implements OnInit, AfterViewInit {
   /** Chooses the recent landings whose vessels are offered first. */
   @Input() landingFilter: LandingFilter = {};
   /** Chooses the vessels of the register that can be found. */
@@ -60,18 +59,17 @@ export class SelectVesselModal implements OnInit, AfterViewInit {
   selectedTabIndex = TABS.landings;
   readonly landingsTable = viewChild.required(LandingsTable);
   readonly vesselsTable = viewChild(VesselsTable);
-  readonly vesselForm = viewChild.required(VesselForm);
+  protected readonly edited = viewChild.required(VesselForm);
 
   /** The register is on the server. */
   protected readonly offline: () => boolean;
-  protected readonly saving = signal(false);
   /** A phone's keyboard would hide the list. */
   protected readonly showsFilter = !inject(PlatformService).mobile;
   private readonly newVessels = inject(NewVesselService);
-  private readonly modalCtrl = inject(ModalController);
   private readonly destroyRef = inject(DestroyRef);
 
   constructor() {
+    super();
     const network = inject(NetworkService);
     this.offline = toSignal(network.onNetworkStatusChanges.pipe(map(() => network.offline)), {
       initialValue: network.offline,
@@ -83,8 +81,8 @@ export class SelectVesselModal implements OnInit, AfterViewInit {
     return this.selectedTabIndex === TABS.newVessel;
   }
 
-  get loading(): boolean {
-    if (this.isNewVessel) return this.saving();
+  protected get isBusy(): boolean {
+    if (this.isNewVessel) return this.loading();
     const isOnLandings = this.selectedTabIndex === TABS.landings;
     return (isOnLandings ? this.landingsTable() : this.vesselsTable())?.loading ?? false;
   }
@@ -94,7 +92,7 @@ export class SelectVesselModal implements OnInit, AfterViewInit {
   }
 
   ngOnInit(): void {
-    const form = this.vesselForm();
+    const form = this.edited();
     form.enable();
     // Unless the configuration says otherwise, it stays provisional until someone has checked it.
     form.defaultStatus = StatusIds.TEMPORARY;
@@ -129,10 +127,6 @@ export class SelectVesselModal implements OnInit, AfterViewInit {
     return vessels.length > 0 && this.closeWith(vessels);
   }
 
-  async cancel(): Promise<void> {
-    if (!this.saving()) await this.modalCtrl.dismiss();
-  }
-
   protected closeWith(vessels: VesselSnapshot[]): Promise<boolean> {
     return this.modalCtrl.dismiss(vessels);
   }
@@ -151,12 +145,12 @@ export class SelectVesselModal implements OnInit, AfterViewInit {
 
   /** None when the form has told what is wrong. */
   private async createVessels(): Promise<VesselSnapshot[]> {
-    this.saving.set(true);
+    this.loading.set(true);
     try {
-      const vessel = VesselSnapshot.fromVessel(await this.newVessels.save(this.vesselForm()));
+      const vessel = VesselSnapshot.fromVessel(await this.newVessels.save(this.edited()));
       return vessel ? [vessel] : [];
     } finally {
-      this.saving.set(false);
+      this.loading.set(false);
     }
   }
 }
