@@ -14,6 +14,7 @@ const PARENT = { program: { id: 1, label: 'SEA' } };
 beforeEach(() => {
   const pmfms = [
     { id: 1, name: 'Depth', type: 'double', unitLabel: 'm' },
+    { id: 3, name: 'Cost', type: 'double', acquisitionLevel: 'BAIT_EXPENSE' },
     {
       id: 2,
       name: 'Sorted',
@@ -120,11 +121,11 @@ it.each<[string, (id: number) => PlainObject, [name: string, mine: string, their
     'each of several baits',
     (id) => ({
       measurements: [
-        { pmfmId: 1, rankOrder: 1, numericalValue: 10 * id },
-        { pmfmId: 1, rankOrder: 2, numericalValue: 5 },
+        { pmfmId: 3, rankOrder: 1, numericalValue: 10 * id },
+        { pmfmId: 3, rankOrder: 2, numericalValue: 5 },
       ],
     }),
-    ['Depth (m)', '10', '20'],
+    ['Baits › Cost', '10', '20'],
   ],
   [
     'the operations of a trip',

@@ -9,6 +9,7 @@ import {
   referentialsToString,
   referentialToString,
 } from '@core/model';
+import { AcquisitionLevelCodes } from '@core/model/model-constants';
 import { DateFormatPipe } from '@core/pipes/date.pipes';
 import { LatLongFormatPipe } from '@core/pipes/lat-long.pipes';
 import { NumberFormatPipe } from '@core/pipes/number.pipes';
@@ -16,8 +17,8 @@ import { PmfmTextPipe } from '@data/measurement/pmfm-text.pipe';
 import { Measurement } from '@data/model/measurement';
 import { MeasurementUtils } from '@data/model/measurement-utils';
 import { MeasurementValues, MeasurementValuesUtils } from '@data/model/measurement-values-utils';
+import { DenormalizedPmfmStrategy } from '@referential/model/denormalized-pmfm-strategy';
 import { getPmfmName } from '@referential/model/pmfm-name';
-import { PmfmLike } from '@referential/model/pmfm-utils';
 import { ProgramRefService } from '@referential/services/program-ref.service';
 
 /** A field as people know it: "Catch › Cod › Weight (kg)". */
@@ -34,7 +35,7 @@ export interface Difference {
 
 type Texts = Map<string, string>;
 type Figures = readonly (number | null)[];
-type Pmfms = ReadonlyMap<number, PmfmLike>;
+type Pmfms = ReadonlyMap<number, DenormalizedPmfmStrategy>;
 
 /** By the name that they have in every record. What has none here is for the application alone. */
 const FIELD_NAMES: Readonly<Record<string, string>> = {
@@ -79,6 +80,11 @@ const FIELD_NAMES: Readonly<Record<string, string>> = {
   comments: 'TRIP.TABLE.COMMENTS',
 };
 const NAMES_OF_ROWS = ['taxonGroup', 'taxonName', 'gear', 'physicalGear', 'metier'];
+/** All of them have a cost, which is named alike. */
+const EXPENSES: Readonly<Record<string, string>> = {
+  [AcquisitionLevelCodes.ICE_EXPENSE]: 'EXPENSE.TAB_ICE',
+  [AcquisitionLevelCodes.BAIT_EXPENSE]: 'EXPENSE.TAB_BAIT',
+};
 /** As the application numbers samples and parts of a catch: nobody has typed it. */
 const GIVEN_LABEL = /#\d|^CATCH_BATCH$/;
 /** What tells where something was fished, together. */
@@ -202,7 +208,9 @@ export class RecordTexts {
       const pmfm = pmfms.get(Number(id));
       if (!pmfm || isNil(stored)) return [];
       const shown = MeasurementValuesUtils.normalizeValueToForm(stored, pmfm);
-      return [[getPmfmName(pmfm) ?? '', this.pmfmTexts.transform(shown, pmfm)]];
+      const expense = EXPENSES[pmfm.acquisitionLevel!];
+      const start = expense ? this.translate.instant(expense) + BELOW : '';
+      return [[start + (getPmfmName(pmfm) ?? ''), this.pmfmTexts.transform(shown, pmfm)]];
     });
   }
 
