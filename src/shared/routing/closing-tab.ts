@@ -11,14 +11,24 @@ export class ClosingTab {
   private isSettled = false;
 
   watch(): void {
-    this.document.defaultView!.addEventListener('beforeunload', (event) => {
+    const window = this.document.defaultView!;
+    window.addEventListener('beforeunload', (event) => {
       if (!this.isSettled && guardedPages(this.outlets).some(({ dirty }) => dirty))
         event.preventDefault();
+    });
+    // Safari's Back button may bring the application as it was left, but without its locks: it would write what it
+    // remembers over what was recorded since.
+    window.addEventListener('pageshow', ({ persisted }) => {
+      if (persisted) this.reloadAtOnce();
     });
   }
 
   async reload(): Promise<void> {
     for (const page of guardedPages(this.outlets)) if (!(await page.confirmLeave())) return;
+    this.reloadAtOnce();
+  }
+
+  private reloadAtOnce(): void {
     this.isSettled = true;
     this.document.location.reload();
   }
