@@ -5,7 +5,7 @@ const TEXTS = {
   403: 'Forbidden access',
   404: 'It may have been deleted.',
   520: 'The record is locked on the server.',
-  521: 'Someone else has changed this record meanwhile.',
+  521: 'Someone else has changed this record meanwhile',
   553: 'Please update the app.',
   999: 'Error while saving data.',
 };
