@@ -127,6 +127,15 @@ it('lets a text be typed over that the form writes into the entered field', asyn
   expect([input.selectionStart, input.selectionEnd]).toEqual([0, 'HKE - Hake'.length]);
 });
 
+it('keeps its text selected after the click that enters it, also in Safari, which else sets the caret', () => {
+  const isCaretSet = () => {
+    input.dispatchEvent(new MouseEvent('mousedown', { bubbles: true }));
+    input.focus();
+    return input.dispatchEvent(new MouseEvent('mouseup', { bubbles: true, cancelable: true }));
+  };
+  expect([isCaretSet(), isCaretSet()]).toEqual([false, true]);
+});
+
 it('counts as unchanged when it becomes required', async () => {
   host.required.set(true);
   await settle();

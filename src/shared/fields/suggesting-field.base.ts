@@ -53,6 +53,8 @@ export abstract class SuggestingFieldBase<T> extends ReferenceFieldBase<T> {
   /** The only result is taken for an Enter. */
   private goesOn = false;
   private hasUsedEnter = false;
+  /** The mouse button that is pressed gives the focus. */
+  private isEntering = false;
 
   protected abstract pick(item: unknown): void;
   /** Called when the focus leaves the text input. */
@@ -64,6 +66,11 @@ export abstract class SuggestingFieldBase<T> extends ReferenceFieldBase<T> {
     // Ahead of the panel's own listener.
     this.element.addEventListener('keydown', (event) => this.onKeydown(event), true);
     this.element.addEventListener('keyup', (event) => this.onKeyup(event), true);
+    this.element.addEventListener('mousedown', () => (this.isEntering = !this.hasFocus()));
+    // When that button is released, Safari would unselect the text again.
+    this.element.addEventListener('mouseup', (event) => {
+      if (this.isEntering) event.preventDefault();
+    });
   }
 
   protected get searchedValue(): unknown {
