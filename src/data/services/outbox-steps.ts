@@ -1,5 +1,5 @@
 import { inject, Injectable } from '@angular/core';
-import { AppError } from '@core/functions';
+import { AppError, isNotNil } from '@core/functions';
 import { EntitiesStorage, StoreChange } from '@core/storage/entities-storage';
 import { NO_LONGER_ON_DEVICE, OF_OTHERS } from '@data/model/data-error-codes';
 import { changesOfArrival, isThere } from './arrivals';
@@ -90,6 +90,8 @@ export class OutboxSteps {
     // What its user has asked for stays as it was.
     if (!courier.ofDevice!.canUserWrite(record)) throw OF_OTHERS;
     return this.store.put(async () => {
+      // It has arrived or was deleted while it was read.
+      if (isNotNil(await this.numbers.find(type, id))) return undefined;
       const before = await this.store.find(type, id);
       return {
         id: before?.id,

@@ -175,6 +175,10 @@ export abstract class ParentDataService<
     try {
       saved = await this.deviceSender.sendComplete<EntitySource<T>>(this.typeName, id);
     } catch (error) {
+      if (error === NO_LONGER_ON_DEVICE) {
+        const arrivedId = await this.outbox.findNumber(this.typeName, id);
+        if (arrivedId >= 0) return (await this.completeArrival(arrivedId))!;
+      }
       throw this.sendingError(error as AppError);
     }
     if (!saved) throw await this.findDelay(id);

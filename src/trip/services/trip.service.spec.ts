@@ -17,6 +17,7 @@ import { NetworkService } from '@core/network/network.service';
 import { EntitiesStorage } from '@core/storage/entities-storage';
 import { LOCAL_STORAGE_TYPE_POLICIES } from '@core/storage/entity-store-policy';
 import { FakeStorage } from '@core/storage/fake-storage';
+import { DeviceRecords } from '@data/services/device-records';
 import { DeviceTrash } from '@data/services/device-trash';
 import {
   CHANGED_SINCE_SENT,
@@ -28,6 +29,7 @@ import {
 import { FORM_PATIENCE_MS } from '@data/services/form-patience';
 import { Outbox } from '@data/services/outbox';
 import { OutboxMessages } from '@data/services/outbox-messages';
+import { OutboxSender } from '@data/services/outbox-sender';
 import { OutboxStore } from '@data/services/outbox-store';
 import { BUSY_MS } from '@data/services/sending-journal';
 import { TRASH_KEEPER } from '@data/services/trash-keeper';
@@ -303,6 +305,19 @@ describe.each([null, 'identity'])('TripService, answers: %s', (shortAnswers) => 
       await expect(trips.synchronize(other)).rejects.toBe(FOLLOWS_BY_ITSELF);
       await TestBed.inject(Outbox).sendAll();
       await vi.waitFor(async () => expect((await asDesk()).controlDate).toBeDefined(), 5000);
+    }, 60_000);
+
+    it('is completed when it arrives while the device reads it to send it again', async () => {
+      const records = TestBed.inject(DeviceRecords);
+      const read = records.read.bind(records);
+      vi.spyOn(records, 'read').mockImplementationOnce(async (courier, id) => {
+        const record = await read(courier, id);
+        const entry = await TestBed.inject(OutboxStore).find('TripVO', id);
+        await TestBed.inject(OutboxSender).send(courier, entry!.id!);
+        return record;
+      });
+      expect((await trips.synchronize(trip)).controlDate).toBeDefined();
+      expect(await onDevice()).toEqual([0, 0]);
     }, 60_000);
 
     it('takes along what was typed and added since', async () => {
