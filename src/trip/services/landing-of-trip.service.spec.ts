@@ -249,6 +249,19 @@ describe('The trip of a landing', () => {
     await expect(saveTrip(visit, landing)).rejects.toMatchObject({ ...LANDING_HAS_TRIP });
   }, 60_000);
 
+  it("waits with its trip while the observed location of both can't be read", async () => {
+    await setOffline(true);
+    const visit = await saveVisit();
+    const { id } = await saveTrip(visit, await saveLanding(visit));
+    const get = storage.get.bind(storage);
+    storage.get = async <T>(key: string) =>
+      key === 'entities#ObservedLocationVO' ? Promise.reject(new Error('damaged')) : get<T>(key);
+    await start();
+    const trips = TestBed.inject(TripService);
+    await expect(trips.synchronizeById(id!)).rejects.toBeDefined();
+    expect((await trips.load(id!))!.observedLocationId).toBe(visit.id);
+  }, 60_000);
+
   it('makes the landing once, wherever the application is killed', async () => {
     const wait = (duration: number) => new Promise((resolve) => setTimeout(resolve, duration));
     const counts: number[] = [];

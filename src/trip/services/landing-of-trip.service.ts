@@ -33,7 +33,7 @@ export class LandingOfTrip {
 
   /** Whether the observed location that a landed trip names is there still. */
   async hasParent({ observedLocationId: id }: Trip): Promise<boolean> {
-    if (isNil(id) || id >= 0) return true;
+    if (isNil(id) || id >= 0 || !this.entities.isWhole) return true;
     return !!(await this.entities.load(id, ObservedLocation.TYPENAME, { fullLoad: false }));
   }
 
