@@ -136,8 +136,17 @@ export class OutboxSender {
     try {
       answer = await sendWhole(courier, withServerDate(entry), entry.owner);
     } catch (error) {
-      const isOutOfDate = refusalOf(error as AppError) === 'changed';
-      if (isOutOfDate && (await this.catchUp(courier, entry, isSentAgain))) {
+      const refusal = refusalOf(error as AppError);
+      const stored = refusal !== 'other' && (await this.readTheirs(courier, entry));
+      const isCorrected = !!stored && !courier.isSame(entry.base!, stored);
+      if (stored && courier.isSame(entry.record, entry.base!)) {
+        // Nothing was changed here.
+        await this.settle(courier, entry, { sent: stored, isCorrected });
+        return undefined;
+      }
+      // Once the change may have arrived, others may have undone it.
+      if (stored && !isCorrected && !isSentAgain && refusal === 'changed') {
+        await this.steps.replace(entry, stored, courier);
         return this.send(courier, entry.id!);
       }
       answer = await this.findDespite(error as AppError, courier, entry);
@@ -148,18 +157,13 @@ export class OutboxSender {
   }
 
   /**
-   * False when others have changed what was changed here, too. Whoever completes or validates a record, or takes that back,
-   * gives it no more than a later date. Once the change may have arrived, others may have undone it.
+   * The newer state of a record of which it is known what was typed on. Whoever completes or validates it, or takes that back,
+   * gives it no more than a later date.
    */
-  private async catchUp(courier: Courier, entry: Waiting, isSentAgain: boolean): Promise<boolean> {
-    const { base, record } = entry;
-    const stored = base && (await reading(courier.readStored(record.id)));
-    if (!stored || dateOf(stored) === dateOf(withServerDate(entry))) return false;
-    const isUnchangedHere = courier.isSame(record, base);
-    if (!isUnchangedHere && (isSentAgain || !courier.isSame(base, stored))) return false;
-    const change = isUnchangedHere ? (toPlain(stored) as Saved) : undefined;
-    await this.steps.replace(entry, stored as Saved, courier, change);
-    return true;
+  private async readTheirs(courier: Courier, entry: Waiting): Promise<Saved | undefined> {
+    const stored = entry.base && (await reading(courier.readStored(entry.record.id)));
+    const isNewer = !!stored && dateOf(stored) !== dateOf(withServerDate(entry));
+    return isNewer ? (toPlain(stored) as Saved) : undefined;
   }
 
   private async findDespite(error: AppError, courier: Courier, entry: Waiting): Promise<Saved> {

@@ -157,15 +157,10 @@ export class OutboxSteps {
     );
   }
 
-  /**
-   * The user has seen a newer state of the server, which this record replaces.
-   * @param change leaves in place of what waits, unless that was saved again meanwhile
-   */
-  replace(entry: Waiting, seen: Saved, courier: Courier, change?: Saved): Promise<undefined> {
+  /** The user has seen a newer state of the server, which this record replaces. */
+  replace(entry: Waiting, seen: Saved, courier: Courier): Promise<undefined> {
     return this.store.change(entry, (latest) =>
-      latest.sent || (change && latest.saves !== entry.saves)
-        ? undefined
-        : toChange({ ...latest, record: change ?? latest.record }, seen, courier),
+      latest.sent ? undefined : toChange(latest, seen, courier),
     );
   }
 

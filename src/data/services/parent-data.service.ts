@@ -335,7 +335,7 @@ export abstract class ParentDataService<
   ): Promise<PlainObject> {
     const entry = await this.outbox.load<PlainObject>(this.typeName, record.id!);
     const last = entry?.base ?? entry?.sent ?? entry?.known;
-    if (last && dateOf(last) === dateOf(record)) return last;
+    if (last && dateOf(last) >= dateOf(record)) return last;
     const base = await this.load(record.id!, { ...options, withWaiting: false });
     return this.asObject(base!, SAVE_LOCALLY_AS_OBJECT_OPTIONS);
   }

@@ -78,10 +78,10 @@ describe.each([null, 'identity'])('TripService, answers: %s', (shortAnswers) => 
   const setOffline = (value: boolean) => TestBed.inject(NetworkService).setForceOffline(value);
 
   /** This device reads no more of it than its number. */
-  const saveAtDesk = (trip: Trip, change: object) => {
+  const atDesk = (step: string, trip: Trip, change: object = {}) => {
     const mutation = gql`
-      mutation SaveTrip($data: TripVOInput!) {
-        saveTrip(trip: $data) {
+      mutation AtDesk($data: TripVOInput!) {
+        ${step}(trip: $data) {
           id
         }
       }
@@ -629,7 +629,7 @@ describe.each([null, 'identity'])('TripService, answers: %s', (shortAnswers) => 
     async ({ desk, sea, expected }) => {
       const { id } = await trips.save(newTrip('2026-10-16'));
       const trip = (await trips.load(id!))!;
-      await saveAtDesk(trip, desk);
+      await atDesk('saveTrip', trip, desk);
       await setOffline(true);
       await trips.save(Object.assign(trip, sea));
       await setOffline(false);
@@ -645,7 +645,7 @@ describe.each([null, 'identity'])('TripService, answers: %s', (shortAnswers) => 
     // The next connection reads it anew.
     await setOffline(true);
     await setOffline(false);
-    await saveAtDesk(page, { comments: 'desk' });
+    await atDesk('saveTrip', page, { comments: 'desk' });
     expect((await trips.load(page.id!))!.comments).toBe('desk');
     await setOffline(true);
     page.departureDateTime = page.departureDateTime!.add(1, 'hour');
@@ -654,6 +654,29 @@ describe.each([null, 'identity'])('TripService, answers: %s', (shortAnswers) => 
     await TestBed.inject(Outbox).sendAll();
     expect((await trips.load(page.id!, { withWaiting: false }))!.comments).toBe('desk');
   }, 60_000);
+
+  it.each([
+    { state: 'complete', steps: ['controlTrip'], refusal: 521 },
+    { state: 'validated', steps: ['controlTrip', 'validateTrip'], refusal: 520 },
+  ])(
+    'stays $state, as a desk has corrected it, when nothing was changed at sea',
+    async ({ steps, refusal }) => {
+      await start([], 'supervisor@example.org');
+      const { id } = await trips.save(newTrip('2026-10-21'));
+      const page = (await trips.load(id!))!;
+      await atDesk('saveTrip', page, { comments: 'desk' });
+      for (const step of steps) await atDesk(step, page);
+      await setOffline(true);
+      await trips.save(page);
+      await setOffline(false);
+      await TestBed.inject(Outbox).sendAll();
+      expect((await TestBed.inject(Outbox).load('TripVO', id!))!.error).toBeUndefined();
+      expect((await trips.load(id!))!.controlDate).toBeDefined();
+      // It still shows the older text.
+      await expect(trips.save(page)).rejects.toMatchObject({ code: refusal });
+    },
+    60_000,
+  );
 
   it('is opened again by a supervisor whose own operation waits for that, which arrives then', async () => {
     await start([], 'supervisor@example.org');
@@ -681,15 +704,7 @@ describe.each([null, 'identity'])('TripService, answers: %s', (shortAnswers) => 
     await setOffline(false);
     const outbox = TestBed.inject(Outbox);
     await outbox.sendAll();
-    const mutation = gql`
-      mutation Unvalidate($data: TripVOInput!) {
-        unvalidateTrip(trip: $data) {
-          id
-        }
-      }
-    `;
-    const variables = { data: trips.asObject(validated) };
-    await TestBed.inject(GraphqlService).mutate({ mutation, variables });
+    await atDesk('unvalidateTrip', validated);
     const watching = operations.watchAllByTrip({ tripId: trip.id }).subscribe();
     await vi.waitFor(async () =>
       expect((await outbox.load('OperationVO', id!))!.sent).toBeDefined(),
