@@ -640,20 +640,30 @@ describe.each([null, 'identity'])('TripService, answers: %s', (shortAnswers) => 
     60_000,
   );
 
-  it('leaves what a desk has corrected since its page was opened, though the device has read that', async () => {
-    const page = await trips.save(newTrip('2026-10-20'));
-    // The next connection reads it anew.
-    await setOffline(true);
-    await setOffline(false);
-    await atDesk('saveTrip', page, { comments: 'desk' });
-    expect((await trips.load(page.id!))!.comments).toBe('desk');
-    await setOffline(true);
-    page.departureDateTime = page.departureDateTime!.add(1, 'hour');
-    await trips.save(page);
-    await setOffline(false);
-    await TestBed.inject(Outbox).sendAll();
-    expect((await trips.load(page.id!, { withWaiting: false }))!.comments).toBe('desk');
-  }, 60_000);
+  it.each([
+    { opened: 'before', error: { code: 521 } },
+    { opened: 'after', error: undefined },
+  ])(
+    'asks whether to replace the correction of a desk when its page was opened $opened that was read',
+    async ({ opened, error }) => {
+      let page = await trips.save(newTrip('2026-10-20'));
+      // The next connection reads it anew.
+      await setOffline(true);
+      await setOffline(false);
+      await atDesk('saveTrip', page, { comments: 'desk' });
+      expect((await trips.load(page.id!))!.comments).toBe('desk');
+      await setOffline(true);
+      if (opened === 'after') page = (await trips.load(page.id!))!;
+      page.departureDateTime = page.departureDateTime!.add(1, 'hour');
+      await trips.save(page);
+      await setOffline(false);
+      await TestBed.inject(Outbox).sendAll();
+      expect((await trips.load(page.id!, { withWaiting: false }))!.comments).toBe('desk');
+      const entry = (await TestBed.inject(Outbox).load('TripVO', page.id!))!;
+      expect(entry.error).toEqual(error && expect.objectContaining(error));
+    },
+    60_000,
+  );
 
   it.each([
     { state: 'complete', steps: ['controlTrip'], refusal: 521 },
