@@ -9,6 +9,7 @@ import { FakeStorage } from '@core/storage/fake-storage';
 import { TAB_LOCKS } from '@core/storage/tab-lock';
 import { DeviceTrash } from '@data/services/device-trash';
 import { Outbox } from '@data/services/outbox';
+import { OutboxMessages } from '@data/services/outbox-messages';
 import { COURIER_LOADERS } from '@data/services/outbox-couriers';
 import { FakeLocks } from '@data/services/outbox-fixture';
 import { PeerFixture } from '@referential/services/peer-fixture';
@@ -221,6 +222,26 @@ describe('The trip of a landing', () => {
     },
     60_000,
   );
+
+  it('goes into the trash with a word to its user when others had deleted it before his change was sent', async () => {
+    const visit = await saveVisit();
+    const landing = await saveLanding(visit);
+    const trip = await saveTrip(visit, landing);
+    await setOffline(true);
+    await TestBed.inject(TripService).save(Object.assign(trip.clone(), { comments: 'at sea' }));
+    await TestBed.inject(EntitiesStorage).persist();
+    const mine = storage;
+    storage = new FakeStorage();
+    await start();
+    await TestBed.inject(TripService).delete(trip);
+    storage = mine;
+    await start();
+    const tell = vi.spyOn(TestBed.inject(OutboxMessages), 'movedToTrash');
+    // Lists are read before anything is sent.
+    await TestBed.inject(LandingOfTrip).findTripId(landing.id!);
+    await TestBed.inject(Outbox).sendAll();
+    expect(tell).toHaveBeenCalledOnce();
+  }, 60_000);
 
   it('arrives alone when others have deleted the landing before it was sent', async () => {
     const visit = await saveVisit();

@@ -36,8 +36,11 @@ export class TripOfLanding {
   /** Told once, the device knows it also without network. */
   async forgetIfDeleted(id: number): Promise<boolean> {
     const isDeleted = await this.outbox.isDeleted(Trip.TYPENAME, id);
-    if (isDeleted) await this.outbox.forget(Trip.TYPENAME, [id]);
-    return isDeleted;
+    if (!isDeleted) return false;
+    // Who has changed it here is told that this can't be sent any more.
+    await this.outbox.sendAll();
+    await this.outbox.forget(Trip.TYPENAME, [id]);
+    return true;
   }
 
   /** The landing is gone. Its trip stays on the device, and could never be sent with it. */
