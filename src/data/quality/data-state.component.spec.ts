@@ -50,7 +50,7 @@ it('says of a record what was refused beneath it, and leaves giving up to the li
   button.click();
   await vi.waitFor(() => expect(create).toHaveBeenCalled());
   const [{ buttons }] = create.mock.calls[0];
-  expect(buttons.map(({ role }) => role)).toEqual(['cancel', 'retry']);
+  expect(buttons.map(({ role }) => role)).toEqual(['cancel', 'help', 'retry']);
 });
 
 it('says nothing of what waits beneath a record of another type that has the same number', async () => {

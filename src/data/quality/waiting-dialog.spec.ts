@@ -15,6 +15,7 @@ describe('WaitingDialog', () => {
   const changed: AppError = { code: 521, message: 'Changed' };
   const validated: AppError = { code: 520, message: 'Validated' };
   const refused: AppError = { code: 400, message: 'Too late' };
+  const tooLarge: AppError = { code: 413, message: 'Too large' };
   const trash = { delete: vi.fn(), findParent: async () => undefined };
   const page = { delete: vi.fn(), reloadWithConfirmation: vi.fn() };
   const readStored = vi.fn();
@@ -60,7 +61,8 @@ describe('WaitingDialog', () => {
   it.each<[string, Partial<Waiting>, string]>([
     ['waits', { record: { id: 7 } }, 'cancel give-up retry'],
     ['is new', { record: { id: -1 } }, 'cancel delete retry'],
-    ['was refused', { record: { id: 7 }, error: refused }, 'cancel give-up retry'],
+    ['was refused', { record: { id: 7 }, error: refused }, 'cancel help give-up retry'],
+    ['is too large', { record: { id: 7 }, error: tooLarge }, 'cancel give-up retry'],
     [
       'is stopped before the server',
       { record: { id: -1 }, failures: { status: 502, count: 2 } },

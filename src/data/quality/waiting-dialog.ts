@@ -10,7 +10,7 @@ import { DateFormatPipe } from '@core/pipes/date.pipes';
 import { UserEventService } from '@core/social/user-event.service';
 import { DeviceTrash } from '@data/services/device-trash';
 import { Outbox } from '@data/services/outbox';
-import { refusalOf } from '@data/services/refusal';
+import { isBeyondHelp, refusalOf } from '@data/services/refusal';
 import { dateOf, isStoppedBefore, Waiting } from '@data/services/outbox-waiting';
 import type { EditedPage } from '@shared/editor/edited-page';
 import { waitingStateOf } from './data-state';
@@ -57,6 +57,7 @@ export class WaitingDialog {
     const { canGiveUp = true, page } = options;
     const isNew = record.id < 0;
     const isStopped = !error && isStoppedBefore(entry);
+    const canGetHelp = isStopped || (!!error && !isBeyondHelp(error));
     const answer = await this.ask(entry, {
       message: isStopped
         ? this.text('QUALITY.ERROR.STOPPED_BEFORE', failures)
@@ -64,7 +65,7 @@ export class WaitingDialog {
           ? escapeHtml(plainReasonOf(error, this.translate))
           : '',
       answers: {
-        ...(isStopped && { help: 'CONFIRM.BTN_SEND_DEBUG_DATA' }),
+        ...(canGetHelp && { help: 'CONFIRM.BTN_SEND_DEBUG_DATA' }),
         ...(canGiveUp && isNew && { delete: 'COMMON.BTN_DELETE' }),
         ...(canGiveUp && !isNew && { 'give-up': 'QUALITY.BTN_GIVE_UP' }),
         retry: 'QUALITY.BTN_SEND_AGAIN',
@@ -76,11 +77,11 @@ export class WaitingDialog {
     if (answer === 'give-up') await this.giveWay(entry, page);
   }
 
-  private askForHelp({ type, record, failures }: Waiting): Promise<void> {
+  private askForHelp(entry: Waiting): Promise<void> {
+    const { type, error, failures } = entry;
     return this.userEvents.askForHelp({
-      message: 'QUALITY.ERROR.STOPPED_BEFORE',
-      messageParams: failures,
-      context: { ...record, __typename: type },
+      ...(error ? { error } : { message: 'QUALITY.ERROR.STOPPED_BEFORE', messageParams: failures }),
+      context: async () => ({ ...(await this.outbox.readHere(entry)), __typename: type }),
     });
   }
 

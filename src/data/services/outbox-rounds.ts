@@ -241,11 +241,13 @@ function parentsAndOldestFirst(a: Waiting, b: Waiting): number {
 function toReason(error: unknown): AppError {
   if (typeof error === 'string') return appError('UNKNOWN_ERROR', error);
   const { code, message, messageParams, serverCode, details } = (error ?? {}) as Partial<AppError>;
+  // Without a code, it is an error that holds what the server has said.
+  const reason = (details as Partial<Error> | undefined)?.message ?? details;
   return {
     code: code ?? ErrorCodes.UNKNOWN_ERROR,
     message: message || 'ERROR.SAVE_ERROR',
     ...(messageParams ? { messageParams } : {}),
     ...(serverCode ? { serverCode } : {}),
-    ...(typeof details === 'string' ? { details } : {}),
+    ...(typeof reason === 'string' ? { details: reason } : {}),
   };
 }

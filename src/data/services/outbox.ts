@@ -5,6 +5,7 @@ import { GraphqlTransport } from '@core/graphql/graphql-transport';
 import { NetworkService } from '@core/network/network.service';
 import { StoreChange } from '@core/storage/entities-storage';
 import { Couriers } from './couriers';
+import { DeviceRecords } from './device-records';
 import { FormTries } from './form-tries';
 import { Courier } from './outbox-couriers';
 import { OutboxRounds } from './outbox-rounds';
@@ -33,6 +34,7 @@ export class Outbox {
   private readonly numbers = inject(SentNumbers);
   private readonly trash = inject(OutboxTrash);
   private readonly couriers = inject(Couriers);
+  private readonly records = inject(DeviceRecords);
   private readonly forms = inject(FormTries);
   private readonly unkept = inject(UnkeptForms);
   private readonly network = inject(NetworkService);
@@ -244,6 +246,14 @@ export class Outbox {
   /** How its user knows it. */
   nameOf(entry: Waiting): Promise<string> {
     return this.couriers.nameOf(entry);
+  }
+
+  /** As this device has it now, with all beneath it: what was typed since it left is not in its entry. */
+  async readHere(entry: Waiting): Promise<object> {
+    const { type, record, ofDevice, sent } =
+      (await this.load(entry.type, entry.record.id)) ?? entry;
+    if (sent || !ofDevice) return sent ?? record;
+    return (await this.records.read(await this.couriers.require(type), record.id)) ?? record;
   }
 
   /** As the server has it now, in the form in which records wait. */

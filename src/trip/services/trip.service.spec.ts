@@ -369,17 +369,21 @@ describe.each([null, 'identity'])('TripService, answers: %s', (shortAnswers) => 
       60_000,
     );
 
-    it('keeps what was corrected since, with the reason, when the server refuses that', async () => {
-      await trips.save(Object.assign(trip, { comments: 'corrected' }));
-      await peer.set({ failures: [{ operation: 'saveTrip', code: 400, message: 'Invalid' }] });
-      await expect(trips.synchronize(trip)).rejects.toMatchObject({ details: 'Invalid' });
-      expect(await commentsOnServer()).toEqual(['trip', 'first']);
-      const waiting = await TestBed.inject(Outbox).load('TripVO', (await asDesk()).id!);
-      expect(waiting).toMatchObject({
-        record: { comments: 'corrected' },
-        error: { details: 'Invalid' },
-      });
-    }, 60_000);
+    it.each([400, undefined])(
+      'keeps what was corrected since, with the reason, when the server refuses that: %s',
+      async (code) => {
+        await trips.save(Object.assign(trip, { comments: 'corrected' }));
+        await peer.set({ failures: [{ operation: 'saveTrip', code, message: 'Invalid' }] });
+        await expect(trips.synchronize(trip)).rejects.toMatchObject({ details: 'Invalid' });
+        expect(await commentsOnServer()).toEqual(['trip', 'first']);
+        const waiting = await TestBed.inject(Outbox).load('TripVO', (await asDesk()).id!);
+        expect(waiting).toMatchObject({
+          record: { comments: 'corrected' },
+          error: { details: 'Invalid' },
+        });
+      },
+      60_000,
+    );
 
     it('loses on the server, too, what was deleted beneath it since', async () => {
       await operations.deleteAll((await operations.loadAllByTrip({ tripId: trip.id })).data);
@@ -505,6 +509,15 @@ describe.each([null, 'identity'])('TripService, answers: %s', (shortAnswers) => 
     expect(restored.data.map(({ physicalGear }) => physicalGear!.rankOrder)).toEqual([1, 2]);
     expect(restored.data[0].samples[0].children).toHaveLength(1);
     expect((await entities.loadAll('Trash#TripVO')).data).toEqual([]);
+  }, 60_000);
+
+  it('asks for help with what was typed since it left without an answer', async () => {
+    await peer.set({ lostAnswers: ['saveTrip'] });
+    const trip = await trips.save(newTrip('2026-10-06'));
+    await operations.save(newOperation(trip, 1), { tripId: trip.id });
+    const outbox = TestBed.inject(Outbox);
+    const report = await outbox.readHere((await outbox.load('TripVO', trip.id!))!);
+    expect(report).toMatchObject({ id: trip.id, operations: [{ tripId: trip.id }] });
   }, 60_000);
 
   it('finds a trip that was created online when its form is saved again after a lost answer', async () => {
