@@ -3,6 +3,7 @@ import { provideTranslateService } from '@ngx-translate/core';
 import { firstValueFrom, Observable } from 'rxjs';
 import { AccountService } from '@core/account/account.service';
 import { ErrorCodes } from '@core/functions';
+import { ReferentialRef } from '@core/model';
 import { PlatformService } from '@core/platform/platform.service';
 import { LocalSettingsService } from '@core/settings/local-settings.service';
 import { ReferentialRefService } from '@referential/services/referential-ref.service';
@@ -126,6 +127,18 @@ it('offers what the trip has fished before where no list of metiers can be read'
   expect(await firstValueFrom(items as Observable<object[]>)).toMatchObject([
     { id: 7, label: 'CRU' },
   ]);
+});
+
+it('offers the metiers that administrators have added for a new gear, though these have no target species', async () => {
+  const form = createForm({});
+  const added = { id: 9, label: 'G1_FISH' };
+  vi.spyOn(TestBed.inject(ReferentialRefService), 'loadAll').mockImplementation(
+    async (...[, , , , filter]) => ({ data: filter!.searchJoin ? [] : [added as ReferentialRef] }),
+  );
+  form.value = Operation.fromObject({ physicalGear: GEARS[0] } as never);
+  await loaded();
+  const { items } = form.autocompleteFields['taxonGroup'];
+  expect(await firstValueFrom(items as Observable<object[]>)).toEqual([added]);
 });
 
 it('offers the metiers of a gear although the first answer got lost', async () => {

@@ -201,20 +201,21 @@ export class OperationForm extends AppForm<EntitySource<Operation>> implements O
     this.gearChanges.next(gear);
   }
 
+  /** By their target species. Those that administrators have added have none: their own names must do. */
   async loadMetiers(gear?: PhysicalGear | null): Promise<MetierRef[] | undefined> {
     if (isNil(gear?.id)) return undefined;
     console.debug(
       `[operation-form] Loading Metier ref items for the gear: ${gear.gear?.label ?? ''}`,
     );
-    const filter = {
-      ...METIER_DEFAULT_FILTER,
-      searchJoin: 'TaxonGroup',
-      levelId: gear.gear?.id,
+    const load = async (searchJoin?: string) => {
+      const filter = { ...METIER_DEFAULT_FILTER, searchJoin, levelId: gear.gear?.id };
+      const { data } = await this.referentials.loadAll(0, 100, null, null, filter, {
+        withTotal: false,
+      });
+      return data;
     };
-    const { data } = await this.referentials.loadAll(0, 100, null, null, filter, {
-      withTotal: false,
-    });
-    return data;
+    const targeted = await load('TaxonGroup');
+    return targeted.length ? targeted : load();
   }
 
   /** Takes the device's position, unless the user has typed one meanwhile. */
