@@ -67,7 +67,7 @@ function operationRows({ store }: Context): { row: Row; operation: Operation }[]
       square: squareOf(operation),
       fishing_time: fishingTimeOf(operation),
       operation_count: 1,
-      has_catch: !!operation['hasCatch'],
+      has_catch: batchesOf(operation).some(({ parentId }) => parentId),
     };
     return [{ row, operation }];
   });
@@ -76,7 +76,7 @@ function operationRows({ store }: Context): { row: Row; operation: Operation }[]
 /** Each species, landed and discarded. */
 function catchRows({ store }: Context, row: Row, operation: Operation): Row[] {
   const { fishing_time, operation_count, has_catch, ...place } = row;
-  const batches = (operation['batches'] ?? []) as Batch[];
+  const batches = batchesOf(operation);
   const isWeighing = ({ label }: Doc) => PmfmLabelPatterns.BATCH_WEIGHT.test(label ?? '');
   const weighings = store.all('Pmfm').filter(isWeighing);
   return batches.flatMap((batch) => {
@@ -93,6 +93,10 @@ function catchRows({ store }: Context, row: Row, operation: Operation): Row[] {
       },
     ];
   });
+}
+
+function batchesOf(operation: Operation): Batch[] {
+  return (operation['batches'] ?? []) as Batch[];
 }
 
 /** Measured, estimated or calculated. Nothing where fish were only counted: 0 kg would be a weight. */

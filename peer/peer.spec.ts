@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { createClient } from 'graphql-ws';
 import { afterAll, beforeAll, describe, expect, it } from 'vitest';
 import { WebSocket } from 'ws';
+import { QualitativeValueIds } from '../src/core/model/model-constants';
 import { KeyPair } from './keys';
 import { startPeer, type RunningPeer } from './server';
 import { TestClient } from './test-client';
@@ -161,11 +162,14 @@ describe('records', () => {
     expect(await gear('OTT')).toEqual(trawl);
   });
 
-  it('are not deleted while others use them', async () => {
-    const { id } = await gear('GTR');
-    expect(
-      await codeOf(admin, `mutation { deleteReferentials(entityName: "Gear", ids: [${id}]) }`),
-    ).toBe(522);
+  it.each([
+    ['Gear', async () => (await gear('GTR')).id],
+    // Named by measured values alone.
+    ['QualitativeValue', async () => QualitativeValueIds.DISCARD_OR_LANDING.LANDING],
+  ])('are not deleted while others use them: %s', async (entityName, findId) => {
+    const ids = [await findId()];
+    const remove = `mutation { deleteReferentials(entityName: "${entityName}", ids: [${ids}]) }`;
+    expect(await codeOf(admin, remove)).toBe(522);
   });
 
   it.each([

@@ -63,16 +63,36 @@ export function remove(context: Context, kind: string, id: number): void {
   const { store } = context;
   if (!store.get(kind, id)) return;
   const parts = PARTS[kind];
+  const pmfmIds = pmfmsWith(context, kind, id);
   const user = store.kinds
     .filter((other) => other !== parts)
     .find((other) =>
       store.all(other).some((doc) => {
         if (other === kind) return doc['parentId'] === id;
-        return (LEVELS[other] === kind && doc.levelId === id) || refersTo(doc, kind, id);
+        if (LEVELS[other] === kind && doc.levelId === id) return true;
+        return refersTo(doc, kind, id) || isMeasured(doc, pmfmIds, kind === 'Pmfm' ? null : id);
       }),
     );
   if (user) throw codedError(Codes.DENY_DELETION, `${kind} ${id} is in use by a record of ${user}`);
   const own = parts ? store.all(parts).filter(({ levelId }) => levelId === id) : [];
   own.forEach((part) => remove(context, parts, part.id));
   store.remove(kind, id);
+}
+
+/** The PMFMs by which measured values can name a record: itself, or those of which it is a qualitative value. */
+function pmfmsWith({ store }: Context, kind: string, id: number): number[] {
+  if (kind === 'Pmfm') return [id];
+  if (kind !== 'QualitativeValue') return [];
+  const { levelId } = store.get(kind, id)!;
+  return store.all('Pmfm').flatMap((pmfm) => (pmfm.levelId === levelId ? [pmfm.id] : []));
+}
+
+/** Whether anything was measured by one of the PMFMs, as this qualitative value if there is one. */
+function isMeasured(value: unknown, pmfmIds: number[], valueId: number | null): boolean {
+  if (!pmfmIds.length || value === null || typeof value !== 'object') return false;
+  return Object.entries(value).some(([field, held]) => {
+    if (field !== 'measurementValues' || !held) return isMeasured(held, pmfmIds, valueId);
+    const measured = pmfmIds.map((id) => held[id]).filter((text) => text != null);
+    return valueId === null ? measured.length > 0 : measured.includes(String(valueId));
+  });
 }

@@ -116,6 +116,9 @@ it('knows the weight of a catch however it was weighed, and none of fish that we
   );
   const found = await rows([criterion('date', '=', startDateTime)]);
   expect(found.rows.map((row) => row.at(-1))).toEqual(species.map(({ weight }) => weight));
+  const hauls = await rows([criterion('date', '=', startDateTime, 'OP')], 'OP');
+  const hasCatch = hauls.columns.findIndex(({ columnName }) => columnName === 'has_catch');
+  expect(hauls.rows.map((row) => row[hasCatch])).toEqual([true]);
 });
 
 it('makes a product of another one with no more rows than that', async () => {
