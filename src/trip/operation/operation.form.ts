@@ -8,6 +8,7 @@ import { AccountService } from '@core/account/account.service';
 import { DeviceLocation, GeoCoordinates } from '@core/device/device-location';
 import { FormUpdateOptions } from '@core/form/child-form';
 import {
+  framePainted,
   fromDateISOString,
   isNil,
   isNotNil,
@@ -286,6 +287,8 @@ export class OperationForm extends AppForm<EntitySource<Operation>> implements O
   }
 
   private async tryToLoadMetiers(gear?: PhysicalGear | null): Promise<MetierRef[] | undefined> {
+    // A stored operation is shown first: it has its metier.
+    if (!this.isGearChosen && isNotNil(this.form.controls['id'].value)) await framePainted();
     try {
       const metiers = await JobUtils.askAgain(() => this.loadMetiers(gear));
       return metiers?.length ? metiers : this.metiersOfTrip(gear);

@@ -342,7 +342,8 @@ export class OperationPage extends AppEntityEditor<Operation> implements OnInit 
     const tripId = Number(options?.tripId ?? this.trip?.id ?? operation.tripId ?? NaN);
     if (Number.isNaN(tripId)) throw new Error("Missing argument 'options.tripId'!");
     operation.tripId = tripId;
-    this.$tripId.next(tripId);
+    // A new operation begins like the last one.
+    if (isNil(operation.id)) this.$tripId.next(tripId);
     this.defaultBackHref = `/trips/${tripId}?tab=2`;
     const reading = this.readTrip ?? this.trips.load(tripId);
     // By the next time, others may have changed it.
@@ -351,6 +352,7 @@ export class OperationPage extends AppEntityEditor<Operation> implements OnInit 
     if (!trip) throw { code: 0, message: 'ERROR.DATA_NOT_FOUND' };
     this.trip = trip;
     this.followParent(trip, this.trips);
+    this.onceShown(() => this.$tripId.next(tripId));
     return trip;
   }
 
