@@ -79,6 +79,12 @@ export function selectOnClick(event: Event): void {
   selectInputContent(event);
 }
 
+/** For clicks: Ctrl, or Command on a Mac, where Ctrl makes a right click of it. */
+export function hasControlKey(event: Event | null | undefined): boolean {
+  const { ctrlKey, metaKey } = (event ?? {}) as Partial<MouseEvent>;
+  return !!ctrlKey || !!metaKey;
+}
+
 /** Without an end, places the caret. */
 export function selectInputRange(input: unknown, start: number, end = start): boolean {
   const element = input as Partial<HTMLInputElement> | null | undefined;

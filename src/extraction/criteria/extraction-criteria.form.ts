@@ -2,7 +2,7 @@ import { Component, computed, effect, inject, Input, input } from '@angular/core
 import { FormArray, FormGroup } from '@angular/forms';
 import { FormFieldDefinition } from '@core/form/form-field-definition';
 import { FormUpdateOptions } from '@core/form/child-form';
-import { fromDateISOString, isNil, isNotNil } from '@core/functions';
+import { fromDateISOString, hasControlKey, isNil, isNotNil } from '@core/functions';
 import { ExtractionColumn } from '@extraction/model/extraction-column';
 import { Criterion, isNotEmptyCriterion } from '@extraction/model/extraction-filter';
 import { ExtractionType } from '@extraction/model/extraction-type';
@@ -133,7 +133,7 @@ export class ExtractionCriteriaForm extends AppForm<Record<string, Criterion[]>>
     else if (isEmptyRow(rows.at(index))) return;
     else this.setCriterionValue(rows.at(index));
     this.markForCheck();
-    if (!event.ctrlKey) this.onSubmit.emit(event);
+    if (!hasControlKey(event)) this.onSubmit.emit(event);
   }
 
   setCriterionValue(row: CriterionRow, criterion?: Criterion): void {

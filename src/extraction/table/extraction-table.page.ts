@@ -3,7 +3,7 @@ import { MatPaginator, PageEvent } from '@angular/material/paginator';
 import { MatSort, Sort } from '@angular/material/sort';
 import { AlertController } from '@ionic/angular';
 import { Observable } from 'rxjs';
-import { arrayGroupBy, escapeHtml, isNotNil } from '@core/functions';
+import { arrayGroupBy, escapeHtml, hasControlKey, isNotNil } from '@core/functions';
 import { Alerts } from '@core/messages/alerts';
 import { StatusIds } from '@core/model';
 import { LocalSettingsService } from '@core/settings/local-settings.service';
@@ -123,10 +123,10 @@ export class ExtractionTablePage extends ExtractionAbstractPage<ExtractionType, 
     const value = this.result()?.rows?.[row]?.[index];
     if (!isNotNil(value)) return;
     const criterion = { name: column, operator: '=' as const, value, sheetName: this.sheetName() };
-    this.criteriaForm.addFilterCriterion(criterion, { appendValue: event.ctrlKey });
+    this.criteriaForm.addFilterCriterion(criterion, { appendValue: hasControlKey(event) });
     const wasOpen = this.filterOpen();
     this.filterOpen.set(true);
-    if (event.ctrlKey || !(await this.ask()) || wasOpen) return;
+    if (hasControlKey(event) || !(await this.ask()) || wasOpen) return;
     // The user sees what the click has done.
     setTimeout(() => this.filterOpen.set(false), CLOSE_FILTER_DELAY);
   }

@@ -5,7 +5,7 @@ import { ListForm } from './list.form';
 
 type Item = { id: number; label: string };
 const [A, B, C]: Item[] = ['A', 'B', 'C'].map((label, id) => ({ id: id + 1, label }));
-const click = (ctrlKey = false) => new MouseEvent('click', { ctrlKey });
+const click = (key?: string) => new MouseEvent('click', key ? { [key]: true } : {});
 
 function createForm(allowMultipleSelection = true): ListForm<Item> {
   vi.spyOn(console, 'warn').mockReturnValue();
@@ -23,18 +23,19 @@ function createForm(allowMultipleSelection = true): ListForm<Item> {
 
 it.each([
   ['several', true, [A], [C], [C]],
-  ['several', true, [A], [C, 'ctrl'], [A, C]],
+  ['several', true, [A], [C, 'ctrlKey'], [A, C]],
+  ['several on a Mac', true, [A], [C, 'metaKey'], [A, C]],
   ['several', true, [A, C], [A], [A]],
   ['several', true, [A], [A], []],
-  ['one', false, [A], [C, 'ctrl'], [C]],
-  ['one', false, [A], [A, 'ctrl'], []],
+  ['one', false, [A], [C, 'ctrlKey'], [C]],
+  ['one', false, [A], [A, 'ctrlKey'], []],
 ] as const)('selects among %s as lists do', (_, multiple, before, [item, key], after) => {
   const form = createForm(multiple);
   form.onItemClick(click(), item);
   expect(form.hasSelection()).toBe(false);
   form.selectionChanges.subscribe(() => undefined);
   form.selection.setSelection(...before);
-  form.onItemClick(click(key === 'ctrl'), item);
+  form.onItemClick(click(key), item);
   expect(form.selection.selected).toEqual(after);
 });
 

@@ -7,7 +7,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { addIcons } from 'ionicons';
 import { add, trash } from 'ionicons/icons';
 import { Observable } from 'rxjs';
-import { equalsOrNil, isNil } from '@core/functions';
+import { equalsOrNil, hasControlKey, isNil } from '@core/functions';
 import { FormUpdateOptions } from '@core/form/child-form';
 import { FormArrayHelper, FormArrayHelperOptions } from '@core/form/form-array-helper';
 import { referentialToString } from '@core/model';
@@ -129,7 +129,7 @@ export class ListForm<T = unknown> extends ArrayForm<T> {
     if (isNil(item) || event.defaultPrevented || !this.selectionChanges.observed) return;
     const { selection } = this;
     const isOnlyOne = selection.isSelected(item) && selection.selected.length === 1;
-    if ((event as MouseEvent).ctrlKey && this.allowsMultipleSelection) selection.toggle(item);
+    if (hasControlKey(event) && this.allowsMultipleSelection) selection.toggle(item);
     else if (isOnlyOne) selection.clear();
     else selection.setSelection(item);
     this.emitSelection(options);

@@ -27,6 +27,7 @@ import {
   PieController,
   Tooltip,
 } from 'chart.js';
+import { hasControlKey } from '@core/functions';
 import { MinMax } from '@extraction/services/aggregation.service';
 import { ChartData } from './chart-data';
 
@@ -112,7 +113,7 @@ export class ChartComponent {
   private onClick({ native }: ChartEvent, [element]: ActiveElement[]): void {
     const label = this.values().labels[element?.index];
     if (label !== undefined) {
-      this.picked.emit({ label, ctrlKey: !!(native as MouseEvent | null)?.ctrlKey });
+      this.picked.emit({ label, ctrlKey: hasControlKey(native) });
     }
   }
 }

@@ -1,6 +1,6 @@
 import { Component, inject, Input, OnInit } from '@angular/core';
 import { AccountService } from '@core/account/account.service';
-import { appError, isNotNil, sleep } from '@core/functions';
+import { appError, hasControlKey, isNotNil, sleep } from '@core/functions';
 import { Alerts } from '@core/messages/alerts';
 import { EntitySource, personsToString } from '@core/model';
 import { TrashRemoteService } from '@core/social/trash-remote.service';
@@ -83,7 +83,7 @@ export class TripTrashModal extends AppTable<Trip, TripFilter> implements OnInit
   override clickRow(event: Event | undefined, row: TableElement<Trip>): boolean {
     if (event?.defaultPrevented) return false;
     const isSelected = this.selection.isSelected(row);
-    if (!isSelected && !(event as MouseEvent | undefined)?.ctrlKey) this.selection.clear();
+    if (!isSelected && !hasControlKey(event)) this.selection.clear();
     this.selection.toggle(row);
     return true;
   }
