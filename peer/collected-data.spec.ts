@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest';
+import { PmfmIds } from '../src/core/model/model-constants';
 import { startPeer, type RunningPeer } from './server';
 import { TestClient } from './test-client';
 
@@ -165,6 +166,23 @@ describe('a landing', () => {
     expect(await supervisor.read(SAVE, { landing: changed })).toMatchObject({
       samples: stored.samples,
     });
+  });
+
+  it('adds its samples to those taken for its strategy', async () => {
+    const landing = {
+      vesselSnapshot: { id: 5 },
+      program: { id: 2 },
+      dateTime: '2026-05-04T10:00:00.000Z',
+      measurementValues: { [PmfmIds.STRATEGY_LABEL]: '2026-BIO-0002' },
+      samples: [{ label: 'SAMPLE#1' }, { label: 'SAMPLE#2' }],
+    };
+    await supervisor.read(SAVE, { landing });
+    const efforts = await supervisor.read<Item[]>('{ extraction(type: { label: "strat" }) }');
+    expect(
+      efforts
+        .filter(({ strategy }) => strategy === landing.measurementValues[PmfmIds.STRATEGY_LABEL])
+        .map(({ realizedEffort }) => realizedEffort),
+    ).toEqual([0, 2]);
   });
 
   it('is refused for a device number of its parent', async () => {

@@ -1,9 +1,11 @@
+import { PmfmIds } from '../../src/core/model/model-constants';
 import type { Context } from '../context';
 import { Codes, codedError } from '../errors';
 import { filterOf, pageOf, type ListFilter, type Page } from '../lists';
 import { changes, changesOf } from '../notifications';
 import { byIdOrLabel, remove, requireFreeLabel, save, type Input } from '../records';
-import type { Doc } from '../store';
+import type { Doc, Store } from '../store';
+import type { Landing } from './landings';
 import type { AppliedStrategy, PmfmStrategy, Strategy } from './strategy';
 
 type Filter = ListFilter & { searchJoin?: string };
@@ -165,7 +167,10 @@ export const programOperations = {
       throw codedError(Codes.BAD_REQUEST, `No extraction "${args.type?.label}"`);
     }
     const ids = args.filter?.criteria?.find(({ name }) => name === 'strategy_id')?.values;
-    const realized = store.all<RealizedEffort>('RealizedEffort');
+    const realized = [
+      ...store.all<RealizedEffort & Doc>('RealizedEffort'),
+      ...samplesOfLandings(store),
+    ];
     const rows = store
       .all<Strategy>('Strategy')
       .filter(({ id }) => !ids || ids.includes(String(id)))
@@ -196,8 +201,23 @@ interface ExtractionArgs {
   filter?: { criteria?: { name?: string; operator?: string; values?: string[] }[] };
 }
 
-interface RealizedEffort extends Doc {
-  strategyId: number;
+/** Samples taken for a strategy. The store has those that were recorded elsewhere. */
+interface RealizedEffort {
+  strategyId?: number;
   date: string;
   number: number;
+}
+
+/** A landing names its strategy by the code, which is unique within its program. */
+function samplesOfLandings(store: Store): RealizedEffort[] {
+  const keyOf = (programId: unknown, label: unknown) => `${programId} ${label}`;
+  const strategies = new Map(
+    store.all<Strategy>('Strategy').map((it) => [keyOf(it.programId, it.label), it.id]),
+  );
+  return store.all<Landing>('Landing').map(({ program, dateTime = '', ...landing }) => {
+    const values = landing['measurementValues'] as Record<number, string> | undefined;
+    const key = keyOf(program?.id, values?.[PmfmIds.STRATEGY_LABEL]);
+    const samples = (landing['samples'] ?? []) as unknown[];
+    return { strategyId: strategies.get(key), date: dateTime, number: samples.length };
+  });
 }

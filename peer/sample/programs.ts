@@ -312,8 +312,8 @@ export function fillPrograms(store: Store): void {
 
   const sole = idOf(store, 'Strategy', '2026-BIO-0001');
   fill(store, 'RealizedEffort', [
-    { strategyId: sole, date: '2026-02-10T00:00:00.000Z', number: 22 },
-    { strategyId: sole, date: '2026-03-05T00:00:00.000Z', number: 18 },
+    { strategyId: sole, date: '2026-02-10T00:00:00.000Z', number: 7 },
+    { strategyId: sole, date: '2026-03-05T00:00:00.000Z', number: 15 },
     { strategyId: sole, date: '2026-04-20T00:00:00.000Z', number: 15 },
   ]);
 }
