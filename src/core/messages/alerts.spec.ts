@@ -41,6 +41,15 @@ describe('Alerts', () => {
     expect(event.defaultPrevented).toBe(prevented);
   });
 
+  it('asks once after a double tap, and again later', async () => {
+    const alertCtrl = closedBy('abort');
+    const create = vi.spyOn(alertCtrl, 'create');
+    const ask = () => Alerts.askSaveBeforeLeave(alertCtrl, translate);
+    expect(await Promise.all([ask(), ask()])).toEqual([false, undefined]);
+    expect(await ask()).toBe(false);
+    expect(create).toHaveBeenCalledTimes(2);
+  });
+
   it('stays on the page when the question is closed without an answer', async () => {
     const event = new Event('leave', { cancelable: true });
     expect(await Alerts.askSaveBeforeLeave(closedBy('backdrop'), translate, event)).toBeUndefined();

@@ -150,8 +150,27 @@ async function ask(
   return undefined;
 }
 
-/** Gives the role of the pressed button, or the kit's own role when the alert was closed otherwise. */
+/** Those that wait for an answer, by their texts. */
+const openQuestions = new WeakMap<AlertController, Set<string>>();
+
+/**
+ * Gives the role of the pressed button, or the kit's own role when the alert was closed otherwise. A slow phone shows a
+ * question only after a double tap: its second half changes nothing.
+ */
 async function show(
+  alertCtrl: AlertController,
+  translate: TranslateService,
+  question: Question,
+): Promise<string | undefined> {
+  const open = openQuestions.get(alertCtrl) ?? new Set();
+  openQuestions.set(alertCtrl, open);
+  const text = JSON.stringify(question);
+  if (open.has(text)) return CANCEL;
+  open.add(text);
+  return present(alertCtrl, translate, question).finally(() => open.delete(text));
+}
+
+async function present(
   alertCtrl: AlertController,
   translate: TranslateService,
   { headerKey, messageKey, messageParams, buttons, focused }: Question,
