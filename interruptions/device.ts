@@ -14,6 +14,8 @@ type Calls = {
 /** Parts of a browser that was killed may write for a moment still. */
 const REMOVAL = { recursive: true, force: true, maxRetries: 10 };
 const FAILED = { errors: [{ message: '{"code":500,"message":"Internal error"}' }] };
+/** For good: other failures of a proxy are tried again. */
+const TOO_LARGE = 413;
 /** Longer than any form waits. */
 const PATIENCE_MS = 30_000;
 
@@ -34,6 +36,8 @@ export class BrowserOfUser {
   private pending: Promise<unknown>[] = [];
   /** Those of them that complete a record. */
   private completing: Promise<unknown>[] = [];
+  /** The comments of records that a proxy has kept from being completed, which their user was told. */
+  leftOpen: string[] = [];
 
   constructor(
     private readonly url: string,
@@ -51,6 +55,7 @@ export class BrowserOfUser {
   async reset(prepared: string): Promise<void> {
     await this.kill();
     this.cut = undefined;
+    this.leftOpen = [];
     this.isOffline = false;
     await rm(await this.folder, REMOVAL);
     // The former browser may write into its own for a moment still.
@@ -204,7 +209,10 @@ export class BrowserOfUser {
         body: request.postData(),
       }).then(async (answer) => ({ status: answer.status, body: await answer.text() }));
     const { fate, status } = cut;
+    const isCompletion = /"query":"mutation (Control|Terminate)/i.test(request.postData() ?? '');
     if (fate === 'is refused by a proxy') {
+      if (isCompletion && status === TOO_LARGE)
+        this.leftOpen.push(request.postDataJSON().variables.data.comments);
       const page = { status, contentType: 'text/html', body: `<h1>${status}</h1>` };
       return route.fulfill(page).catch(ignore);
     }
@@ -217,8 +225,7 @@ export class BrowserOfUser {
     const busy = new Promise((resolve) => setTimeout(resolve, isBusy ? cut.busyMs : 0));
     const arrival = fate === 'gets lost' ? undefined : busy.then(forward);
     if (isBusy) this.pending.push(arrival!);
-    if (isBusy && /"query":"mutation (Control|Terminate)/i.test(request.postData() ?? ''))
-      this.completing.push(arrival!);
+    if (isBusy && isCompletion) this.completing.push(arrival!);
     const answer = fate === 'arrives late' ? undefined : await arrival;
     if (answer && fate !== 'arrives') {
       await route.fulfill({ ...answer, contentType: 'application/json' }).catch(ignore);

@@ -254,6 +254,7 @@ export class Journey {
   private async compare(): Promise<string[]> {
     const trash = await this.browser.call('findTrashed', []);
     this.told.giveUp(trash.filter(({ gaveWay }) => gaveWay).flatMap(({ words }) => words));
+    this.findIn(this.browser.leftOpen).forEach((letter) => this.told.checked(letter));
     const rows = await this.desk.read(this.day);
     const differences = await this.compareLists((lists) =>
       this.told.compare({ rows, lists, trash }),
