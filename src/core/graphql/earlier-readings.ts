@@ -1,4 +1,5 @@
 import type { NormalizedCacheObject } from '@apollo/client/cache';
+import { fromDateISOString } from '@core/functions';
 import type { ObservableCache } from './observable-cache';
 
 type CachedRecord = NonNullable<NormalizedCacheObject[string]>;
@@ -101,12 +102,16 @@ export class Readings {
 }
 
 /**
- * A record that was read only in part since it changed keeps its former date: the server then refuses an edit of it, which
- * would else write the old rest over the new one.
+ * A record that was read only in part since it changed is a state that its server has never had. A date just after the former
+ * one tells it from what a page has shown before. The server refuses an edit of it, which would else write the old rest over
+ * the new one.
  */
 function mergeRecord(older: CachedRecord, newer: CachedRecord): CachedRecord {
   const merged = { ...older, ...newer };
   const isPart = Object.keys(older).some((field) => !(field in newer));
-  if (isPart && older['updateDate']) merged['updateDate'] = older['updateDate'];
+  const former = older['updateDate'] as string | undefined;
+  if (isPart && former && merged['updateDate'] !== former) {
+    merged['updateDate'] = fromDateISOString(former)?.add(1, 'millisecond').toISOString();
+  }
   return merged;
 }

@@ -95,7 +95,7 @@ describe('What was read from the server', () => {
     connection.answer = ({ operationName, variables }) => {
       const trip = (id: unknown) => ({
         id,
-        updateDate: `date ${version}`,
+        updateDate: `2026-10-0${version}T12:00:00.000Z`,
         comments: `version ${version}`,
         __typename: 'TripVO',
       });
@@ -185,7 +185,7 @@ describe('What was read from the server', () => {
     });
   });
 
-  it('keeps the date of what an edit would overwrite, when only a list has shown the change', async () => {
+  it('has a date between the states that it is made of, when only a list has shown the newer one', async () => {
     await start();
     await load();
     loseNetwork();
@@ -194,7 +194,7 @@ describe('What was read from the server', () => {
     await graphql.query({ query: TRIPS });
     loseNetwork();
     expect(await load()).toMatchObject({
-      updateDate: 'date 1',
+      updateDate: '2026-10-01T12:00:00.001Z',
       comments: 'version 2',
       measurementValues: { 1: 'measured' },
     });

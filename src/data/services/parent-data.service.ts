@@ -25,7 +25,6 @@ import { DataRootEntityUtils } from '@data/model/data-root-entity-utils';
 import { RootDataEntity } from '@data/model/root-data-entity';
 import { RootFilter } from '@data/model/root-filter';
 import { SynchronizationStatusEnum } from '@data/model/synchronization-status';
-import { isUnchanged } from './arrivals';
 import { DeviceSender } from './device-sender';
 import { DeviceTrash, toTrash } from './device-trash';
 import { FormTries } from './form-tries';
@@ -326,22 +325,16 @@ export abstract class ParentDataService<
     return reading.catch(() => undefined) as Promise<EntitySource<T> | undefined>;
   }
 
-  /**
-   * The server's state that a record was typed on, as far as it is known without network. Read in part since, the record has a
-   * newer text in the client's cache under its former date: a page shows that only if it was opened later.
-   */
+  /** The server's state that a record was typed on, as far as it is known without network. */
   protected async readBase(
     record: WaitingRecord,
     options?: ParentLoadOptions,
-  ): Promise<PlainObject | undefined> {
-    const entry = await this.outbox.load<EntitySource<T> & object>(this.typeName, record.id!);
+  ): Promise<PlainObject> {
+    const entry = await this.outbox.load<PlainObject>(this.typeName, record.id!);
     const last = entry?.base ?? entry?.sent ?? entry?.known;
-    if (last && dateOf(last) > dateOf(record)) return undefined;
-    const toRecord = (entity: T) => this.asObject(entity, SAVE_LOCALLY_AS_OBJECT_OPTIONS);
+    if (last && dateOf(last) === dateOf(record)) return last;
     const read = await this.load(record.id!, { ...options, withWaiting: false });
-    if (!last || dateOf(last) < dateOf(record)) return toRecord(read!);
-    const isShown = isTypedOn(record, toRecord(read!), toRecord(this.fromObject(last)!));
-    return isShown ? toRecord(read!) : last;
+    return this.asObject(read!, SAVE_LOCALLY_AS_OBJECT_OPTIONS);
   }
 
   /** Why no answer came. */
@@ -461,13 +454,4 @@ export abstract class ParentDataService<
     const isParent = type === this.typeName;
     return isParent ? record.id : ((record as PlainObject)[this.children.parentKey] as number);
   }
-}
-
-/** Whether a record has all that the newer one of two states says otherwise. */
-function isTypedOn(record: PlainObject, newer: PlainObject, older: PlainObject): boolean {
-  const isSame = (a: PlainObject, b: PlainObject, name: string) =>
-    isUnchanged({ value: a[name] }, { value: b[name] });
-  return Object.keys(newer).every(
-    (name) => isSame(older, newer, name) || isSame(record, newer, name),
-  );
 }

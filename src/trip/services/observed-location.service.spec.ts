@@ -1,5 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 import dayjs from 'dayjs';
+import { gql } from '@apollo/client/core';
 import { firstValueFrom, lastValueFrom } from 'rxjs';
 import { ErrorCodes } from '@core/functions';
 import { GraphqlTransport } from '@core/graphql/graphql-transport';
@@ -661,6 +662,30 @@ describe.each([null, 'identity'])('Observed locations, answers: %s', (shortAnswe
     await desk.send({ ...stored, comments: undefined }, TestBed.inject(GraphqlTransport).owner());
     await TestBed.inject(Outbox).sendAll();
     expect((await landingsOf(record))[0].comments ?? undefined).toBeUndefined();
+  }, 60_000);
+
+  it('stay as a desk has corrected them since their page was opened, though the list has shown that', async () => {
+    const record = await service.save(newRecord('2026-10-25'));
+    const { id } = await landings.save(newLanding(record, 6));
+    const page = (await landings.load(id!))!;
+    // The next connection reads it anew.
+    await setOffline(true);
+    await setOffline(false);
+    const mutation = gql`
+      mutation AtDesk($data: LandingVOInput!) {
+        saveLanding(landing: $data) {
+          id
+        }
+      }
+    `;
+    const variables = { data: { ...landings.asObject(page), comments: 'desk' } };
+    await TestBed.inject(GraphqlService).mutate({ mutation, variables });
+    await landings.loadAllByObservedLocation({ observedLocationId: record.id });
+    await setOffline(true);
+    await landings.save(Object.assign(page, { comments: 'at the quay' }));
+    await setOffline(false);
+    await TestBed.inject(Outbox).sendAll();
+    expect((await landingsOf(record))[0].comments).toBe('desk');
   }, 60_000);
 
   it('arrive once with a vessel that was recorded with them, though the answer is lost', async () => {
