@@ -227,8 +227,10 @@ export class EntityStore<T extends object = PlainObject> implements Written {
   }
 
   markAsPristine(options?: EntityStoreOptions): void {
+    // A start reads tens of thousands of records, and "Object.assign" takes several times as long.
     for (const status of this.index.values()) {
-      Object.assign(status, { changed: false, isWritten: true });
+      status.changed = false;
+      status.isWritten = true;
     }
     this.writtenVersion = this.version;
     this.emit(options);
