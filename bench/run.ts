@@ -7,6 +7,8 @@ const LAUNCH = { executablePath: process.env['CHROMIUM_PATH'] };
 const RECORDS = 50_000;
 /** Other programs disturb single measurements: the median of several counts. */
 const ROUNDS = 5;
+/** Of what takes less time than the browser's own tidying up in between. */
+const SHORT_ROUNDS = 25;
 /** From the tap to the first frame with the content, and the longest pause. */
 const WAITS: Record<Action, { name: string; limits: Wait }> = {
   home: { name: 'home to trips', limits: { content: 550, pause: 165 } },
@@ -19,6 +21,8 @@ const WAITS: Record<Action, { name: string; limits: Wait }> = {
 };
 /** Each is in the names of thousands of vessels. */
 const TYPED = ['mer', 'ven', 'dor', 'pel', 'nau'];
+
+type Measure = (round: number) => Promise<number>;
 
 interface Times {
   write: number;
@@ -51,9 +55,13 @@ async function timeOf(work: () => Promise<unknown>): Promise<number> {
 }
 
 /** Takes what belongs together in turns, and gives the median of each. */
-async function mediansOf(...measures: ((round: number) => Promise<number>)[]): Promise<number[]> {
+function mediansOf(...measures: Measure[]): Promise<number[]> {
+  return mediansIn(ROUNDS, ...measures);
+}
+
+async function mediansIn(rounds: number, ...measures: Measure[]): Promise<number[]> {
   const results: number[][] = measures.map(() => []);
-  for (let round = 0; round < ROUNDS; round++) {
+  for (let round = 0; round < rounds; round++) {
     for (const [i, measure] of measures.entries()) results[i].push(await measure(round));
   }
   return results.map(median);
@@ -265,7 +273,8 @@ async function measureDevice(context: BrowserContext, peer: Peer): Promise<void>
   const page = await openServices(context, peer);
   let own: Times;
   let alone: Times;
-  const [save, write, read, readAlone] = await mediansOf(
+  const [save, write, read, readAlone] = await mediansIn(
+    SHORT_ROUNDS,
     async () => (own = await page.evaluate((n) => bench.saveAndReadRecords(n), RECORDS)).write,
     async () => (alone = await page.evaluate((n) => bench.writeAndReadAlone(n), RECORDS)).write,
     async () => own.read,
