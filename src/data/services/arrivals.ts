@@ -72,6 +72,11 @@ export function isUnchanged(before: object, after: object): boolean {
   return essenceOf(before) === essenceOf(after);
 }
 
+/** What was changed since its user has sent it as complete stays open. */
+export function completionOf({ toComplete }: Waiting, isAsAsked: boolean): Waiting['toComplete'] {
+  return isAsAsked ? toComplete : toComplete && 'changed';
+}
+
 function essenceOf(record: object): string {
   return JSON.stringify(record, (name, value) => {
     if (STATES.has(name) || isNil(value) || (Array.isArray(value) && !value.length)) {

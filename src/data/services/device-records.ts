@@ -1,7 +1,14 @@
 import { inject, Injectable } from '@angular/core';
 import { PlainObject } from '@core/model';
 import { EntitiesStorage } from '@core/storage/entities-storage';
-import { Arrival, arrivedEntries, ArrivalChanges, isAsItLeft, isUnchanged } from './arrivals';
+import {
+  Arrival,
+  arrivedEntries,
+  ArrivalChanges,
+  completionOf,
+  isAsItLeft,
+  isUnchanged,
+} from './arrivals';
 import { Courier } from './outbox-couriers';
 import { numberKey, Numbers } from './named-records';
 import { ownerOf, Saved, toPlain, Waiting } from './outbox-waiting';
@@ -42,7 +49,7 @@ export class DeviceRecords {
     const [parent, ...others] = entries;
     const isAsAsked = !arrival.isCorrected && (!latest || isUnchanged(latest.record, current));
     // Its user may have sent it while it was looked for.
-    const toComplete = (latest ?? left).toComplete && (isAsAsked || 'changed');
+    const toComplete = completionOf(latest ?? left, isAsAsked);
     const leaving = childrenOf(courier, current).map((child) => child.id);
     const naming = await findNaming?.(id, numbers);
     return {

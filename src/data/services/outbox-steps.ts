@@ -2,7 +2,7 @@ import { inject, Injectable } from '@angular/core';
 import { AppError, isNotNil } from '@core/functions';
 import { EntitiesStorage, StoreChange } from '@core/storage/entities-storage';
 import { NO_LONGER_ON_DEVICE, OF_OTHERS } from '@data/model/data-error-codes';
-import { changesOfArrival, isThere } from './arrivals';
+import { changesOfArrival, completionOf, isThere, isUnchanged } from './arrivals';
 import { ArrivalWithChildren, DeviceRecords } from './device-records';
 import { parentOf } from './named-records';
 import type { Courier } from './outbox-couriers';
@@ -126,6 +126,8 @@ export class OutboxSteps {
         record,
         serverDate: serverDate && dateOf(prepared),
         ofDevice: latest.ofDevice && 'left',
+        // Changed before it could leave, it is no more what its user has sent as complete.
+        toComplete: completionOf(latest, isUnchanged(latest.record, record)),
         formerDates: [...formerDates, dateOf(entry.record)],
         note: { before: [...(note?.before ?? []), ...before], sent: [...earlier, record] },
       };

@@ -473,6 +473,21 @@ describe.each([null, 'identity'])('TripService, answers: %s', (shortAnswers) => 
     60_000,
   );
 
+  it('stays open when it was changed before it could leave as complete, which its user is told', async () => {
+    const tell = vi.spyOn(OutboxMessages.prototype, 'notCompleted').mockReturnValue();
+    tell.mockClear();
+    await setOffline(true);
+    const trip = await trips.save(newTrip('2026-11-30'));
+    await setOffline(false);
+    vi.spyOn(TestBed.inject(OutboxSender), 'send').mockResolvedValueOnce(undefined);
+    await expect(trips.synchronize(trip)).rejects.toBe(FOLLOWS_BY_ITSELF);
+    await trips.save(Object.assign(trip, { comments: 'changed' }));
+    await TestBed.inject(Outbox).sendAll();
+    await vi.waitFor(() => expect(tell).toHaveBeenCalledOnce());
+    const [{ comments, controlDate }] = await onServer('2026-11-30');
+    expect([comments, controlDate]).toEqual(['changed', undefined]);
+  }, 60_000);
+
   it('leaves without a look at the operations of all other trips', async () => {
     await start([
       { provide: LOCAL_STORAGE_TYPE_POLICIES, useValue: TRIP_LOCAL_STORAGE_TYPE_POLICIES },
