@@ -82,6 +82,8 @@ function essenceOf(record: object): string {
     if (STATES.has(name) || isNil(value) || (Array.isArray(value) && !value.length)) {
       return undefined;
     }
+    // Its texts are the vessel's own: they follow when that arrives.
+    if (name === 'vesselSnapshot') return value.id;
     if (typeof value !== 'object' || Array.isArray(value)) return value;
     return Object.fromEntries(Object.entries(value).sort(([a], [b]) => a.localeCompare(b)));
   });

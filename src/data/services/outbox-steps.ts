@@ -93,12 +93,14 @@ export class OutboxSteps {
       // It has arrived or was deleted while it was read.
       if (isNotNil(await this.numbers.find(type, id))) return undefined;
       const before = await this.store.find(type, id);
+      // So may have what it names.
+      const current = await this.numbers.nameAnew(type, record);
       return {
         id: before?.id,
         type,
         owner: this.store.ownerOfDevice,
-        parentId: parentOf(type, record)?.id,
-        record,
+        parentId: parentOf(type, current)?.id,
+        record: current,
         saves: (before?.saves ?? 0) + 1,
         note: before?.note ?? (note && noteOf(note, id)),
         failures: before?.failures,
