@@ -171,6 +171,8 @@ export class Journey {
   private async delete({ of }: Step): Promise<void> {
     const { kind } = this.made.get(of!)!;
     const id = await this.idOf(of!);
+    // It is in a list, which has looked for what got no answer.
+    if (id >= 0 && !this.isOffline) await this.browser.call('settle', []);
     this.told.delete(of!);
     await this.browser.call('delete', [kind, id]);
     if (!this.told.isFull) this.told.deleteHere(of!, id);
