@@ -1,5 +1,5 @@
 import { readdirSync, readFileSync } from 'node:fs';
-import { Page } from '@playwright/test';
+import { Page, Request } from '@playwright/test';
 import { TestClient } from '../peer/test-client';
 import { expect, login, PHONE, test } from './fixtures';
 import { startPeer } from './peer';
@@ -40,7 +40,10 @@ test('sends what waits, though the code for that could not be fetched at first',
     readFileSync(`${APPLICATION}/${name}`, 'utf8').includes('[outbox] Cannot look for');
   const files = readdirSync(APPLICATION).filter((name) => name.endsWith('.js'));
   const file = files.find(holdsCode)!;
-  const failure = page.waitForEvent('requestfailed', (request) => request.url().endsWith(file));
+  // Not by leaving the page that came after the login.
+  const hasFailed = (request: Request) =>
+    request.url().endsWith(file) && request.failure()?.errorText === 'net::ERR_FAILED';
+  const failure = page.waitForEvent('requestfailed', hasFailed);
   await page.route(`**/${file}`, (route) => route.abort(), { times: 1 });
   await page.goto('/trips/8');
   const comments = page.getByRole('textbox', { name: 'Comments' });
